@@ -1,0 +1,80 @@
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import type { SecretsPlatform } from '../src/platform/secrets';
+import { replaceFile } from './files';
+
+/** AES-256-GCM over each value, under a key that only this user of this machine can read. */
+export class SecretsHost implements SecretsPlatform {
+  private key: Promise<Buffer> | undefined;
+  private working: Promise<unknown> = Promise.resolve();
+
+  constructor(
+    private readonly path: string,
+    private readonly keyPath: string,
+  ) {}
+
+  get(key: string): Promise<string | null> {
+    return this.inTurn(async () => {
+      const sealed = (await this.read())[key];
+      if (!sealed) return null;
+      try {
+        const [nonce, tag, text] = sealed.split('.').map((part) => Buffer.from(part, 'base64'));
+        const cipher = createDecipheriv('aes-256-gcm', await this.secretKey(), nonce!).setAAD(Buffer.from(key)).setAuthTag(tag!);
+        return Buffer.concat([cipher.update(text!), cipher.final()]).toString('utf8');
+      } catch {
+        console.log(`⚠️ a stored secret cannot be read and counts as absent: ${key}`);
+        return null;
+      }
+    });
+  }
+
+  set(key: string, value: string): Promise<void> {
+    return this.inTurn(async () => {
+      const nonce = randomBytes(12);
+      const cipher = createCipheriv('aes-256-gcm', await this.secretKey(), nonce).setAAD(Buffer.from(key));
+      const text = Buffer.concat([cipher.update(value, 'utf8'), cipher.final()]);
+      const sealed = [nonce, cipher.getAuthTag(), text].map((part) => part.toString('base64')).join('.');
+      await this.write({ ...(await this.read()), [key]: sealed });
+    });
+  }
+
+  remove(key: string): Promise<void> {
+    return this.inTurn(async () => {
+      const { [key]: removed, ...rest } = await this.read();
+      if (removed !== undefined) await this.write(rest);
+    });
+  }
+
+  private inTurn<T>(work: () => Promise<T>): Promise<T> {
+    const result = this.working.then(work);
+    this.working = result.catch(() => undefined);
+    return result;
+  }
+
+  private async read(): Promise<Record<string, string>> {
+    try {
+      return JSON.parse(await readFile(this.path, 'utf8')) as Record<string, string>;
+    } catch {
+      return {};
+    }
+  }
+
+  private write(secrets: Record<string, string>): Promise<void> {
+    return replaceFile(this.path, JSON.stringify(secrets));
+  }
+
+  private secretKey(): Promise<Buffer> {
+    this.key ??= this.loadKey();
+    return this.key;
+  }
+
+  private async loadKey(): Promise<Buffer> {
+    const stored = await readFile(this.keyPath).catch(() => null);
+    if (stored?.length === 32) return stored;
+    const key = randomBytes(32);
+    await mkdir(dirname(this.keyPath), { recursive: true });
+    await writeFile(this.keyPath, key, { mode: 0o600 });
+    return key;
+  }
+}

@@ -1,0 +1,169 @@
+import { existsSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import Database from 'better-sqlite3';
+import type { OpenedDatabase, SqlFailure, SqlitePlatform, SqlResult, SqlStatement, SqlValue } from '../src/platform/sqlite';
+import { HostError } from './host-error';
+
+interface Connection {
+  database: Database.Database;
+  prepared: Map<string, Database.Statement>;
+}
+
+interface Cursor {
+  /** A connection of its own, so that the rows stay as they were while the till writes on. */
+  database: Database.Database;
+  rows: IterableIterator<unknown>;
+}
+
+const preparedAtMost = 200;
+
+export class SqliteHost implements SqlitePlatform {
+  private readonly connections = new Map<number, Connection>();
+  private readonly cursors = new Map<number, Cursor>();
+  private lastNumber = 0;
+
+  constructor(private readonly folder: string) {
+    mkdirSync(folder, { recursive: true });
+  }
+
+  async open(file: string): Promise<OpenedDatabase> {
+    const database = new Database(this.path(file), { timeout: 5000 });
+    try {
+      database.pragma('journal_mode = WAL');
+      database.pragma('synchronous = FULL');
+      database.pragma('cache_size = -16000');
+      const userVersion = database.pragma('user_version', { simple: true }) as number;
+      const connection = ++this.lastNumber;
+      this.connections.set(connection, { database, prepared: new Map() });
+      return { connection, userVersion };
+    } catch (error) {
+      database.close();
+      throw error;
+    }
+  }
+
+  async close(connection: number): Promise<void> {
+    const open = this.connections.get(connection);
+    if (!open) return;
+    this.connections.delete(connection);
+    end(open.database);
+  }
+
+  async run(connection: number, statements: readonly SqlStatement[]): Promise<SqlResult[]> {
+    const open = this.connection(connection);
+    return statements.map((statement) => execute(open, statement));
+  }
+
+  async attempt(connection: number, statements: readonly SqlStatement[]): Promise<(SqlResult | SqlFailure)[]> {
+    const open = this.connection(connection);
+    return statements.map((statement) => {
+      try {
+        return execute(open, statement);
+      } catch (error) {
+        const { code = '', message } = error as Error & { code?: string };
+        return { error: { code, message } };
+      }
+    });
+  }
+
+  async openCursor(connection: number, { sql, args = [] }: SqlStatement): Promise<{ cursor: number; columns: string[] }> {
+    const { name } = this.connection(connection).database;
+    const database = new Database(name, { readonly: true, timeout: 5000 });
+    try {
+      const statement = database.prepare(sql).raw(true);
+      const cursor = ++this.lastNumber;
+      this.cursors.set(cursor, { database, rows: statement.iterate(...args.map(bound)) });
+      return { cursor, columns: statement.columns().map((column) => column.name) };
+    } catch (error) {
+      database.close();
+      throw error;
+    }
+  }
+
+  async fetch(cursor: number, count: number): Promise<SqlValue[][]> {
+    const open = this.cursors.get(cursor);
+    if (!open) return [];
+    const rows: SqlValue[][] = [];
+    while (rows.length < count) {
+      const next = open.rows.next();
+      if (next.done) {
+        await this.closeCursor(cursor);
+        break;
+      }
+      rows.push(next.value as SqlValue[]);
+    }
+    return rows;
+  }
+
+  async closeCursor(cursor: number): Promise<void> {
+    const open = this.cursors.get(cursor);
+    if (!open) return;
+    this.cursors.delete(cursor);
+    open.rows.return?.();
+    open.database.close();
+  }
+
+  async list(): Promise<{ file: string; size: number }[]> {
+    return readdirSync(this.folder)
+      .filter((file) => file.endsWith('.db'))
+      .map((file) => ({ file, size: statSync(join(this.folder, file)).size }));
+  }
+
+  async size(file: string): Promise<number> {
+    const path = this.path(file);
+    return existsSync(path) ? statSync(path).size : 0;
+  }
+
+  async remove(file: string): Promise<void> {
+    const path = this.path(file);
+    if ([...this.connections.values()].some(({ database }) => database.name === path)) {
+      throw new HostError('DATABASE_OPEN', `${file} is open`);
+    }
+    for (const companion of ['', '-wal', '-shm', '-journal']) rmSync(path + companion, { force: true });
+  }
+
+  /** The page has gone: what it had begun and not committed is rolled back. */
+  async closeAll(): Promise<void> {
+    for (const cursor of this.cursors.keys()) await this.closeCursor(cursor);
+    for (const connection of this.connections.keys()) await this.close(connection);
+  }
+
+  private connection(number: number): Connection {
+    const open = this.connections.get(number);
+    if (!open) throw new HostError('DATABASE_CLOSED', 'the database connection has been closed');
+    return open;
+  }
+
+  private path(file: string): string {
+    if (!/^[A-Za-z0-9_-][A-Za-z0-9._-]*\.db$/.test(file)) throw new HostError('BAD_NAME', `not a database file name: ${file}`);
+    return join(this.folder, file);
+  }
+}
+
+function end(database: Database.Database): void {
+  if (database.inTransaction) database.exec('ROLLBACK');
+  database.close();
+}
+
+function execute({ database, prepared }: Connection, { sql, args = [] }: SqlStatement): SqlResult {
+  const statement = prepared.get(sql) ?? prepare(database, prepared, sql);
+  const values = args.map(bound);
+  if (!statement.reader) {
+    const { changes, lastInsertRowid } = statement.run(...values);
+    return { columns: [], rows: [], changes, lastInsertRowId: Number(lastInsertRowid) };
+  }
+  const rows = statement.raw(true).all(...values) as SqlValue[][];
+  return { columns: statement.columns().map((column) => column.name), rows, changes: 0, lastInsertRowId: 0 };
+}
+
+function prepare(database: Database.Database, prepared: Connection['prepared'], sql: string): Database.Statement {
+  const statement = database.prepare(sql);
+  if (prepared.size >= preparedAtMost) prepared.delete(prepared.keys().next().value!);
+  prepared.set(sql, statement);
+  return statement;
+}
+
+/** A whole number is bound as an integer: as a real, 12 would be stored in a text column as "12.0". */
+function bound(value: SqlValue): SqlValue | bigint {
+  return typeof value === 'number' && Number.isSafeInteger(value) ? BigInt(value) : value;
+}

@@ -1,0 +1,51 @@
+import type { SqlStatement, SqlValue } from '../platform/sqlite';
+
+export type Row = Record<string, SqlValue>;
+
+/** What may be bound to a statement: a flag is stored as 1 or 0, an absent value as null. */
+export type Bindable = SqlValue | boolean | undefined;
+export type Values = Record<string, Bindable>;
+
+export interface Written {
+  changes: number;
+  lastInsertRowId: number;
+}
+
+export interface Statement {
+  sql: string;
+  args?: readonly Bindable[];
+}
+
+export type Conflict = 'replace' | 'ignore';
+
+/** Runs statements: on the connection as it stands, or inside the transaction that hands it out. */
+export interface Executor {
+  query<R extends object = Row>(sql: string, args?: readonly Bindable[]): Promise<R[]>;
+  execute(sql: string, args?: readonly Bindable[]): Promise<Written>;
+  /** Many statements in one message; the first that fails ends it and is thrown. */
+  batch(statements: readonly Statement[]): Promise<Written[]>;
+  /** Answers the new row's id. */
+  insert(table: string, values: Values, conflict?: Conflict): Promise<number>;
+  /** Answers how many rows were changed. */
+  update(table: string, values: Values, where: string, args?: readonly Bindable[]): Promise<number>;
+  delete(table: string, where: string, args?: readonly Bindable[]): Promise<number>;
+}
+
+export function insertStatement(table: string, values: Values, conflict?: Conflict): Statement {
+  const columns = Object.keys(values);
+  const verb = conflict ? `INSERT OR ${conflict.toUpperCase()}` : 'INSERT';
+  const places = columns.map(() => '?').join(', ');
+  return { sql: `${verb} INTO ${table} (${columns.map(quoted).join(', ')}) VALUES (${places})`, args: Object.values(values) };
+}
+
+export function updateStatement(table: string, values: Values, where: string, args: readonly Bindable[] = []): Statement {
+  const assignments = Object.keys(values).map((column) => `${quoted(column)} = ?`).join(', ');
+  return { sql: `UPDATE ${table} SET ${assignments} WHERE ${where}`, args: [...Object.values(values), ...args] };
+}
+
+/** Column names can come from a record's keys: quoted, none of them can become anything but a name. */
+const quoted = (column: string): string => `"${column.replaceAll('"', '""')}"`;
+
+export function bind({ sql, args = [] }: Statement): SqlStatement {
+  return { sql, args: args.map((value) => (typeof value === 'boolean' ? Number(value) : (value ?? null))) };
+}

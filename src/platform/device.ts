@@ -1,0 +1,37 @@
+export interface DeviceInformation {
+  /** A number that stays with this machine; null when it has none. */
+  hardwareId: string | null;
+  model: string;
+  manufacturer: string;
+  system: string;
+  systemVersion: string;
+}
+
+export interface PackageInformation {
+  name: string;
+  version: string;
+  buildNumber: string;
+}
+
+export interface MemoryInformation {
+  total: number;
+  available: number;
+  swapTotal: number;
+  swapFree: number;
+  /** What the host program itself holds. */
+  resident: number;
+}
+
+export interface DevicePlatform {
+  /** The base address of the merchant back-end server. */
+  serverBase(): Promise<string>;
+  information(): Promise<DeviceInformation>;
+  package(): Promise<PackageInformation>;
+  memory(): Promise<MemoryInformation>;
+  /** The volume that holds the till's own folder, in bytes. */
+  storage(): Promise<{ total: number; free: number }>;
+  /** Hands a downloaded package to the system's installer; returns once the installer has started. */
+  installPackage(path: string): Promise<void>;
+  /** Ends the whole program. */
+  exit(code: number): Promise<void>;
+}

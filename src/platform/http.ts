@@ -1,0 +1,65 @@
+export interface HttpTimeouts {
+  /** Milliseconds until the connection stands. */
+  connect: number;
+  /** Milliseconds until the whole request is sent. */
+  send: number;
+  /** Milliseconds of silence while the answer is awaited or read. */
+  receive: number;
+}
+
+export interface MultipartPart {
+  name: string;
+  /** A plain field. */
+  text?: string;
+  /** A file of the till's own folder, sent under its own name unless `fileName` is given. */
+  file?: string;
+  /** Content held in memory, sent as a file. */
+  bytes?: Uint8Array;
+  fileName?: string;
+  contentType?: string;
+}
+
+export interface HttpRequest {
+  method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE' | 'HEAD';
+  url: string;
+  headers?: Record<string, string>;
+  body?: string | Uint8Array;
+  multipart?: MultipartPart[];
+  timeouts?: Partial<HttpTimeouts>;
+  /** Redirects followed at the most; 5 when absent. */
+  redirects?: number;
+  /** Saves the body of an answer below 300 to this path, through a temporary file, instead of returning it. */
+  saveTo?: string;
+  /** Names the request, for `cancel` and for the `http.progress` event. */
+  id?: string;
+}
+
+/** Every status is an answer, with its raw body; only a transport failure throws, an `HttpError`. */
+export interface HttpResponse {
+  status: number;
+  headers: Record<string, string>;
+  body: Uint8Array;
+}
+
+/** How a request without an answer failed; the `code` of the error that is thrown. */
+export type HttpFailure =
+  | 'CONNECT_TIMEOUT'
+  | 'SEND_TIMEOUT'
+  | 'RECEIVE_TIMEOUT'
+  | 'BAD_CERTIFICATE'
+  | 'CONNECTION'
+  | 'CANCELLED'
+  | 'OTHER';
+
+export interface HttpProgress {
+  id: string;
+  direction: 'send' | 'receive';
+  done: number;
+  /** 0 when the length is not known. */
+  total: number;
+}
+
+export interface HttpPlatform {
+  request(request: HttpRequest): Promise<HttpResponse>;
+  cancel(id: string): Promise<void>;
+}

@@ -1,0 +1,49 @@
+import type { AssetsPlatform } from './assets';
+import type { DevicePlatform } from './device';
+import type { FilesPlatform } from './files';
+import type { HttpPlatform, HttpProgress } from './http';
+import { Preferences, type PreferencesPlatform } from './preferences';
+import type { SecretsPlatform } from './secrets';
+import type { SqlitePlatform } from './sqlite';
+
+/** What the machine under the till can do: each capability is served by one class of the host. */
+export interface Capabilities {
+  sqlite: SqlitePlatform;
+  files: FilesPlatform;
+  assets: AssetsPlatform;
+  preferences: PreferencesPlatform;
+  secrets: SecretsPlatform;
+  http: HttpPlatform;
+  device: DevicePlatform;
+}
+
+/** What the machine tells without being asked. */
+export interface PlatformEvents {
+  'http.progress': HttpProgress;
+}
+
+export interface PlatformEventSource {
+  on<Name extends keyof PlatformEvents>(name: Name, listener: (event: PlatformEvents[Name]) => void): () => void;
+}
+
+export interface Platform extends Omit<Capabilities, 'preferences'>, PlatformEventSource {
+  preferences: Preferences;
+  /** The base address of the merchant back-end server. */
+  serverBase: string;
+}
+
+/** The program's one door to the machine. Set once before anything else runs. */
+export let platform: Platform;
+
+export async function installPlatform(capabilities: Capabilities & PlatformEventSource): Promise<void> {
+  const preferences = await Preferences.load(capabilities.preferences);
+  const { sqlite, files, assets, secrets, http, device } = capabilities;
+  const serverBase = await device.serverBase();
+  platform = { sqlite, files, assets, secrets, http, device, preferences, serverBase, on: capabilities.on.bind(capabilities) };
+}
+
+/** The `code` an error of the platform carries ("SQLITE_FULL", "ENOENT", "CONNECT_TIMEOUT"); empty for any other. */
+export function errorCode(error: unknown): string {
+  const code = error instanceof Error ? (error as Error & { code?: unknown }).code : undefined;
+  return typeof code === 'string' ? code : '';
+}

@@ -1,0 +1,45 @@
+export type SqlValue = string | number | null | Uint8Array;
+
+export interface SqlStatement {
+  sql: string;
+  args?: readonly SqlValue[];
+}
+
+/** Rows travel as plain arrays beside their column names: a large answer is then half as big. */
+export interface SqlResult {
+  columns: string[];
+  rows: SqlValue[][];
+  changes: number;
+  lastInsertRowId: number;
+}
+
+export interface SqlFailure {
+  error: { code: string; message: string };
+}
+
+export interface OpenedDatabase {
+  connection: number;
+  /** The schema version the file carries; 0 for a file that was just made. */
+  userVersion: number;
+}
+
+export interface SqlitePlatform {
+  /** Opens (or makes) a database of the till's own database folder by its bare file name. */
+  open(file: string): Promise<OpenedDatabase>;
+  close(connection: number): Promise<void>;
+  /** Runs the statements in order and stops at the first that fails, which it throws. */
+  run(connection: number, statements: readonly SqlStatement[]): Promise<SqlResult[]>;
+  /** Runs every statement, whatever became of the ones before it. */
+  attempt(connection: number, statements: readonly SqlStatement[]): Promise<(SqlResult | SqlFailure)[]>;
+  /** Reads a large answer in slices, as it stood when the cursor was opened, without holding the connection. */
+  openCursor(connection: number, statement: SqlStatement): Promise<{ cursor: number; columns: string[] }>;
+  /** The next rows; fewer than asked for means that the cursor has ended and is closed. */
+  fetch(cursor: number, count: number): Promise<SqlValue[][]>;
+  closeCursor(cursor: number): Promise<void>;
+  /** Files in the database folder, companions (-wal, -shm) left out. */
+  list(): Promise<{ file: string; size: number }[]>;
+  /** Size of one database file; 0 when there is none. */
+  size(file: string): Promise<number>;
+  /** Deletes a database that is not open, with its companion files. */
+  remove(file: string): Promise<void>;
+}
