@@ -5,6 +5,7 @@ export default defineConfig({
     globalSetup: './test/global-setup.ts',
     setupFiles: './test/setup.ts',
     pool: 'forks',
+    silent: 'passed-only',
     testTimeout: 20_000,
     projects: [
       { extends: true, test: { name: 'till', include: ['src/**/*.test.{ts,tsx}', 'host/**/*.test.ts', 'demo/**/*.test.ts'] } },

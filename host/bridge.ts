@@ -1,35 +1,36 @@
 import { createBirpc } from 'birpc';
 import type { WebSocket } from 'ws';
-import type { PlatformEvents } from '../src/platform';
-import { type HostFunctions, pack, packable, type PageFunctions, unpack } from '../src/platform/wire';
+import { calls, events, type HostFunctions, namesIn, pack, type PageFunctions, unpack } from '../src/platform/wire';
 import { HostError } from './host-error';
 import type { Machine } from './machine';
 
-const capabilities = ['sqlite', 'files', 'assets', 'preferences', 'secrets', 'http', 'device'] as const;
-const events: (keyof PlatformEvents)[] = ['http.progress'];
-
-/** Answers one page's calls until its socket closes. */
-export function serveBridge(socket: WebSocket, machine: Machine): void {
-  const call: HostFunctions['call'] = async (capability, method, args) => {
-    const target = capabilities.find((name) => name === capability);
-    const service = target && (machine[target] as unknown as Record<string, unknown>);
-    const operation = service && Object.getPrototypeOf(service) !== Object.prototype && method !== 'constructor'
-      ? Object.getOwnPropertyDescriptor(Object.getPrototypeOf(service), method)?.value
-      : undefined;
-    if (typeof operation !== 'function') throw new HostError('UNKNOWN_CALL', `no such call: ${capability}.${method}`);
-    return operation.apply(service, args);
+/** Answers one page's calls until its socket closes; the first one waits until the machine is `free`. */
+export function serveBridge(socket: WebSocket, machine: Machine, free: Promise<void>): void {
+  const functions: HostFunctions = {
+    hello: () => free,
+    async call(capability, method, args) {
+      await free;
+      return operation(machine, capability, method)(...args);
+    },
   };
-  const page = createBirpc<PageFunctions, HostFunctions>({ call, hello: async () => undefined }, {
+  const page = createBirpc<PageFunctions, HostFunctions>(functions, {
     post: (data: Uint8Array) => socket.send(data),
     on: (receive) => socket.on('message', receive),
-    serialize: (message) => pack(packable(message)),
+    serialize: pack,
     deserialize: unpack,
     eventNames: ['event'],
     timeout: -1,
   });
-  const stop = events.map((name) => machine.on(name, (event) => void page.event(name, event)));
+  const stop = namesIn(events).map((name) => machine.on(name, (event) => void page.event(name, event)));
   socket.once('close', () => {
     stop.forEach((end) => end());
     page.$close();
   });
+}
+
+function operation(machine: Machine, capability: string, method: string): (...args: unknown[]) => unknown {
+  const methods = Object.hasOwn(calls, capability) ? calls[capability as keyof typeof calls] : {};
+  if (!Object.hasOwn(methods, method)) throw new HostError('UNKNOWN_CALL', `no such call: ${capability}.${method}`);
+  const service = machine[capability as keyof typeof calls] as unknown as Record<string, (...args: unknown[]) => unknown>;
+  return service[method]!.bind(service);
 }

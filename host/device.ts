@@ -1,44 +1,87 @@
+import { execFile } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
 import { readFile, statfs } from 'node:fs/promises';
 import { freemem, hostname, release, totalmem, type } from 'node:os';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import type { DeviceInformation, DevicePlatform, MemoryInformation, PackageInformation } from '../src/platform/device';
-import { HostError } from './host-error';
+import { openWithSystem } from './desktop';
+import { type FilesHost, replaceFile } from './files';
+import type { MachineSettings } from './machine';
 
 export class DeviceHost implements DevicePlatform {
   constructor(
-    private readonly folder: string,
-    private readonly packageFile: string,
-    private readonly server: string,
+    private readonly settings: MachineSettings,
+    private readonly files: FilesHost,
     private readonly end: (code: number) => void,
   ) {}
 
   async serverBase(): Promise<string> {
-    return this.server;
+    return this.settings.server;
   }
 
   async information(): Promise<DeviceInformation> {
-    const hardwareId = await readFile('/etc/machine-id', 'utf8').then((text) => text.trim(), () => '');
-    return { hardwareId: hardwareId || null, model: hostname(), manufacturer: '', system: type(), systemVersion: release() };
+    const [hardwareId, vendor, model] = await Promise.all([this.hardwareId(), textOf('/sys/class/dmi/id/sys_vendor'), textOf('/sys/class/dmi/id/product_name')]);
+    return { hardwareId, brand: vendor, model: model || hostname(), manufacturer: vendor, system: type(), systemVersion: release(), fingerprint: '' };
   }
 
   async package(): Promise<PackageInformation> {
-    const { name, version } = JSON.parse(await readFile(this.packageFile, 'utf8')) as { name: string; version: string };
+    const { name, version } = JSON.parse(await readFile(join(this.settings.program, 'package.json'), 'utf8')) as { name: string; version: string };
     return { name, version, buildNumber: version };
   }
 
   async memory(): Promise<MemoryInformation> {
-    return { total: totalmem(), available: freemem(), swapTotal: 0, swapFree: 0, resident: process.memoryUsage.rss() };
+    const figures = await textOf('/proc/meminfo');
+    const figure = (name: string): number => Number(new RegExp(`^${name}:\\s+(\\d+) kB$`, 'm').exec(figures)?.[1] ?? 0) * 1024;
+    return {
+      total: figure('MemTotal') || totalmem(),
+      available: figure('MemAvailable') || freemem(),
+      swapTotal: figure('SwapTotal'),
+      swapFree: figure('SwapFree'),
+      resident: process.memoryUsage.rss(),
+    };
   }
 
   async storage(): Promise<{ total: number; free: number }> {
-    const { blocks, bavail, bsize } = await statfs(this.folder);
+    const { blocks, bavail, bsize } = await statfs(this.settings.data);
     return { total: blocks * bsize, free: bavail * bsize };
   }
 
-  async installPackage(): Promise<void> {
-    throw new HostError('UNSUPPORTED', 'this machine has no package installer');
+  async releaseMemory(): Promise<void> {
+    setFlagsFromString('--expose-gc');
+    (runInNewContext('gc') as () => void)();
+  }
+
+  installPackage(path: string): Promise<void> {
+    return openWithSystem(this.files.resolve(path));
   }
 
   async exit(code: number): Promise<void> {
     this.end(code);
   }
+
+  /** The number that the system keeps for its machine; where it keeps none, one of the till's own. */
+  private async hardwareId(): Promise<string> {
+    const given = await (machineIds[process.platform]?.() ?? '');
+    if (given) return given;
+    const path = join(this.settings.data, 'machine-id');
+    const kept = await textOf(path);
+    if (kept) return kept;
+    const made = randomUUID();
+    await replaceFile(path, made);
+    return made;
+  }
 }
+
+const machineIds: Partial<Record<NodeJS.Platform, () => Promise<string>>> = {
+  linux: () => textOf('/etc/machine-id'),
+  darwin: () => outputOf(/"IOPlatformUUID" = "(.+)"/, 'ioreg', '-rd1', '-c', 'IOPlatformExpertDevice'),
+  win32: () => outputOf(/MachineGuid\s+REG_SZ\s+(\S+)/, 'reg', 'query', 'HKLM\\SOFTWARE\\Microsoft\\Cryptography', '/v', 'MachineGuid'),
+};
+
+const textOf = (path: string): Promise<string> => readFile(path, 'utf8').then((text) => text.trim(), () => '');
+
+const outputOf = (pattern: RegExp, command: string, ...args: string[]): Promise<string> =>
+  promisify(execFile)(command, args).then(({ stdout }) => pattern.exec(stdout)?.[1] ?? '', () => '');

@@ -1,4 +1,6 @@
-import { copyFile, cp, mkdir, open, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
+import { createHash } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { copyFile, cp, mkdir, open, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, resolve, sep } from 'node:path';
 import { type FilesPlatform, type FileStatus, folders } from '../src/platform/files';
 import { HostError } from './host-error';
@@ -77,24 +79,42 @@ export class FilesHost implements FilesPlatform {
     if ((await stat(source)).isDirectory()) await cp(source, target, { recursive: true });
     else await copyFile(source, target);
   }
+
+  async md5(path: string): Promise<string> {
+    const hash = createHash('md5');
+    for await (const part of createReadStream(this.resolve(path))) hash.update(part as Uint8Array);
+    return hash.digest('hex');
+  }
 }
 
-/** Writes beside the file, sees it onto the disk, then puts it in the old one's place. */
-export async function replaceFile(path: string, content: string | Uint8Array): Promise<void> {
+/** Writes beside the file, sees it onto the disk, then puts it in the old one's place; a failure leaves nothing. */
+export async function replaceFile(path: string, content: string | Uint8Array | AsyncIterable<Uint8Array>, mode?: number): Promise<void> {
   await mkdir(dirname(path), { recursive: true });
   const temporary = `${path}.${process.pid}-${++temporaryNumber}.new`;
   try {
-    const file = await open(temporary, 'w');
+    const file = await open(temporary, 'w', mode);
     try {
-      await file.writeFile(content);
+      await writeFile(file, content);
       await file.datasync();
     } finally {
       await file.close();
     }
     await rename(temporary, path);
+    await keepNames(dirname(path));
   } catch (error) {
     await rm(temporary, { force: true });
     throw error;
+  }
+}
+
+/** Without this, a power cut could bring the old file back. Windows has no such call and needs none. */
+async function keepNames(folder: string): Promise<void> {
+  if (process.platform === 'win32') return;
+  const opened = await open(folder);
+  try {
+    await opened.sync();
+  } finally {
+    await opened.close();
   }
 }
 
@@ -103,7 +123,8 @@ async function statusOf(path: string): Promise<FileStatus | null> {
   return found && { name: basename(path), isFile: found.isFile(), size: found.size, modifiedAt: found.mtimeMs };
 }
 
-function absent<T>(value: T): (error: NodeJS.ErrnoException) => T {
+/** What to answer when there is no such file; any other trouble stays one. */
+export function absent<T>(value: T): (error: NodeJS.ErrnoException) => T {
   return (error) => {
     if (error.code === 'ENOENT' || error.code === 'ENOTDIR') return value;
     throw error;

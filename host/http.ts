@@ -1,34 +1,192 @@
-import type { HttpPlatform, HttpProgress, HttpRequest, HttpResponse } from '../src/platform/http';
-import { Agent, request as send } from 'undici';
-import type { FilesHost } from './files';
+import { Agent, type ClientRequest, type IncomingMessage, request as requestPlain } from 'node:http';
+import { Agent as SecureAgent, request as requestSecure } from 'node:https';
+import { Readable } from 'node:stream';
+import { buffer } from 'node:stream/consumers';
+import { pipeline } from 'node:stream/promises';
+import type { TLSSocket } from 'node:tls';
+import { constants, createBrotliDecompress, createGunzip } from 'node:zlib';
+import type { HttpFailure, HttpPlatform, HttpProgress, HttpRequest, HttpResponse, HttpTimeouts } from '../src/platform/http';
+import { type FilesHost, replaceFile } from './files';
 import { HostError } from './host-error';
+import { type HttpBody, multipartBody, plainBody } from './http-body';
+
+const usualTimeouts: HttpTimeouts = { connect: 15_000, send: 60_000, receive: 60_000 };
+
+/** Connections are kept for the next request, but for less long than servers keep theirs. */
+const kept = { keepAlive: true, timeout: 4000 };
+
+/** Lenient at the end: an answer that calls itself packed can be empty. */
+const decoders: Record<string, () => NodeJS.ReadWriteStream> = {
+  gzip: () => createGunzip({ finishFlush: constants.Z_SYNC_FLUSH }),
+  br: () => createBrotliDecompress({ finishFlush: constants.BROTLI_OPERATION_FLUSH }),
+};
 
 /** HTTP for the page, which could not reach other machines itself. */
 export class HttpHost implements HttpPlatform {
-  private readonly running = new Map<string, AbortController>();
+  private readonly agents = { plain: new Agent(kept), secure: new SecureAgent(kept) };
+  private readonly running = new Set<Exchange>();
 
   constructor(
-    readonly files: FilesHost,
-    readonly onProgress: (progress: HttpProgress) => void,
+    private readonly files: FilesHost,
+    private readonly onProgress: (progress: HttpProgress) => void,
   ) {}
 
-  async request({ method, url, headers, body, timeouts = {} }: HttpRequest): Promise<HttpResponse> {
-    const dispatcher = new Agent({ connect: { timeout: timeouts.connect ?? 15_000 } });
+  async request(request: HttpRequest): Promise<HttpResponse> {
+    const exchange = new Exchange(request, this.files, this.agents, this.onProgress);
+    this.running.add(exchange);
     try {
-      const answer = await send(url, { method, headers, body, dispatcher, headersTimeout: timeouts.receive, bodyTimeout: timeouts.receive });
-      return {
-        status: answer.statusCode,
-        headers: Object.fromEntries(Object.entries(answer.headers).map(([name, value]) => [name, String(value)])),
-        body: new Uint8Array(await answer.body.arrayBuffer()),
-      };
-    } catch (error) {
-      throw new HostError('CONNECTION', String(error));
+      return await exchange.run();
     } finally {
-      void dispatcher.close();
+      this.running.delete(exchange);
     }
   }
 
   async cancel(id: string): Promise<void> {
-    this.running.get(id)?.abort();
+    for (const exchange of this.running) if (exchange.request.id === id) exchange.end('CANCELLED', 'the request was cancelled');
   }
+
+  /** Ends what is running; nobody is there any more to hear of it. */
+  release(): void {
+    for (const exchange of this.running) exchange.end('CANCELLED', 'the page has gone');
+    this.agents.plain.destroy();
+    this.agents.secure.destroy();
+  }
+}
+
+/** One request, with the redirects that it leads to. */
+class Exchange {
+  private readonly abort = new AbortController();
+  private patience: NodeJS.Timeout | undefined;
+  private readonly timeouts: HttpTimeouts;
+
+  constructor(
+    readonly request: HttpRequest,
+    private readonly files: FilesHost,
+    private readonly agents: { plain: Agent; secure: SecureAgent },
+    private readonly onProgress: (progress: HttpProgress) => void,
+  ) {
+    this.timeouts = { ...usualTimeouts, ...request.timeouts };
+  }
+
+  async run(): Promise<HttpResponse> {
+    const { url, method, headers = {}, body, multipart, redirects = 5 } = this.request;
+    try {
+      const content = multipart ? await multipartBody(multipart, this.files) : body === undefined ? undefined : plainBody(body);
+      return await this.exchange({ url: new URL(url), method, headers: lowerCased(headers), body: content }, redirects);
+    } catch (error) {
+      throw this.abort.signal.aborted ? this.abort.signal.reason : failureOf(error as NodeJS.ErrnoException);
+    } finally {
+      clearTimeout(this.patience);
+      // An answer can come before all was sent; what is left is not.
+      this.abort.abort();
+    }
+  }
+
+  end(code: HttpFailure, message: string): void {
+    this.abort.abort(new HostError(code, message));
+  }
+
+  private async exchange(message: Message, redirects: number): Promise<HttpResponse> {
+    const answer = await this.send(message);
+    const next = redirects > 0 && redirected(message, answer);
+    if (next) {
+      answer.resume();
+      return this.exchange(next, redirects - 1);
+    }
+    const status = answer.statusCode!;
+    const headers = Object.fromEntries(Object.entries(answer.headers).map(([name, value]) => [name, String(value)]));
+    const content = this.received(answer);
+    if (!this.request.saveTo || status >= 300) return { status, headers, body: await buffer(content) };
+    await replaceFile(this.files.resolve(this.request.saveTo), content);
+    return { status, headers, body: new Uint8Array() };
+  }
+
+  private send({ url, method, headers, body }: Message): Promise<IncomingMessage> {
+    const { connect, send, receive } = this.timeouts;
+    const { signal } = this.abort;
+    return new Promise((resolve, reject) => {
+      const secure = url.protocol === 'https:';
+      const options = { method, signal, headers: { 'accept-encoding': 'gzip, br', ...headers, ...body?.headers } };
+      const outgoing = secure ? requestSecure(url, { ...options, agent: this.agents.secure }) : requestPlain(url, { ...options, agent: this.agents.plain });
+      const connected = () => this.wait('SEND_TIMEOUT', send);
+      this.wait('CONNECT_TIMEOUT', connect);
+      outgoing.once('socket', (socket) => (outgoing.reusedSocket ? connected() : socket.once(secure ? 'secureConnect' : 'connect', connected)));
+      outgoing.once('finish', () => this.wait('RECEIVE_TIMEOUT', receive));
+      outgoing.once('response', (answer) => {
+        this.wait('RECEIVE_TIMEOUT', receive);
+        resolve(answer);
+      });
+      outgoing.on('error', (error) => reject(certificateFailure(outgoing, error) ?? error));
+      if (body) pipeline(Readable.from(this.counted(body.chunks(), 'send', body.length), { objectMode: false }), outgoing, { signal }).catch(reject);
+      else outgoing.end();
+    });
+  }
+
+  /** The body as it was before its sender compressed it. */
+  private received(answer: IncomingMessage): AsyncIterable<Uint8Array> {
+    const arriving = this.counted(this.patiently(answer), 'receive', Number(answer.headers['content-length'] ?? 0));
+    const decoder = decoders[answer.headers['content-encoding'] ?? '']?.();
+    if (!decoder) return arriving;
+    pipeline(arriving, decoder).catch(() => undefined);
+    return decoder as unknown as AsyncIterable<Uint8Array>;
+  }
+
+  private async *patiently(answer: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
+    for await (const chunk of answer) {
+      this.patience?.refresh();
+      yield chunk;
+    }
+  }
+
+  private async *counted(chunks: AsyncIterable<Uint8Array>, direction: HttpProgress['direction'], total: number): AsyncGenerator<Uint8Array> {
+    const { id } = this.request;
+    let done = 0;
+    let told = 0;
+    for await (const chunk of chunks) {
+      yield chunk;
+      done += chunk.length;
+      if (!id || (done !== total && Date.now() - told < 100)) continue;
+      told = Date.now();
+      this.onProgress({ id, direction, done, total });
+    }
+  }
+
+  private wait(code: HttpFailure, milliseconds: number): void {
+    clearTimeout(this.patience);
+    this.patience = setTimeout(() => this.end(code, `no progress within ${milliseconds} ms`), milliseconds);
+  }
+}
+
+interface Message {
+  url: URL;
+  method: HttpRequest['method'];
+  /** By their names in small letters. */
+  headers: Record<string, string>;
+  body: HttpBody | undefined;
+}
+
+const lowerCased = (headers: Record<string, string>): Record<string, string> =>
+  Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]));
+
+/** The request that a redirect asks for. Another server does not get what was meant for the first. */
+function redirected({ url, method, headers, body }: Message, { statusCode = 0, headers: { location } }: IncomingMessage): Message | null {
+  if (!location || ![301, 302, 303, 307, 308].includes(statusCode)) return null;
+  const target = new URL(location, url);
+  const allowed = target.origin === url.origin ? headers : without(headers, 'authorization', 'cookie');
+  const becomesGet = statusCode === 303 ? method !== 'HEAD' : statusCode < 303 && method === 'POST';
+  if (!becomesGet) return { url: target, method, headers: allowed, body };
+  return { url: target, method: 'GET', headers: without(allowed, 'content-type', 'content-length'), body: undefined };
+}
+
+const without = (headers: Record<string, string>, ...names: string[]): Record<string, string> =>
+  Object.fromEntries(Object.entries(headers).filter(([name]) => !names.includes(name)));
+
+function certificateFailure({ socket }: ClientRequest, { message }: Error): HostError | null {
+  return (socket as TLSSocket | null)?.authorizationError ? new HostError('BAD_CERTIFICATE', message) : null;
+}
+
+function failureOf(error: NodeJS.ErrnoException): HostError {
+  if (error instanceof HostError) return error;
+  const connection = /^(E(CONN|HOST|NET|ADDR|AI_|NOTFOUND|PIPE|PROTO|TIMEDOUT)|HPE_|ERR_(SSL|TLS|STREAM_PREMATURE_CLOSE))/.test(error.code ?? '');
+  return new HostError(connection ? 'CONNECTION' : 'OTHER', error.message || String(error.code));
 }

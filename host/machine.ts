@@ -29,14 +29,15 @@ export class Machine implements Capabilities, PlatformEventSource {
   readonly device: DeviceHost;
   private readonly events = new EventEmitter();
 
-  constructor({ data, program, server }: MachineSettings, end: (code: number) => void) {
+  constructor(settings: MachineSettings, end: (code: number) => void) {
+    const { data, program } = settings;
     this.files = new FilesHost(data);
     this.sqlite = new SqliteHost(join(data, 'databases'));
     this.assets = new AssetsHost(join(program, 'dist/assets'));
     this.preferences = new PreferencesHost(join(data, 'preferences.json'));
     this.secrets = new SecretsHost(join(data, 'secrets.json'), join(data, 'secrets.key'));
     this.http = new HttpHost(this.files, (progress) => this.events.emit('http.progress', progress));
-    this.device = new DeviceHost(data, join(program, 'package.json'), server, end);
+    this.device = new DeviceHost(settings, this.files, end);
   }
 
   on<Name extends keyof PlatformEvents>(name: Name, listener: (event: PlatformEvents[Name]) => void): () => void {
@@ -46,6 +47,7 @@ export class Machine implements Capabilities, PlatformEventSource {
 
   /** What a page leaves behind when it goes away is ended here. */
   async release(): Promise<void> {
+    this.http.release();
     await this.sqlite.closeAll();
   }
 }

@@ -1,12 +1,11 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { readFile } from 'node:fs/promises';
 import type { SecretsPlatform } from '../src/platform/secrets';
-import { replaceFile } from './files';
+import { absent, replaceFile } from './files';
 
 /** AES-256-GCM over each value, under a key that only this user of this machine can read. */
 export class SecretsHost implements SecretsPlatform {
-  private key: Promise<Buffer> | undefined;
+  private key: Buffer | undefined;
   private working: Promise<unknown> = Promise.resolve();
 
   constructor(
@@ -53,9 +52,11 @@ export class SecretsHost implements SecretsPlatform {
   }
 
   private async read(): Promise<Record<string, string>> {
+    const text = await readFile(this.path, 'utf8').catch(absent('{}'));
     try {
-      return JSON.parse(await readFile(this.path, 'utf8')) as Record<string, string>;
+      return JSON.parse(text) as Record<string, string>;
     } catch {
+      console.log('⚠️ the stored secrets are damaged and count as absent');
       return {};
     }
   }
@@ -64,17 +65,15 @@ export class SecretsHost implements SecretsPlatform {
     return replaceFile(this.path, JSON.stringify(secrets));
   }
 
-  private secretKey(): Promise<Buffer> {
-    this.key ??= this.loadKey();
-    return this.key;
+  private async secretKey(): Promise<Buffer> {
+    return (this.key ??= await this.loadKey());
   }
 
   private async loadKey(): Promise<Buffer> {
-    const stored = await readFile(this.keyPath).catch(() => null);
+    const stored = await readFile(this.keyPath).catch(absent(null));
     if (stored?.length === 32) return stored;
     const key = randomBytes(32);
-    await mkdir(dirname(this.keyPath), { recursive: true });
-    await writeFile(this.keyPath, key, { mode: 0o600 });
+    await replaceFile(this.keyPath, key, 0o600);
     return key;
   }
 }

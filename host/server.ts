@@ -1,95 +1,177 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
+import { once } from 'node:events';
 import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import { extname, join, normalize } from 'node:path';
-import { type WebSocket, WebSocketServer } from 'ws';
-import { closedByHost } from '../src/platform/remote';
+import { createServer, type IncomingMessage, type OutgoingHttpHeaders, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { extname, join, resolve, sep } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { createGzip } from 'node:zlib';
+import { WebSocket, WebSocketServer } from 'ws';
+import { secondWindow } from '../src/platform/remote';
 import { serveBridge } from './bridge';
 import type { Machine } from './machine';
 
-const types: Record<string, string> = {
+/** Parts of the page: texts, which are worth compressing. */
+const programTypes: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
   '.js': 'text/javascript; charset=utf-8',
   '.css': 'text/css; charset=utf-8',
   '.json': 'application/json',
+  '.wasm': 'application/wasm',
+};
+
+/** What may be shown from the till's own folder too. */
+const mediaTypes: Record<string, string> = {
   '.svg': 'image/svg+xml',
   '.png': 'image/png',
   '.jpg': 'image/jpeg',
   '.jpeg': 'image/jpeg',
   '.webp': 'image/webp',
+  '.gif': 'image/gif',
+  '.ico': 'image/x-icon',
   '.woff2': 'font/woff2',
+  '.mp3': 'audio/mpeg',
+  '.wav': 'audio/wav',
+  '.mp4': 'video/mp4',
+  '.webm': 'video/webm',
 };
+
+const pagePolicy = [
+  "default-src 'self' data: blob:",
+  "script-src 'self'",
+  "style-src 'self' 'unsafe-inline'",
+  "img-src 'self' data: blob: http: https:",
+  "media-src 'self' data: blob: http: https:",
+  "worker-src 'self' blob:",
+  "object-src 'none'",
+  "base-uri 'none'",
+  "form-action 'none'",
+  "frame-ancestors 'none'",
+].join('; ');
+
+interface TillWindow {
+  name: string;
+  socket: WebSocket;
+  /** Resolves when the window has gone and what it left open has been ended. */
+  gone: Promise<void>;
+}
 
 /** Serves the page, and the machine to that page alone, on the loopback address. */
 export class HostServer {
   private readonly secret = randomBytes(24).toString('hex');
-  private readonly server: Server;
+  private readonly server = createServer((request, response) => void this.answer(request, response));
   private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: 512 * 1024 * 1024 });
-  private window: WebSocket | undefined;
+  private port = 0;
+  private window: TillWindow | undefined;
 
   constructor(
     private readonly machine: Machine,
     private readonly page: string,
   ) {
-    this.server = createServer((request, response) => void this.answer(request, response));
     this.server.on('upgrade', (request, socket, head) => {
-      if (request.url !== '/bridge' || !this.isOwnPage(request)) return void socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
-      this.sockets.handleUpgrade(request, socket, head, (open) => this.take(open));
+      socket.on('error', () => socket.destroy());
+      const window = /^\/bridge\?window=([\w-]+)$/.exec(request.url ?? '')?.[1];
+      const ownPage = this.isKnown(request) && request.headers.origin === `http://${request.headers.host}`;
+      if (!window || !ownPage) return void socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
+      this.sockets.handleUpgrade(request, socket, head, (open) => this.take(open, window));
     });
   }
 
-  listen(port: number): Promise<string> {
-    return new Promise((resolve, reject) => {
-      this.server.once('error', reject);
-      this.server.listen(port, '127.0.0.1', () => resolve(this.address));
-    });
-  }
-
-  get address(): string {
-    return `http://127.0.0.1:${(this.server.address() as { port: number }).port}`;
+  async listen(port: number): Promise<string> {
+    this.server.listen(port, '127.0.0.1');
+    await once(this.server, 'listening');
+    this.port = (this.server.address() as AddressInfo).port;
+    return `http://127.0.0.1:${this.port}`;
   }
 
   async close(): Promise<void> {
-    this.window?.terminate();
-    await this.machine.release();
+    const closed = once(this.server, 'close');
+    this.server.close();
+    this.window?.socket.close();
+    const impatient = setTimeout(() => this.window?.socket.terminate(), 500);
+    await this.window?.gone;
+    clearTimeout(impatient);
     this.server.closeAllConnections();
-    await new Promise((resolve) => this.server.close(resolve));
+    await closed;
   }
 
-  private take(socket: WebSocket): void {
-    if (this.window) return socket.close(closedByHost.secondWindow);
-    this.window = socket;
-    serveBridge(socket, this.machine);
-    socket.once('close', () => {
-      void this.machine.release().finally(() => (this.window = undefined));
-    });
+  /** One window at a time. The same window comes again when its page is loaded anew: then the old page is gone. */
+  private take(socket: WebSocket, name: string): void {
+    const former = this.window;
+    if (former?.socket.readyState === WebSocket.OPEN && former.name !== name) return socket.close(secondWindow);
+    former?.socket.terminate();
+    const free = former?.gone ?? Promise.resolve();
+    this.window = { name, socket, gone: this.outlast(socket, free) };
+    serveBridge(socket, this.machine, free);
   }
 
-  private isOwnPage({ headers }: IncomingMessage): boolean {
-    const cookie = /(?:^|; )till=([^;]+)/.exec(headers.cookie ?? '')?.[1] ?? '';
-    const known = cookie.length === this.secret.length && timingSafeEqual(Buffer.from(cookie), Buffer.from(this.secret));
-    return known && this.isOwnHost(headers.host) && headers.origin === `http://${headers.host}`;
+  private async outlast(socket: WebSocket, free: Promise<void>): Promise<void> {
+    socket.on('error', ({ message }) => console.log(`⚠️ the line to the page broke: ${message}`));
+    await new Promise((resolve) => socket.once('close', resolve));
+    await free;
+    await this.machine.release().catch((error: Error) => console.log(`❌ what the page left open cannot be ended: ${error.message}`));
   }
 
-  /** A name that some other page pointed at this machine is not ours. */
-  private isOwnHost(host: string | undefined): boolean {
-    return /^(127\.0\.0\.1|localhost):\d+$/.test(host ?? '');
+  /** Whether a request comes from the page that this host served, and to a name that no other page pointed here. */
+  private isKnown({ headers }: IncomingMessage): boolean {
+    const cookie = new RegExp(`(?:^|; )${this.cookieName}=([^;]+)`).exec(headers.cookie ?? '')?.[1] ?? '';
+    const [given, secret] = [Buffer.from(cookie), Buffer.from(this.secret)];
+    return isLoopback(headers.host) && given.length === secret.length && timingSafeEqual(given, secret);
+  }
+
+  /** Cookies do not tell ports apart: with one name, two tills on one machine would take away each other's. */
+  private get cookieName(): string {
+    return `till-${this.port}`;
   }
 
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const path = decodeURIComponent(new URL(request.url ?? '/', 'http://till').pathname);
-    if (!this.isOwnHost(request.headers.host) || request.method !== 'GET') return void response.writeHead(403).end();
+    if (!isLoopback(request.headers.host) || request.method !== 'GET') return void response.writeHead(403).end();
     try {
-      const file = path.startsWith('/files/') ? this.machine.files.resolve(path.slice(7)) : join(this.page, normalize(path === '/' ? '/index.html' : path));
-      const { size } = await stat(file);
-      const headers: Record<string, string | number> = { 'Content-Type': types[extname(file)] ?? 'application/octet-stream', 'Content-Length': size };
-      if (path === '/') headers['Set-Cookie'] = `till=${this.secret}; HttpOnly; SameSite=Strict; Path=/`;
-      headers['Cache-Control'] = path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache';
-      response.writeHead(200, headers);
-      createReadStream(file).pipe(response);
+      const path = decodeURIComponent(new URL(request.url ?? '/', 'http://till').pathname);
+      if (!path.startsWith('/files/')) await this.sendPage(path === '/' ? '/index.html' : path, response);
+      else if (this.isKnown(request)) await this.sendFile(path.slice('/files/'.length), response);
+      else response.writeHead(403).end();
     } catch {
-      response.writeHead(404).end();
+      if (response.headersSent) response.destroy();
+      else response.writeHead(404).end();
     }
   }
+
+  private async sendPage(path: string, response: ServerResponse): Promise<void> {
+    const file = resolve(join(this.page, path));
+    if (!file.startsWith(resolve(this.page) + sep)) throw new Error(`not a part of the page: ${path}`);
+    const text = programTypes[extname(file)];
+    await send(response, file, Boolean(text), {
+      'Content-Type': text ?? mediaTypes[extname(file)] ?? 'application/octet-stream',
+      'Content-Security-Policy': pagePolicy,
+      'Cache-Control': path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
+      ...(path === '/index.html' && { 'Set-Cookie': `${this.cookieName}=${this.secret}; HttpOnly; SameSite=Strict; Path=/` }),
+    });
+  }
+
+  /** A file of the till may come from anywhere: it can be looked at, never run as a page of ours. */
+  private sendFile(path: string, response: ServerResponse): Promise<void> {
+    const file = this.machine.files.resolve(path);
+    return send(response, file, false, {
+      'Content-Type': mediaTypes[extname(file).toLowerCase()] ?? 'application/octet-stream',
+      'Content-Security-Policy': "default-src 'none'; style-src 'unsafe-inline'; sandbox",
+      'Cache-Control': 'no-cache',
+    });
+  }
 }
+
+async function send(response: ServerResponse, file: string, compress: boolean, headers: OutgoingHttpHeaders): Promise<void> {
+  const { size } = await stat(file);
+  response.writeHead(200, {
+    ...headers,
+    ...(compress ? { 'Content-Encoding': 'gzip' } : { 'Content-Length': size }),
+    'X-Content-Type-Options': 'nosniff',
+    'Cross-Origin-Resource-Policy': 'same-origin',
+    'Referrer-Policy': 'no-referrer',
+  });
+  const content = createReadStream(file);
+  await (compress ? pipeline(content, createGzip(), response) : pipeline(content, response));
+}
+
+const isLoopback = (host: string | undefined): boolean => /^(127\.0\.0\.1|localhost):\d+$/.test(host ?? '');

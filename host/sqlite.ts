@@ -7,6 +7,8 @@ import { HostError } from './host-error';
 interface Connection {
   database: Database.Database;
   prepared: Map<string, Database.Statement>;
+  /** Why SQLite itself gave up the transaction, as it does on a full disk, while the page has not rolled it back. */
+  abandoned: unknown;
 }
 
 interface Cursor {
@@ -20,7 +22,8 @@ const preparedAtMost = 200;
 export class SqliteHost implements SqlitePlatform {
   private readonly connections = new Map<number, Connection>();
   private readonly cursors = new Map<number, Cursor>();
-  private lastNumber = 0;
+  /** Never that of an earlier start: what a page still holds from then must not meet another file. */
+  private lastNumber = Date.now();
 
   constructor(private readonly folder: string) {
     mkdirSync(folder, { recursive: true });
@@ -34,7 +37,7 @@ export class SqliteHost implements SqlitePlatform {
       database.pragma('cache_size = -16000');
       const userVersion = database.pragma('user_version', { simple: true }) as number;
       const connection = ++this.lastNumber;
-      this.connections.set(connection, { database, prepared: new Map() });
+      this.connections.set(connection, { database, prepared: new Map(), abandoned: null });
       return { connection, userVersion };
     } catch (error) {
       database.close();
@@ -46,7 +49,7 @@ export class SqliteHost implements SqlitePlatform {
     const open = this.connections.get(connection);
     if (!open) return;
     this.connections.delete(connection);
-    end(open.database);
+    open.database.close();
   }
 
   async run(connection: number, statements: readonly SqlStatement[]): Promise<SqlResult[]> {
@@ -82,7 +85,7 @@ export class SqliteHost implements SqlitePlatform {
 
   async fetch(cursor: number, count: number): Promise<SqlValue[][]> {
     const open = this.cursors.get(cursor);
-    if (!open) return [];
+    if (!open) throw new HostError('DATABASE_CLOSED', 'the rows can no longer be read');
     const rows: SqlValue[][] = [];
     while (rows.length < count) {
       const next = open.rows.next();
@@ -140,12 +143,26 @@ export class SqliteHost implements SqlitePlatform {
   }
 }
 
-function end(database: Database.Database): void {
-  if (database.inTransaction) database.exec('ROLLBACK');
-  database.close();
+/**
+ * After a transaction that SQLite gave up, each further statement would be stored by itself: until the page has
+ * rolled back, none is run.
+ */
+function execute(open: Connection, statement: SqlStatement): SqlResult {
+  if (open.abandoned) {
+    if (statement.sql !== 'ROLLBACK') throw open.abandoned;
+    open.abandoned = null;
+    return { columns: [], rows: [], changes: 0, lastInsertRowId: 0 };
+  }
+  const began = open.database.inTransaction;
+  try {
+    return perform(open, statement);
+  } catch (error) {
+    if (began && !open.database.inTransaction) open.abandoned = error;
+    throw error;
+  }
 }
 
-function execute({ database, prepared }: Connection, { sql, args = [] }: SqlStatement): SqlResult {
+function perform({ database, prepared }: Connection, { sql, args = [] }: SqlStatement): SqlResult {
   const statement = prepared.get(sql) ?? prepare(database, prepared, sql);
   const values = args.map(bound);
   if (!statement.reader) {

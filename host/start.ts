@@ -1,18 +1,70 @@
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { buildAssets } from './build-assets';
+import { buildPage } from './build-page';
+import { openWindow } from './desktop';
 import { Machine } from './machine';
 import { HostServer } from './server';
 
+const { TILL_PORT = '5180', TILL_DATA, TILL_PAGE, TILL_SERVER, TILL_OPEN } = process.env;
 const program = join(import.meta.dirname, '..');
-await buildAssets(program);
-const machine = new Machine({ data: process.env.TILL_DATA ?? join(program, 'data'), program, server: process.env.TILL_SERVER ?? 'http://127.0.0.1:5181' }, (code) => void stop(code));
-const server = new HostServer(machine, join(program, 'dist/page'));
+const data = resolve(TILL_DATA ?? join(program, 'data'));
+const page = resolve(TILL_PAGE ?? join(program, 'dist/page'));
+const port = Number(TILL_PORT);
+
+/** What was started, the last first. */
+const running: (() => unknown)[] = [];
+let stopping = false;
 
 async function stop(code: number): Promise<void> {
-  await server.close();
+  if (stopping) return;
+  stopping = true;
+  for (const end of running.toReversed()) await end();
   process.exit(code);
+}
+
+function explain(error: NodeJS.ErrnoException & { port?: number }): string {
+  if (error.code !== 'EADDRINUSE') return error.message;
+  return `Port ${error.port} is taken. If the till already runs, it is at http://127.0.0.1:${port}; otherwise name another port with TILL_PORT.`;
+}
+
+/** Tokens and passwords travel to the back-end: in the clear they may only stay on this machine. */
+function checkServer(address: string): void {
+  const { protocol, hostname } = new URL(address);
+  const onThisMachine = /^(localhost|127(\.\d+){3}|\[::1\])$/.test(hostname);
+  if (protocol !== 'https:' && !(protocol === 'http:' && onThisMachine)) throw new Error(`TILL_SERVER must begin with https:// (${address})`);
+}
+
+async function startDemo(): Promise<string> {
+  const { startDemoServer } = await import('../demo/server');
+  const demo = await startDemoServer({ port: port && port + 1 });
+  running.push(() => demo.close());
+  return demo.url;
+}
+
+async function start(): Promise<void> {
+  if (!/^\d{1,5}$/.test(TILL_PORT)) throw new Error(`TILL_PORT must be a number (${TILL_PORT})`);
+  if (TILL_SERVER) checkServer(TILL_SERVER);
+  await buildAssets(program);
+  buildPage(program, page);
+  const machine = new Machine({ data, program, server: TILL_SERVER || (await startDemo()) }, (code) => setImmediate(() => void stop(code)));
+  const host = new HostServer(machine, page);
+  const address = await host.listen(port);
+  running.push(() => host.close());
+  console.log(`ready ${address}`);
+  if (TILL_OPEN === '0') return;
+  const window = openWindow(address, join(data, 'window'));
+  running.push(() => window?.kill());
 }
 
 process.on('SIGINT', () => void stop(0));
 process.on('SIGTERM', () => void stop(0));
-console.log(`ready ${await server.listen(Number(process.env.TILL_PORT ?? 5180))}`);
+// npm ends only its own shell when it is told to end; that shell's death tells the till.
+const parent = process.ppid;
+if (process.env.npm_lifecycle_event) setInterval(() => process.ppid !== parent && void stop(0), 500).unref();
+// A fault in one place must not end the sale that is under way in another.
+process.on('uncaughtException', (error) => console.log(`❌ ${error.stack ?? error.message}`));
+
+start().catch((error: Error) => {
+  console.error(`The till cannot start. ${explain(error)}`);
+  void stop(1);
+});

@@ -1,10 +1,13 @@
 export interface DeviceInformation {
   /** A number that stays with this machine; null when it has none. */
   hardwareId: string | null;
+  brand: string;
   model: string;
   manufacturer: string;
   system: string;
   systemVersion: string;
+  /** Names the build of the system, where it has such a name. */
+  fingerprint: string;
 }
 
 export interface PackageInformation {
@@ -30,6 +33,8 @@ export interface DevicePlatform {
   memory(): Promise<MemoryInformation>;
   /** The volume that holds the till's own folder, in bytes. */
   storage(): Promise<{ total: number; free: number }>;
+  /** Gives back to the system what the host program holds without need. */
+  releaseMemory(): Promise<void>;
   /** Hands a downloaded package to the system's installer; returns once the installer has started. */
   installPackage(path: string): Promise<void>;
   /** Ends the whole program. */

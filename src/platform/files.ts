@@ -27,6 +27,8 @@ export interface FilesPlatform {
   remove(path: string): Promise<void>;
   move(from: string, to: string): Promise<void>;
   copy(from: string, to: string): Promise<void>;
+  /** The MD5 digest of a file of any size, in lower-case hexadecimal digits. */
+  md5(path: string): Promise<string>;
 }
 
 export const folders = {

@@ -85,7 +85,8 @@ export class Preferences {
     return this.set(Object.fromEntries(keys.map((key) => [key, null])));
   }
 
-  private set(changes: Record<string, StoredPreference | null>): Promise<void> {
+  /** Several keys in one step: all of them are stored, or none. */
+  set(changes: Record<string, StoredPreference | null>): Promise<void> {
     for (const [key, change] of Object.entries(changes)) {
       if (change) this.values.set(key, change);
       else this.values.delete(key);

@@ -1,13 +1,13 @@
 import { createBirpc } from 'birpc';
 import type { Capabilities, PlatformEvents, PlatformEventSource } from '.';
-import { type HostFunctions, pack, packable, type PageFunctions, unpack } from './wire';
+import { calls, type HostFunctions, namesIn, pack, type PageFunctions, unpack } from './wire';
 
 export type HostLink = 'connected' | 'lost' | 'taken';
 
-/** Codes with which the host closes the line for good. */
-export const closedByHost = { secondWindow: 4001, notThisPage: 4003 } as const;
+/** The code with which the host closes the line of a window for which there is no place. */
+export const secondWindow = 4001;
 
-const capabilityNames = ['sqlite', 'files', 'assets', 'preferences', 'secrets', 'http', 'device'] as const;
+const pauseBeforeRetry = 300;
 
 class HostLostError extends Error {
   override readonly name = 'HostLostError';
@@ -28,52 +28,47 @@ export class RemoteHost {
   private rpc: ReturnType<typeof createBirpc<HostFunctions, PageFunctions>> | undefined;
 
   constructor(private readonly url: string) {
-    const proxies = capabilityNames.map((name) => [name, this.proxy(name)]);
-    this.capabilities = { ...Object.fromEntries(proxies), on: this.on.bind(this) } as Capabilities & PlatformEventSource;
+    const services = namesIn(calls).map((capability) => [capability, this.service(capability)]);
+    this.capabilities = { ...Object.fromEntries(services), on: this.on.bind(this) } as Capabilities & PlatformEventSource;
   }
 
-  /** Resolves once the line stands; rejects when the host refuses this page. */
+  /** Resolves once the line stands, however long the host takes; rejects when another window has the till. */
   connect(): Promise<void> {
-    return new Promise((resolve, reject) => {
-      const socket = new WebSocket(this.url);
-      socket.binaryType = 'arraybuffer';
-      socket.onopen = () => {
-        this.rpc = createBirpc<HostFunctions, PageFunctions>(
-          { event: (name, event) => this.listeners.get(name)?.forEach((listener) => listener(event as never)) },
-          {
-            post: (data: Uint8Array<ArrayBuffer>) => socket.send(data),
-            on: (receive) => (socket.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => receive(new Uint8Array(data))),
-            serialize: (message) => pack(packable(message)),
-            deserialize: unpack,
-            timeout: -1,
-          },
-        );
-        this.rpc.hello().then(
-          () => {
-            this.onLink('connected');
-            resolve();
-          },
-          () => undefined,
-        );
-      };
-      socket.onclose = ({ code }) => {
-        this.rpc?.$close(new HostLostError());
-        this.rpc = undefined;
-        if (code === closedByHost.secondWindow || code === closedByHost.notThisPage) {
-          this.onLink('taken');
-          reject(new Error('the till is already open in another window'));
-          return;
-        }
-        this.onLink('lost');
-        setTimeout(() => void this.reconnect().then(resolve, reject), 500);
-      };
-    });
+    return new Promise((resolve, reject) => this.open(resolve, reject));
+  }
+
+  private open(connected: () => void, refused: (error: Error) => void): void {
+    const socket = new WebSocket(`${this.url}?window=${windowName()}`);
+    socket.binaryType = 'arraybuffer';
+    const rpc = createBirpc<HostFunctions, PageFunctions>(
+      { event: (name, event) => this.listeners.get(name)?.forEach((listener) => listener(event as never)) },
+      {
+        post: (data: Uint8Array<ArrayBuffer>) => socket.send(data),
+        on: (receive) => (socket.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => receive(new Uint8Array(data))),
+        serialize: pack,
+        deserialize: unpack,
+        timeout: -1,
+      },
+    );
+    const begin = (): void => {
+      this.rpc = rpc;
+      this.onLink('connected');
+      connected();
+    };
+    socket.onopen = () => void rpc.hello().then(begin, () => undefined);
+    socket.onclose = ({ code }) => {
+      this.rpc = undefined;
+      rpc.$close(new HostLostError());
+      this.onLink(code === secondWindow ? 'taken' : 'lost');
+      if (code === secondWindow) refused(new Error('the till is already open in another window'));
+      else setTimeout(() => void this.reopen(connected, refused), pauseBeforeRetry);
+    };
   }
 
   /** A host that was started anew knows this page no longer: asking for the page again makes it known. */
-  private async reconnect(): Promise<void> {
+  private async reopen(connected: () => void, refused: (error: Error) => void): Promise<void> {
     await fetch('/', { cache: 'no-store' }).catch(() => undefined);
-    return this.connect();
+    this.open(connected, refused);
   }
 
   private on<Name extends keyof PlatformEvents>(name: Name, listener: (event: PlatformEvents[Name]) => void): () => void {
@@ -82,12 +77,18 @@ export class RemoteHost {
     return () => listeners.delete(listener as (event: never) => void);
   }
 
-  private proxy(capability: string): object {
-    return new Proxy({}, {
-      get: (_, method) => async (...args: unknown[]) => {
-        if (!this.rpc) throw new HostLostError();
-        return this.rpc.call(capability, String(method), args);
-      },
-    });
+  private service(capability: keyof Capabilities): object {
+    const call = (method: string) => async (...args: unknown[]): Promise<unknown> => {
+      if (!this.rpc) throw new HostLostError();
+      return this.rpc.call(capability, method, args);
+    };
+    return Object.fromEntries(namesIn(calls[capability]).map((method) => [method, call(method)]));
   }
+}
+
+/** The same for as long as the window stands: by it the host knows a page that was loaded again. */
+function windowName(): string {
+  const name = sessionStorage.getItem('window') ?? crypto.randomUUID();
+  sessionStorage.setItem('window', name);
+  return name;
 }

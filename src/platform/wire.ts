@@ -1,5 +1,25 @@
 import { Packr } from 'msgpackr/pack';
-import type { PlatformEvents } from '.';
+import type { Capabilities, PlatformEvents } from '.';
+
+type Names<T> = Readonly<Record<keyof T, true>>;
+
+/** What the page may call: every method of every capability, and nothing else that the host's classes have. */
+export const calls: { readonly [Capability in keyof Capabilities]: Names<Capabilities[Capability]> } = {
+  sqlite: { open: true, close: true, run: true, attempt: true, openCursor: true, fetch: true, closeCursor: true, list: true, size: true, remove: true },
+  files: {
+    readText: true, readBytes: true, writeText: true, writeBytes: true, appendText: true,
+    status: true, list: true, makeFolder: true, remove: true, move: true, copy: true, md5: true,
+  },
+  assets: { text: true, bytes: true },
+  preferences: { load: true, write: true },
+  secrets: { get: true, set: true, remove: true },
+  http: { request: true, cancel: true },
+  device: { serverBase: true, information: true, package: true, memory: true, storage: true, releaseMemory: true, installPackage: true, exit: true },
+};
+
+export const events: Names<PlatformEvents> = { 'http.progress': true };
+
+export const namesIn = <T extends object>(names: T): (keyof T & string)[] => Object.keys(names) as (keyof T & string)[];
 
 /** The page's half of the conversation: what the host calls. */
 export interface PageFunctions {
@@ -15,9 +35,14 @@ export interface HostFunctions {
 
 const packr = new Packr({ useRecords: false, encodeUndefinedAsNil: true, int64AsType: 'number' });
 
-export const pack = (message: unknown): Uint8Array => packr.pack(message);
-
 /** An error travels as its name, message and code. */
+export function pack(message: unknown): Uint8Array {
+  const { e: error } = message as { e?: unknown };
+  if (!(error instanceof Error)) return packr.pack(message);
+  const { name, message: text, code } = error as Error & { code?: string };
+  return packr.pack({ ...(message as object), e: { name, message: text, code: code ?? '' } });
+}
+
 export function unpack(data: Uint8Array): unknown {
   const message = packr.unpack(data) as { e?: unknown };
   if (message.e && typeof message.e === 'object') {
@@ -25,11 +50,4 @@ export function unpack(data: Uint8Array): unknown {
     message.e = Object.assign(new Error(text ?? ''), { name: name ?? 'Error', code });
   }
   return message;
-}
-
-export function packable(message: unknown): unknown {
-  const { e: error } = message as { e?: unknown };
-  if (!(error instanceof Error)) return message;
-  const { name, message: text, code } = error as Error & { code?: string };
-  return { ...(message as object), e: { name, message: text, code: code ?? '' } };
 }

@@ -1,0 +1,80 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { accessSync, constants } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import { HostError } from './host-error';
+
+const hasDesktop = (): boolean => process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+
+/** The system's own way to open a file or an address with the program that is meant for it. */
+const openers: Partial<Record<NodeJS.Platform, readonly [command: string, ...args: string[]]>> = {
+  linux: ['xdg-open'],
+  darwin: ['open'],
+  win32: ['rundll32', 'url.dll,FileProtocolHandler'],
+};
+
+/** Returns once the program has started; an opener that stays this long is the program itself. */
+const startsWithin = 3000;
+
+export async function openWithSystem(target: string): Promise<void> {
+  const [command, ...args] = openers[process.platform] ?? [];
+  if (!command || !hasDesktop()) throw new HostError('UNSUPPORTED', 'this machine has no desktop that could open it');
+  return new Promise((resolve, reject) => {
+    const opener = spawn(command, [...args, target], { stdio: 'ignore', detached: true });
+    const patience = setTimeout(resolve, startsWithin);
+    const refuse = (reason: string): void => {
+      clearTimeout(patience);
+      reject(new HostError('UNSUPPORTED', `no program on this machine opens ${target}: ${reason}`));
+    };
+    opener.once('error', ({ message }) => refuse(message));
+    opener.once('exit', (code) => (code === 0 ? resolve() : refuse(`${command} ended with ${code}`)));
+    opener.unref();
+  });
+}
+
+/** A window of the till's own, without the browser's bars; where there is no Chromium, a page in the usual browser. */
+export function openWindow(address: string, profile: string): ChildProcess | undefined {
+  if (!hasDesktop()) return undefined;
+  const browser = findBrowser();
+  if (!browser) {
+    openWithSystem(address).catch((error: Error) => console.log(`⚠️ open ${address} in a browser: ${error.message}`));
+    return undefined;
+  }
+  const args = [`--app=${address}`, `--user-data-dir=${profile}`, ...(process.getuid?.() === 0 ? asRoot : []), ...asTill];
+  return spawn(browser, args, { stdio: 'ignore' }).on('error', ({ message }) => console.log(`⚠️ open ${address} in a browser: ${message}`));
+}
+
+/** The whole screen, sound without a tap before it, and none of the browser's own questions. */
+const asTill = [
+  '--start-maximized',
+  '--autoplay-policy=no-user-gesture-required',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--password-store=basic',
+];
+
+/** Without these Chromium does not start for this user, or covers the page with a warning. */
+const asRoot = ['--no-sandbox', '--test-type'];
+
+/** The browser of `TILL_BROWSER`, or the first Chromium that this machine has. */
+export function findBrowser(): string | undefined {
+  if (process.env.TILL_BROWSER) return process.env.TILL_BROWSER;
+  const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge'];
+  const onSearchPath = names.flatMap((name) => (process.env.PATH ?? '').split(delimiter).map((folder) => join(folder, name)));
+  return [...onSearchPath, ...installedBrowsers()].find(isProgram);
+}
+
+function installedBrowsers(): string[] {
+  if (process.platform === 'darwin') return ['Google Chrome', 'Microsoft Edge', 'Chromium'].map((name) => `/Applications/${name}.app/Contents/MacOS/${name}`);
+  if (process.platform !== 'win32') return [];
+  const folders = [process.env.ProgramFiles, process.env['ProgramFiles(x86)'], process.env.LOCALAPPDATA].filter((folder) => folder !== undefined);
+  return folders.flatMap((folder) => [join(folder, 'Google/Chrome/Application/chrome.exe'), join(folder, 'Microsoft/Edge/Application/msedge.exe')]);
+}
+
+function isProgram(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}

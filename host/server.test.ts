@@ -1,0 +1,107 @@
+import { once } from 'node:events';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { request } from 'node:http';
+import { join } from 'node:path';
+import { buffer } from 'node:stream/consumers';
+import { createBirpc } from 'birpc';
+import { expect, onTestFinished, test } from 'vitest';
+import { WebSocket } from 'ws';
+import { type HostFunctions, pack, unpack } from '../src/platform/wire';
+import { programFolder } from '../test/program-folder';
+import { temporaryFolder } from '../test/till';
+import { Machine } from './machine';
+import { HostServer } from './server';
+
+async function startHost() {
+  const folder = temporaryFolder();
+  const data = join(folder, 'data');
+  const page = join(folder, 'page');
+  mkdirSync(page);
+  writeFileSync(join(page, 'index.html'), '<title>till</title>');
+  const server = new HostServer(new Machine({ data, program: programFolder, server: 'http://127.0.0.1:9' }, () => undefined), page);
+  const address = await server.listen(0);
+  onTestFinished(() => server.close());
+  const { headers } = await fetch(address);
+  return { data, address, cookie: headers.get('set-cookie')!.split(';')[0]! };
+}
+
+async function get(address: string, path: string, headers: Record<string, string>) {
+  const sent = request(address, { path, headers }).end();
+  const [answer] = await once(sent, 'response');
+  return { status: answer.statusCode, headers: answer.headers, text: (await buffer(answer)).toString() };
+}
+
+/** "open", or the status or code with which the host sent the page away. */
+async function knock(address: string, window: string, headers: Record<string, string>): Promise<{ socket: WebSocket; answer: unknown }> {
+  const socket = new WebSocket(`${address.replace('http', 'ws')}/bridge?window=${window}`, { headers });
+  onTestFinished(() => socket.terminate());
+  const answer = await new Promise((resolve) => {
+    socket.on('unexpected-response', (_, { statusCode }) => resolve(statusCode));
+    socket.on('error', () => undefined);
+    socket.on('close', resolve);
+    socket.on('open', () => void call(socket, 'device', 'serverBase').then(() => resolve('open'), () => undefined));
+  });
+  return { socket, answer };
+}
+
+function call(socket: WebSocket, capability: string, method: string, ...args: unknown[]): Promise<unknown> {
+  const host = createBirpc<HostFunctions>({}, {
+    post: (message: Uint8Array) => socket.send(message),
+    on: (receive) => socket.on('message', receive),
+    serialize: pack,
+    deserialize: unpack,
+  });
+  return host.call(capability, method, args);
+}
+
+test('the machine answers its own page only', async () => {
+  const { address, cookie, data } = await startHost();
+  mkdirSync(join(data, 'documents'));
+  writeFileSync(join(data, 'documents/logo.png'), 'logo');
+  writeFileSync(join(data, 'documents/page.html'), '<script>');
+  writeFileSync(join(data, 'secrets.key'), 'secret');
+  const { host } = new URL(address);
+  const requests: [path: string, headers: Record<string, string>, status: number][] = [
+    ['/files/documents/logo.png', { cookie }, 200],
+    ['/files/documents/logo.png', {}, 403],
+    ['/files/documents/logo.png', { cookie: cookie.replace(/.$/, '!') }, 403],
+    ['/files/secrets.key', { cookie }, 404],
+    ['/files/documents/..%2Fsecrets.key', { cookie }, 404],
+    ['/..%2fdata%2fsecrets.key', { cookie }, 404],
+    ['/', { host: 'shop.example:80' }, 403],
+  ];
+  const answers = await Promise.all(requests.map(([path, headers]) => get(address, path, headers)));
+  expect(answers.map(({ status }) => status)).toEqual(requests.map(([, , status]) => status));
+  const { headers } = await get(address, '/files/documents/page.html', { cookie });
+  expect([headers['content-type'], headers['x-content-type-options']]).toEqual(['application/octet-stream', 'nosniff']);
+
+  const origin = address;
+  expect((await knock(address, 'a', { origin })).answer).toBe(403);
+  expect((await knock(address, 'a', { cookie, origin: 'http://127.0.0.1:1' })).answer).toBe(403);
+  expect((await knock(address, 'a', { cookie, origin, host: `evil.${host}` })).answer).toBe(403);
+  expect((await knock(address, 'a', { cookie, origin })).answer).toBe('open');
+});
+
+test('a page calls what the capabilities name, and nothing else of the host', async () => {
+  const { address, cookie } = await startHost();
+  const { socket } = await knock(address, 'a', { cookie, origin: address });
+  await expect(call(socket, 'preferences', 'load')).resolves.toEqual({});
+  await expect(call(socket, 'files', 'readText', '../../etc/passwd')).rejects.toMatchObject({ code: 'BAD_PATH' });
+  const hidden = [['secrets', 'secretKey'], ['files', 'resolve'], ['sqlite', 'closeAll'], ['sqlite', 'constructor'], ['events', 'emit'], ['__proto__', 'toString']] as const;
+  for (const [capability, method] of hidden) await expect(call(socket, capability, method)).rejects.toMatchObject({ code: 'UNKNOWN_CALL' });
+});
+
+test('one window has the till; the same window may come again while its old page is still there', async () => {
+  const { address, cookie } = await startHost();
+  const headers = { cookie, origin: address };
+  const first = await knock(address, 'a', headers);
+  await call(first.socket, 'sqlite', 'open', 'sales.db');
+  expect((await knock(address, 'b', headers)).answer).toBe(4001);
+  expect(first.socket.readyState).toBe(WebSocket.OPEN);
+  const again = await knock(address, 'a', headers);
+  expect(again.answer).toBe('open');
+  await expect(call(again.socket, 'sqlite', 'remove', 'sales.db')).resolves.toBeNull();
+  again.socket.close();
+  await once(again.socket, 'close');
+  expect((await knock(address, 'b', headers)).answer).toBe('open');
+});

@@ -1,0 +1,64 @@
+import { join } from 'node:path';
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
+import { afterAll, onTestFinished, test } from 'vitest';
+import { type DemoServer, startDemoServer } from '../demo/server';
+import { findBrowser } from '../host/desktop';
+import { Machine } from '../host/machine';
+import { HostServer } from '../host/server';
+import { programFolder } from './program-folder';
+import { temporaryFolder } from './till';
+
+const executablePath = findBrowser();
+let browser: Promise<Browser> | undefined;
+
+/** A test that needs a browser; skipped on a machine that has none. */
+export const browserTest = test.skipIf(!executablePath);
+
+export interface OpenTillOptions {
+  /** A folder that an earlier till left, to start on its data. */
+  data?: string;
+  /** Another back-end than the demo server that each till gets. */
+  server?: string;
+  viewport?: { width: number; height: number };
+}
+
+export interface OpenedTill {
+  page: Page;
+  /** Where the page is served. */
+  address: string;
+  data: string;
+  machine: Machine;
+  host: HostServer;
+  demo: DemoServer;
+}
+
+/**
+ * The whole till for one test: a demo back-end, a host on a temporary folder, and the built page in a real browser.
+ * The page must have been built before, as `npm test` does (into `TILL_PAGE`, where that is set).
+ */
+export async function openTill({ data = temporaryFolder(), server, viewport }: OpenTillOptions = {}): Promise<OpenedTill> {
+  const demo = await startDemoServer({ port: 0 });
+  onTestFinished(() => demo.close());
+  const machine = new Machine({ data, program: programFolder, server: server ?? demo.url }, () => void host.close());
+  const host = new HostServer(machine, process.env.TILL_PAGE ?? join(programFolder, 'dist/page'));
+  const address = await host.listen(0);
+  onTestFinished(() => host.close());
+  const page = await (await openContext(viewport)).newPage();
+  await page.goto(address);
+  return { page, address, data, machine, host, demo };
+}
+
+/** A browser that knows nothing yet, for one test; the program itself is started once for each file of tests. */
+export async function openContext(viewport = { width: 1280, height: 800 }): Promise<BrowserContext> {
+  browser ??= chromium.launch({
+    executablePath,
+    args: ['--disable-quic', '--no-first-run', '--disable-background-networking', '--disable-component-update', '--disable-sync'],
+  });
+  const context = await (await browser).newContext({ viewport, locale: 'zh-CN' });
+  onTestFinished(() => context.close());
+  return context;
+}
+
+afterAll(async () => {
+  await (await browser)?.close();
+});

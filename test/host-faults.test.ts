@@ -1,0 +1,109 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { expect, onTestFinished } from 'vitest';
+import { browserTest, openContext } from './browser';
+import { machinePage, openMachinePage } from './machine-page';
+import { programFolder } from './program-folder';
+import { temporaryFolder } from './till';
+
+browserTest('every sale that was confirmed is there whole, however often the host is killed', async () => {
+  const data = temporaryFolder();
+  let host: ChildProcess | undefined;
+  let address = '';
+  const start = async (port: string): Promise<void> => {
+    host = spawn(process.execPath, ['--import', 'tsx', join(programFolder, 'test/host-process.ts'), data, machinePage, port], { stdio: ['ignore', 'pipe', 'inherit'] });
+    address = String((await once(host.stdout!, 'data'))[0]).trim();
+  };
+  const kill = async (): Promise<void> => {
+    const ended = once(host!, 'exit');
+    host!.kill('SIGKILL');
+    await ended;
+  };
+  await start('0');
+  onTestFinished(() => void host!.kill('SIGKILL'));
+  const till = await (await openContext()).newPage();
+  await till.goto(address);
+
+  const sales = till.evaluate(async () => {
+    const { DatabaseConnection, links } = await window.machine;
+    let broken = 0;
+    const open = async (): Promise<InstanceType<typeof DatabaseConnection>> => {
+      for (;;) {
+        try {
+          return await DatabaseConnection.open('sales.db');
+        } catch {
+          await new Promise((resolve) => setTimeout(resolve, 20));
+        }
+      }
+    };
+    let connection = await open();
+    await connection.batch([{ sql: 'CREATE TABLE orders (id INTEGER PRIMARY KEY)' }, { sql: 'CREATE TABLE items (order_id INTEGER, product TEXT)' }]);
+    for (let id = 1; id <= 1000; ) {
+      try {
+        // A sale whose confirmation was lost may be there: the same number cannot be sold twice.
+        const [stored] = await connection.query('SELECT 1 FROM orders WHERE id = ?', [id]);
+        if (!stored) {
+          await connection.transaction('sale', async (txn) => {
+            await txn.insert('items', { order_id: id, product: '苹果' });
+            await txn.insert('orders', { id });
+            await txn.insert('items', { order_id: id, product: '梨' });
+          });
+        }
+        id++;
+      } catch {
+        broken++;
+        connection = await open();
+      }
+    }
+    return { broken, links };
+  });
+  let kills = 0;
+  while (await Promise.race([sales.then(() => false), pause(400 + Math.random() * 800, true)])) {
+    await kill();
+    await start(new URL(address).port);
+    kills++;
+  }
+  const { broken, links } = await sales;
+  expect(kills).toBeGreaterThan(2);
+  expect(broken).toBeGreaterThan(0);
+  expect(links.at(-1)).toBe('connected');
+
+  const counts = await till.evaluate(async () => {
+    const connection = await (await window.machine).DatabaseConnection.open('sales.db');
+    return connection.query(`SELECT count(*) orders, (SELECT count(*) FROM items) items,
+      (SELECT count(*) FROM orders WHERE (SELECT count(*) FROM items WHERE order_id = orders.id) <> 2) halves FROM orders`);
+  });
+  expect(counts).toEqual([{ orders: 1000, items: 2000, halves: 0 }]);
+});
+
+browserTest('a page that is loaded again in the middle of a transaction gets in at once and finds nothing of it', async () => {
+  const till = await openMachinePage();
+  await till.evaluate(async () => {
+    const connection = await (await window.machine).DatabaseConnection.open('sales.db');
+    await connection.execute('CREATE TABLE orders (id INTEGER PRIMARY KEY)');
+  });
+  for (let round = 0; round < 5; round++) {
+    await till.evaluate(async () => {
+      const connection = await (await window.machine).DatabaseConnection.open('sales.db');
+      await connection.execute('BEGIN IMMEDIATE');
+      await connection.insert('orders', { id: null });
+    });
+    await till.reload();
+    const orders = await till.evaluate(async () => {
+      const connection = await (await window.machine).DatabaseConnection.open('sales.db');
+      await connection.transaction('sale', (txn) => txn.insert('orders', { id: null }));
+      return connection.query('SELECT id FROM orders');
+    });
+    expect(orders).toHaveLength(round + 1);
+  }
+
+  const second = await till.context().newPage();
+  const refused = second.waitForEvent('pageerror');
+  await second.goto(till.url());
+  expect((await refused).message).toContain('another window');
+  await till.close();
+  await second.reload();
+  await second.evaluate(() => window.machine.then(() => true));
+});

@@ -1,0 +1,23 @@
+import { DatabaseConnection } from '../../src/database/connection';
+import { database } from '../../src/database/database-helper';
+import { Product } from '../../src/models/product';
+import { installPlatform, platform } from '../../src/platform';
+import { type HostLink, RemoteHost } from '../../src/platform/remote';
+
+/** The till's lower layers in a real page without a screen, for tests and measurements. */
+async function connectMachine() {
+  const links: HostLink[] = [];
+  const host = new RemoteHost(`ws://${location.host}/bridge`);
+  host.onLink = (link) => links.push(link);
+  await host.connect();
+  await installPlatform(host.capabilities);
+  return { platform, database, DatabaseConnection, Product, links };
+}
+
+declare global {
+  interface Window {
+    machine: ReturnType<typeof connectMachine>;
+  }
+}
+
+window.machine = connectMachine();

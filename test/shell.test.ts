@@ -1,0 +1,80 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { expect, onTestFinished } from 'vitest';
+import { demoMerchant } from '../demo/logins';
+import { HostServer } from '../host/server';
+import { browserTest, openTill } from './browser';
+import { programFolder } from './program-folder';
+
+async function login(page: Page): Promise<void> {
+  const fields = page.locator('form input');
+  await fields.first().fill(demoMerchant.phone);
+  await fields.last().fill(demoMerchant.password);
+  await fields.last().press('Enter');
+  await page.locator('header nav').waitFor();
+}
+
+browserTest('pages live on behind one another, and a change of language reaches what is on screen', async () => {
+  const { page } = await openTill();
+  await login(page);
+  const cashier = await page.locator('[data-page=收银]').elementHandle();
+  await page.getByRole('button', { name: '订单' }).click();
+  expect(await page.locator('[data-page=订单]').isVisible()).toBe(true);
+  expect(await cashier!.isVisible()).toBe(false);
+  await page.getByRole('button', { name: '收银', exact: true }).click();
+  expect(await cashier!.isVisible()).toBe(true);
+
+  await page.getByRole('button', { name: '简体中文' }).click();
+  await page.getByRole('button', { name: 'ئۇيغۇرچە' }).click();
+  await page.getByRole('button', { name: 'تەڭشەك' }).waitFor();
+  expect(await page.evaluate(() => [document.documentElement.lang, getComputedStyle(document.documentElement).fontSize])).toEqual(['ug', '13.12px']);
+  expect(await cashier!.isVisible()).toBe(true);
+  // The session and the language are there again after a restart.
+  await page.reload();
+  await page.getByRole('button', { name: 'تەڭشەك' }).waitFor();
+});
+
+browserTest('a damaged data file is told and left as it was; what is scanned meanwhile reaches nothing below the dialog', async () => {
+  const { page, data, host } = await openTill();
+  await login(page);
+  await page.context().close();
+  await host.close();
+  const file = join(data, 'databases', `merchant_${demoMerchant.merchantId}.db`);
+  writeFileSync(file, 'no database');
+
+  const { page: next } = await openTill({ data });
+  const dialog = next.getByRole('dialog');
+  await dialog.getByText('已损坏').waitFor();
+  const phone = next.locator('form input').first();
+  await phone.waitFor();
+  await next.keyboard.type('6901234567892');
+  await next.keyboard.press('Enter');
+  expect(await dialog.isVisible()).toBe(true);
+  await next.keyboard.press('Escape');
+  await dialog.waitFor({ state: 'detached' });
+  expect(await phone.inputValue()).toBe('');
+  await phone.click();
+  expect(await phone.getAttribute('inputmode')).toBe('none');
+  expect(readFileSync(file, 'utf8')).toBe('no database');
+});
+
+browserTest('the line to the host: a second window is turned away, an outage shows until it is over, closing ends all', async () => {
+  const { page, address, machine, host } = await openTill();
+  await login(page);
+  const second = await page.context().newPage();
+  await second.goto(address);
+  await second.getByText('另一个窗口').waitFor();
+  await second.close();
+
+  await host.close();
+  const banner = page.getByText('主机程序没有响应');
+  await banner.waitFor();
+  const next = new HostServer(machine, process.env.TILL_PAGE ?? join(programFolder, 'dist/page'));
+  onTestFinished(() => next.close());
+  await next.listen(Number(new URL(address).port));
+  await banner.waitFor({ state: 'detached' });
+
+  await page.getByRole('button', { name: '关闭' }).click();
+  await page.getByText('可以关闭此窗口').waitFor();
+});

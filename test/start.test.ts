@@ -1,0 +1,46 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
+import { expect, onTestFinished, test } from 'vitest';
+import { browserTest, openContext } from './browser';
+import { programFolder } from './program-folder';
+import { serve } from './serve';
+import { temporaryFolder } from './till';
+
+/** `npm start` as on a new machine: nothing built, no data. */
+function npmStart(settings: Record<string, string>): ChildProcess {
+  const folder = temporaryFolder();
+  const environment = { ...process.env, TILL_SERVER: '', TILL_PORT: '0', TILL_OPEN: '0', TILL_DATA: join(folder, 'data'), TILL_PAGE: join(folder, 'page') };
+  const started = spawn('npm', ['start'], { cwd: programFolder, env: { ...environment, ...settings }, stdio: ['ignore', 'pipe', 'pipe'] });
+  onTestFinished(() => void started.kill());
+  return started;
+}
+
+browserTest('one command brings up the whole till, and its end leaves nothing running', async () => {
+  const till = npmStart({});
+  let address: string | undefined;
+  for await (const line of till.stdout!) {
+    address = /^ready (\S+)/m.exec(String(line))?.[1];
+    if (address) break;
+  }
+  const page = await (await openContext()).newPage();
+  await page.goto(address!);
+  await page.locator('input[type=password]').waitFor();
+  till.kill();
+  await expect.poll(() => fetch(address!).then(() => 'answers', () => 'gone'), { timeout: 10_000 }).toBe('gone');
+});
+
+test('a setting with which the till cannot start is explained', async () => {
+  const { address } = await serve((_, response) => void response.end());
+  const { port } = new URL(address);
+  const cases: [settings: Record<string, string>, explanation: string][] = [
+    [{ TILL_SERVER: 'http://shop.example' }, 'TILL_SERVER must begin with https://'],
+    [{ TILL_SERVER: 'http://127.0.0.1:9', TILL_PORT: port }, `Port ${port} is taken`],
+  ];
+  for (const [settings, explanation] of cases) {
+    const till = npmStart(settings);
+    const [said, [code]] = await Promise.all([text(till.stderr!), once(till, 'exit')]);
+    expect([code, said]).toEqual([1, expect.stringContaining(explanation)]);
+  }
+});
