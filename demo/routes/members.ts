@@ -1,0 +1,135 @@
+import type { Shop } from '../backend';
+import type { Call, Route, Routes } from '../call';
+import type { Fields, Row, ShopRecords } from '../records';
+import { add, change, list, page, present, remove, type Resource, save } from './resource';
+
+const api = '/backend/merchant-backend/api/members.php';
+
+const member: Resource = { records: 'members', what: '会员', numbers: [['member_no'], ['phone']] };
+const level: Resource = { records: 'member_levels', what: '会员等级' };
+const recharge: Resource = { records: 'member_recharge_config', what: '充值套餐' };
+const timesCard: Resource = { records: 'member_times_card_config', what: '次卡' };
+const memberCard: Resource = { records: 'member_times_cards', what: '会员次卡', numbers: [['card_no']], stored: ofMember };
+const template: Resource = { records: 'coupon_templates', what: '优惠券模板' };
+const coupon: Resource = { records: 'coupons', what: '优惠券', numbers: [['coupon_code']], stored: ofMember };
+
+const ledgers = {
+  add_balance_detail: { records: 'balance_details', what: '余额明细', numbers: [['member_id', 'source_no', 'change_type', 'amount_type']] },
+  add_gift_claim: { records: 'member_gift_claim_records', what: '赠品领取记录', numbers: [['claim_no']] },
+  add_times_card_consumption: { records: 'times_card_consumption', what: '次卡消费记录' },
+  add_member_transaction: { records: 'member_transactions', what: '会员交易流水' },
+} satisfies Record<string, Resource>;
+
+export const memberRoutes: Routes = {
+  [`GET ${api}`]: list('members', 'members'),
+  [`GET ${api} list`]: {
+    answer({ shop, query }) {
+      const search = String(query.search ?? '');
+      const fits = ({ member_no, phone, member_name }: Row): boolean => [member_no, phone, member_name].some((text) => String(text ?? '').includes(search));
+      const found = shop.records('members').all().filter(fits);
+      return page('members', found, query);
+    },
+  },
+  [`GET ${api} get`]: {
+    answer({ shop, query }) {
+      const found = memberOf(shop, query);
+      return found ? { success: true, data: found } : { success: false, message: '会员不存在' };
+    },
+  },
+  [`POST ${api} add`]: add(member),
+  [`PUT ${api} update`]: change(member),
+  [`DELETE ${api} delete`]: remove(member),
+  [`POST ${api} recharge`]: { answer: rechargeMember },
+
+  [`GET ${api} get_levels`]: list('member_levels', 'levels'),
+  [`POST ${api} add_level`]: add({ ...level, numbers: [['level_code']] }),
+  [`PUT ${api} update_level`]: change(level),
+  [`DELETE ${api} delete_level`]: remove(level),
+
+  [`GET ${api} get_recharge_configs`]: list('member_recharge_config', 'configs'),
+  [`POST ${api} add_recharge_config`]: add(recharge),
+  [`POST ${api} update_recharge_config`]: change(recharge),
+  [`POST ${api} delete_recharge_config`]: remove(recharge),
+
+  [`GET ${api} get_times_cards`]: list('member_times_card_config', 'cards'),
+  [`POST ${api} add_times_card`]: add(timesCard),
+  [`POST ${api} update_times_card`]: change(timesCard),
+  [`POST ${api} delete_times_card`]: remove(timesCard),
+
+  [`GET ${api} get_member_times_cards`]: list('member_times_cards', 'cards'),
+  [`POST ${api} add_member_times_card`]: add(memberCard),
+  [`POST ${api} update_member_times_card`]: change(memberCard),
+  [`POST ${api} delete_member_times_card`]: remove(memberCard),
+
+  [`GET ${api} get_coupon_templates`]: list('coupon_templates', 'templates'),
+  [`POST ${api} add_coupon`]: add(template),
+  [`POST ${api} update_coupon`]: change(template),
+  [`GET ${api} get_coupons`]: list('coupons', 'coupons'),
+  [`POST ${api} sync_coupon`]: save(coupon),
+  [`GET ${api} get_member_coupons`]: list('member_coupons', 'member_coupons'),
+
+  [`GET ${api} get_points_config`]: settings('member_points_settings', 'config'),
+  [`GET ${api} get_settings`]: settings('member_settings', 'settings'),
+  [`POST ${api} save_settings`]: { answer: saveSettings },
+
+  [`GET ${api} get_member_transactions`]: list('member_transactions', 'records'),
+  [`GET ${api} get_balance_details`]: list('balance_details', 'records'),
+  [`GET ${api} get_gift_claim_records`]: list('member_gift_claim_records', 'records'),
+  [`GET ${api} get_times_card_consumptions`]: list('times_card_consumption', 'records'),
+  [`GET ${api} get_recharge_records`]: list('member_recharge_records', 'records'),
+  ...Object.fromEntries(Object.entries(ledgers).map(([action, ledger]) => [`POST ${api} ${action}`, add({ ...ledger, stored: ofMember })])),
+};
+
+/** Card number and phone tell a member; an id may still be the till's own. */
+export function memberOf(shop: Shop, { member_no, member_phone, phone = member_phone, member_id }: Fields): Row | undefined {
+  const members = shop.records('members');
+  if (!present(member_no) && !present(phone)) return members.get(member_id);
+  return (present(member_no) ? members.find({ member_no }) : undefined) ?? (present(phone) ? members.find({ phone }) : undefined);
+}
+
+function ofMember({ shop, body }: Call): Fields {
+  const found = memberOf(shop, body);
+  return found ? { ...body, member_id: found.id } : body;
+}
+
+/** A shop has one set of them, or none yet. */
+function settings(records: ShopRecords, name: string): Route {
+  return {
+    answer({ shop }) {
+      const [known] = shop.records(records).all();
+      return { success: true, data: known ? { [name]: known } : [] };
+    },
+  };
+}
+
+function saveSettings({ shop, body }: Call): Fields {
+  const records = shop.records('member_settings');
+  const [known] = records.all();
+  const { id } = known ? records.change(known, body) : records.add(body);
+  return { success: true, message: '会员设置已保存', data: { id } };
+}
+
+function rechargeMember({ shop, body }: Call): Fields {
+  const found = memberOf(shop, body);
+  if (!found) return { success: false, message: '会员不存在' };
+  const { recharge_no } = body;
+  if (!present(recharge_no)) return { success: false, message: '缺少充值单号' };
+  const records = shop.records('member_recharge_records');
+  const known = records.find({ recharge_no });
+  const paid = known ? found : credit(shop, found, Number(body.amount ?? 0), Number(body.bonus_amount ?? 0));
+  if (!known) records.add({ ...body, member_id: found.id, recharge_amount: body.amount, payment_status: 'paid' });
+  return {
+    success: true,
+    message: known ? '该充值单已处理' : '充值成功',
+    data: { is_duplicate: known !== undefined, balance_after: paid.total_balance, new_principal: paid.principal_balance, new_gift: paid.gift_balance },
+  };
+}
+
+function credit(shop: Shop, found: Row, principal: number, gift: number): Row {
+  const principal_balance = sum(found.principal_balance, principal);
+  const gift_balance = sum(found.gift_balance, gift);
+  return shop.records('members').change(found, { principal_balance, gift_balance, total_balance: sum(principal_balance, gift_balance) });
+}
+
+/** In cents. */
+const sum = (balance: unknown, change: number): number => (Math.round(Number(balance ?? 0) * 100) + Math.round(change * 100)) / 100;
