@@ -1,5 +1,7 @@
-import { platform } from '../platform';
+import { errorCode, platform } from '../platform';
 import type { SqlFailure, SqlResult, SqlValue } from '../platform/sqlite';
+import { debugLog } from '../utils/debug-logger';
+import { DatabaseClosedError, troubleOf, withTrouble } from './database-error';
 import { type Bindable, bind, type Conflict, type Executor, insertStatement, type Row, type Statement, updateStatement, type Values, type Written } from './executor';
 
 type Send = (statements: readonly Statement[]) => Promise<SqlResult[]>;
@@ -40,15 +42,27 @@ class StatementRunner implements Executor {
   }
 }
 
+/** What a transaction runs its statements on. */
+export interface Transaction extends Executor {
+  /** Runs every statement whatever became of the others; for schema work, where a refusal is an answer. */
+  attempt(statements: readonly Statement[]): Promise<(SqlResult | SqlFailure)[]>;
+}
+
+class TransactionRunner extends StatementRunner implements Transaction {
+  constructor(send: Send, readonly attempt: Transaction['attempt']) {
+    super(send);
+  }
+}
+
 /**
  * One open database file. A transaction holds it: until the transaction has ended, every statement that is
- * not the transaction's own waits.
+ * not the transaction's own waits, and then they go on in the order in which they came.
  */
 export class DatabaseConnection extends StatementRunner {
   private open = true;
-  private tail: Promise<unknown> = Promise.resolve();
   /** The transaction that holds the connection, by the name it was given. */
   private holder: string | null = null;
+  private readonly waiting = new Set<() => void>();
 
   constructor(
     private readonly handle: number,
@@ -59,8 +73,12 @@ export class DatabaseConnection extends StatementRunner {
   }
 
   static async open(file: string): Promise<DatabaseConnection> {
-    const { connection, userVersion } = await platform.sqlite.open(file);
-    return new DatabaseConnection(connection, file, userVersion);
+    try {
+      const { connection, userVersion } = await platform.sqlite.open(file);
+      return new DatabaseConnection(connection, file, userVersion);
+    } catch (error) {
+      throw withTrouble(error, file);
+    }
   }
 
   get isOpen(): boolean {
@@ -68,13 +86,22 @@ export class DatabaseConnection extends StatementRunner {
   }
 
   /** What `work` writes through its executor is stored together, or not at all when it throws. */
-  async transaction<T>(name: string, work: (txn: Executor) => Promise<T>): Promise<T> {
-    const release = await this.take(name);
+  async transaction<T>(name: string, work: (txn: Transaction) => Promise<T>): Promise<T> {
+    await this.take(name);
     let ended = false;
-    const txn = new StatementRunner((statements) => {
+    const mustRun = (): void => {
       if (ended) throw new Error(`the transaction "${name}" has ended`);
-      return this.run(statements);
-    });
+    };
+    const txn = new TransactionRunner(
+      async (statements) => {
+        mustRun();
+        return this.run(statements);
+      },
+      async (statements) => {
+        mustRun();
+        return this.attempt(statements);
+      },
+    );
     try {
       await txn.execute('BEGIN IMMEDIATE');
       try {
@@ -87,13 +114,8 @@ export class DatabaseConnection extends StatementRunner {
       }
     } finally {
       ended = true;
-      release();
+      this.release();
     }
-  }
-
-  /** Runs every statement whatever became of the others; for schema work, where a refusal is an answer. */
-  attempt(statements: readonly Statement[]): Promise<(SqlResult | SqlFailure)[]> {
-    return this.whenFree(() => platform.sqlite.attempt(this.handle, statements.map(bind)));
   }
 
   /** Reads a large answer slice by slice, so that neither the page nor the connection is held. */
@@ -110,68 +132,82 @@ export class DatabaseConnection extends StatementRunner {
     }
   }
 
-  /** Waits for a running transaction, then closes; later statements fail. */
-  async close(): Promise<void> {
-    if (!this.open) return;
-    const release = await this.take('close');
+  /**
+   * Waits for a running transaction, then closes; later statements fail. `closing` runs in the very moment
+   * in which nothing holds the connection any more.
+   */
+  async close(closing?: () => void): Promise<void> {
+    await this.take('close');
     try {
+      closing?.();
+      if (!this.open) return;
       this.open = false;
       await platform.sqlite.close(this.handle);
+    } catch (error) {
+      debugLog(`⚠️ 关闭数据库时出错（忽略）: ${this.file}: ${String(error)}`);
     } finally {
-      release();
+      this.release();
     }
   }
 
   private async run(statements: readonly Statement[]): Promise<SqlResult[]> {
+    this.mustBeOpen();
+    return platform.sqlite.run(this.handle, statements.map(bind)).catch((error: unknown) => this.fail(error));
+  }
+
+  private async attempt(statements: readonly Statement[]): Promise<(SqlResult | SqlFailure)[]> {
+    this.mustBeOpen();
+    const results = await platform.sqlite.attempt(this.handle, statements.map(bind)).catch((error: unknown) => this.fail(error));
+    for (const result of results) {
+      if ('error' in result && troubleOf(result.error.code)) this.fail(Object.assign(new Error(result.error.message), result.error));
+    }
+    return results;
+  }
+
+  private fail(error: unknown): never {
+    if (['HOST_LOST', 'DATABASE_CLOSED'].includes(errorCode(error))) this.open = false;
+    throw withTrouble(error, this.file);
+  }
+
+  private mustBeOpen(): void {
     if (!this.open) throw new DatabaseClosedError(this.file);
-    try {
-      return await platform.sqlite.run(this.handle, statements.map(bind));
-    } catch (error) {
-      const { code } = error as { code?: string };
-      if (code === 'HOST_LOST' || code === 'DATABASE_CLOSED') this.open = false;
-      throw error;
+  }
+
+  private async take(name: string): Promise<void> {
+    await this.whenFree(() => (this.holder = name));
+  }
+
+  private release(): void {
+    this.holder = null;
+    for (const start of this.waiting) {
+      if (this.holder !== null) return;
+      this.waiting.delete(start);
+      start();
     }
   }
 
-  /** Plain statements need not wait for one another: the host takes them in order. */
-  private async whenFree<T>(work: () => Promise<T>): Promise<T> {
-    await this.free();
-    if (!this.open) throw new DatabaseClosedError(this.file);
-    return work();
-  }
-
-  private async take(name: string): Promise<() => void> {
-    await this.free();
-    this.holder = name;
-    let release!: () => void;
-    this.tail = new Promise<void>((resolve) => (release = resolve));
-    return () => {
-      this.holder = null;
-      release();
-    };
-  }
-
-  /** Returns in the same moment in which nothing holds the connection any more. */
-  private async free(): Promise<void> {
-    if (this.holder === null) return;
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const late = new Promise<never>((_, reject) => {
-      const tell = () => reject(new Error(`waited 10 s for the transaction "${this.holder}", which holds the database`));
-      timer = setTimeout(tell, patience);
+  /**
+   * Starts `work` at once, or in the very moment in which nothing holds the connection any more: nothing can
+   * come between. Plain statements need not wait for one another, the host takes them in order.
+   */
+  private whenFree<T>(work: () => T | Promise<T>): Promise<T> {
+    return new Promise((resolve, reject) => {
+      let timer: ReturnType<typeof setTimeout> | undefined;
+      const start = (): void => {
+        clearTimeout(timer);
+        try {
+          resolve(work());
+        } catch (error) {
+          reject(error);
+        }
+      };
+      if (this.holder === null) return start();
+      timer = setTimeout(() => {
+        this.waiting.delete(start);
+        reject(new Error(`waited 10 s for the transaction "${this.holder}", which holds the database`));
+      }, patience);
+      this.waiting.add(start);
     });
-    try {
-      while (this.holder !== null) await Promise.race([this.tail, late]);
-    } finally {
-      clearTimeout(timer);
-    }
-  }
-}
-
-export class DatabaseClosedError extends Error {
-  override readonly name = 'DatabaseClosedError';
-  readonly code = 'DATABASE_CLOSED';
-  constructor(file: string) {
-    super(`the database ${file} has been closed`);
   }
 }
 

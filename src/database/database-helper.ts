@@ -1,49 +1,266 @@
+import type { SyncOperation } from '../models/sync-task';
+import { errorCode, platform } from '../platform';
+import { debugLog } from '../utils/debug-logger';
 import { shared } from '../utils/registry';
 import { DatabaseConnection } from './connection';
+import { repairData } from './data-repairs';
+import { DatabaseError } from './database-error';
 import type { Bindable, Conflict, Executor, Row, Statement, Values, Written } from './executor';
+import { type ChangeData, notifySoon, queueChange, type QueueOptions, setSyncNotifier } from './sync-queue-writer';
+import { completeSchema, ensureColumns } from './schema-completion';
+
+const lastMerchantKey = 'last_login_merchant_id';
 
 /** The till's one connection to its business data: a file for each merchant, and one before a merchant is known. */
 export class DatabaseHelper implements Executor {
-  currentMerchantIdStr: string | null = null;
-  currentMerchantIdInt: number | null = null;
+  private merchant = merchantOf(null);
   private connection: DatabaseConnection | null = null;
   private opening: Promise<DatabaseConnection> | null = null;
+  private changes: Promise<unknown> = Promise.resolve();
+
+  get currentMerchantIdStr(): string | null {
+    return this.merchant.id;
+  }
+
+  /** The same id as a number; null when it is not one. */
+  get currentMerchantIdInt(): number | null {
+    return this.merchant.number;
+  }
+
+  /** Whether the file of the current merchant is open. */
+  get isInitialized(): boolean {
+    return !!this.connection?.isOpen && this.connection.file === this.merchant.file;
+  }
 
   /** The open connection; several callers at once share one opening. */
   async database(): Promise<DatabaseConnection> {
     if (this.connection?.isOpen) return this.connection;
-    this.opening ??= DatabaseConnection.open('norvextamsu.db').finally(() => (this.opening = null));
-    return (this.connection = await this.opening);
+    this.opening ??= this.change(() => this.reopen()).finally(() => (this.opening = null));
+    return this.opening;
   }
 
-  async query<R extends object = Row>(sql: string, args?: readonly Bindable[]): Promise<R[]> {
-    return (await this.database()).query<R>(sql, args);
+  async initialize(): Promise<void> {
+    await this.database();
   }
 
-  async execute(sql: string, args?: readonly Bindable[]): Promise<Written> {
-    return (await this.database()).execute(sql, args);
+  /** Names the merchant; an open connection stays on its file until `switchToMerchant`. */
+  setMerchantId(merchantId: number | string | null): void {
+    this.merchant = merchantOf(merchantId);
   }
 
-  async batch(statements: readonly Statement[]): Promise<Written[]> {
-    return (await this.database()).batch(statements);
+  /**
+   * Moves to a merchant's file once a running transaction has ended. When that file cannot be opened,
+   * everything stays with the merchant that was open.
+   */
+  async switchToMerchant(merchantId: number | string): Promise<void> {
+    const merchant = merchantOf(merchantId);
+    await this.change(() => this.moveTo(merchant));
+    console.log(`✅ DatabaseHelper: 已切换到商户 ${merchant.id} 的数据库: ${merchant.file}`);
+    await platform.preferences.setString(lastMerchantKey, String(merchantId)).catch((error: unknown) => debugLog(`⚠️ 保存商户ID失败: ${String(error)}`));
   }
 
-  async insert(table: string, values: Values, conflict?: Conflict): Promise<number> {
-    return (await this.database()).insert(table, values, conflict);
+  /** At a start, before the session is restored: goes on with the merchant who was open last, if there was one. */
+  async openLastMerchant(): Promise<void> {
+    const merchantId = platform.preferences.getString(lastMerchantKey) ?? platform.preferences.getInt(lastMerchantKey);
+    if (merchantId) await this.returnToMerchant(merchantId);
   }
 
-  async update(table: string, values: Values, where: string, args?: readonly Bindable[]): Promise<number> {
-    return (await this.database()).update(table, values, where, args);
+  /** Moves to a merchant who has worked on this till before; makes no file for anybody else. */
+  async returnToMerchant(merchantId: number | string): Promise<void> {
+    const { file } = merchantOf(merchantId);
+    if (!(await platform.sqlite.size(file))) throw new DatabaseError('missing', file);
+    await this.switchToMerchant(merchantId);
   }
 
-  async delete(table: string, where: string, args?: readonly Bindable[]): Promise<number> {
-    return (await this.database()).delete(table, where, args);
+  /** Closes the file. Until `meanwhile` has ended nobody opens it again; afterwards the next access does. */
+  close(meanwhile?: () => Promise<void>): Promise<void> {
+    return this.change(async () => {
+      await this.connection?.close();
+      this.connection = null;
+      await meanwhile?.();
+    });
+  }
+
+  /** Finds the rows of the current merchant, whether their id was stored as text or as a number. */
+  getMerchantIdWhereClause({ tableAlias = '' } = {}): string {
+    const column = tableAlias ? `${tableAlias}.merchant_id` : 'merchant_id';
+    return `(${column} = ? OR CAST(${column} AS INTEGER) = ?)`;
+  }
+
+  getMerchantIdWhereArgs(): [string | null, number | null] {
+    return [this.currentMerchantIdStr, this.currentMerchantIdInt];
+  }
+
+  /** The size of the current merchant's file in bytes; 0 when there is none yet. */
+  getDatabaseSize(): Promise<number> {
+    return platform.sqlite.size(this.merchant.file);
+  }
+
+  ensureOrderSnapshotColumns(executor: Executor = this): Promise<void> {
+    return ensureColumns(executor, 'orders', {
+      member_balance_after: 'REAL DEFAULT NULL',
+      member_points_after: 'REAL DEFAULT NULL',
+      daily_serial: 'INTEGER DEFAULT NULL',
+    });
+  }
+
+  ensureProductRelationColumns(executor: Executor = this): Promise<void> {
+    return ensureColumns(executor, 'products', {
+      small_package_barcode: 'TEXT DEFAULT NULL',
+      small_package_name: 'TEXT DEFAULT NULL',
+      small_package_price: 'REAL DEFAULT NULL',
+      packaging_quantity: 'REAL DEFAULT NULL',
+      large_package_name: 'TEXT DEFAULT NULL',
+      large_package_barcode: 'TEXT DEFAULT NULL',
+      large_package_quantity: 'REAL DEFAULT NULL',
+      master_product_barcode: 'TEXT DEFAULT NULL',
+      extra_barcodes: 'TEXT DEFAULT NULL',
+    });
+  }
+
+  query<R extends object = Row>(sql: string, args?: readonly Bindable[]): Promise<R[]> {
+    return this.run((connection) => connection.query<R>(sql, args));
+  }
+
+  rawQuery(sql: string, args?: readonly Bindable[]): Promise<Row[]> {
+    return this.query(sql, args);
+  }
+
+  execute(sql: string, args?: readonly Bindable[]): Promise<Written> {
+    return this.run((connection) => connection.execute(sql, args));
+  }
+
+  batch(statements: readonly Statement[]): Promise<Written[]> {
+    return this.run((connection) => connection.batch(statements));
+  }
+
+  insert(table: string, values: Values, conflict?: Conflict): Promise<number> {
+    return this.run((connection) => connection.insert(table, values, conflict));
+  }
+
+  update(table: string, values: Values, where: string, args?: readonly Bindable[]): Promise<number> {
+    return this.run((connection) => connection.update(table, values, where, args));
+  }
+
+  delete(table: string, where: string, args?: readonly Bindable[]): Promise<number> {
+    return this.run((connection) => connection.delete(table, where, args));
   }
 
   /** See `DatabaseConnection.transaction`: whatever is called inside takes the executor that `work` is given. */
-  async transaction<T>(name: string, work: (txn: Executor) => Promise<T>): Promise<T> {
-    return (await this.database()).transaction(name, work);
+  transaction<T>(name: string, work: (txn: Executor) => Promise<T>): Promise<T> {
+    let begun = false;
+    const begin = (txn: Executor): Promise<T> => {
+      begun = true;
+      return work(txn);
+    };
+    return this.run((connection) => connection.transaction(name, begin), () => !begun);
+  }
+
+  /**
+   * A host that was started anew refuses the old connection before it has run anything: then the work is done
+   * on a new one, unless another merchant's file has taken its place.
+   */
+  private async run<T>(work: (connection: DatabaseConnection) => Promise<T>, untouched = () => true): Promise<T> {
+    const connection = await this.database();
+    try {
+      return await work(connection);
+    } catch (error) {
+      if (errorCode(error) !== 'DATABASE_CLOSED' || !untouched()) throw error;
+      const next = await this.database();
+      if (next.file !== connection.file) throw error;
+      return work(next);
+    }
+  }
+
+  /** Openings, moves and closings come one after another. */
+  private change<T>(work: () => Promise<T>): Promise<T> {
+    const done = this.changes.then(work);
+    this.changes = done.catch(() => undefined);
+    return done;
+  }
+
+  /**
+   * Queues a change of the current merchant for the server; answers the id of its row. Given the transaction
+   * that stores the record, both are stored or neither; without one a failure is answered with -1.
+   */
+  async addToSyncQueue(tableName: string, recordId: number, operation: SyncOperation, data: ChangeData, options: QueueOptions = {}): Promise<number> {
+    const { merchantId = this.currentMerchantIdStr, priority, executor } = options;
+    if (merchantId === null) return -1;
+    const change = { tableName, recordId, operation, data, merchantId: String(merchantId), priority };
+    try {
+      return executor ? await queueChange(executor, change) : await this.transaction(`queue ${tableName}`, (txn) => queueChange(txn, change));
+    } catch (error) {
+      if (executor) throw error;
+      debugLog(`❌ 添加到同步队列失败: ${String(error)}`);
+      return -1;
+    } finally {
+      notifySoon();
+    }
+  }
+
+  setSyncNotifier(notifier: () => void): void {
+    setSyncNotifier(notifier);
+  }
+
+  private async reopen(): Promise<DatabaseConnection> {
+    if (this.connection?.isOpen) return this.connection;
+    const { file } = this.merchant;
+    this.connection = await openDatabase(file).catch(async (error: unknown) => {
+      if (!['HOST_LOST', 'DATABASE_CLOSED'].includes(errorCode(error))) throw error;
+      await new Promise((resolve) => setTimeout(resolve, 200));
+      return openDatabase(file);
+    });
+    return this.connection;
+  }
+
+  private async moveTo(merchant: Merchant): Promise<void> {
+    const previous = this.connection;
+    if (previous?.isOpen && previous.file === merchant.file) {
+      this.merchant = merchant;
+      return;
+    }
+    const next = await openDatabase(merchant.file);
+    const arrive = (): void => {
+      this.connection = next;
+      this.merchant = merchant;
+    };
+    try {
+      await (previous ? previous.close(arrive) : arrive());
+    } catch (error) {
+      await next.close();
+      throw error;
+    }
   }
 }
 
 export const database = (): DatabaseHelper => shared(DatabaseHelper);
+
+async function openDatabase(file: string): Promise<DatabaseConnection> {
+  let connection: DatabaseConnection | undefined;
+  try {
+    connection = await DatabaseConnection.open(file);
+    await completeSchema(connection);
+    await repairData(connection);
+    console.log(`✅ 数据库已打开: ${file}`);
+    return connection;
+  } catch (error) {
+    await connection?.close();
+    debugLog(`❌ DatabaseHelper: 数据库打开失败: ${file}: ${String(error)}`);
+    throw error;
+  }
+}
+
+interface Merchant {
+  id: string | null;
+  number: number | null;
+  file: string;
+}
+
+/** An id comes from outside: nothing in it may lead out of the folder or to another merchant's file. */
+function merchantOf(merchantId: number | string | null): Merchant {
+  const id = merchantId === null ? null : String(merchantId);
+  if (!id) return { id, number: null, file: 'norvextamsu.db' };
+  if (!/^[\w.-]+$/.test(id)) throw new DatabaseError('bad_merchant', id);
+  const number = /^-?\d+$/.test(id) && Number.isSafeInteger(Number(id)) ? Number(id) : null;
+  return { id, number, file: `merchant_${number ?? id}.db` };
+}

@@ -1,6 +1,7 @@
 export interface LogMessage {
   message: string;
   level: 'warning' | 'error';
+  time: Date;
 }
 
 type Sink = (entry: LogMessage) => void;
@@ -17,7 +18,7 @@ export function debugLog(message: string, { isError = false } = {}): void {
   const error = isError || message.includes('❌');
   if (!error && !message.includes('⚠️')) return;
   console.log(message);
-  const entry: LogMessage = { message, level: error ? 'error' : 'warning' };
+  const entry: LogMessage = { message, level: error ? 'error' : 'warning', time: new Date() };
   if (sink) sink(entry);
   else if (waiting.length < 1000) waiting.push(entry);
 }

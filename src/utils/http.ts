@@ -1,5 +1,5 @@
 import { platform } from '../platform';
-import type { HttpRequest, HttpTimeouts } from '../platform/http';
+import type { HttpRequest, HttpTimeouts, MultipartPart } from '../platform/http';
 
 export interface TextAnswer {
   status: number;
@@ -13,11 +13,13 @@ export interface JsonRequest {
   query?: Readonly<Record<string, string | number | undefined>>;
   /** Sent as JSON. */
   body?: unknown;
+  /** Sent as a form. */
+  multipart?: MultipartPart[];
   timeouts?: Partial<HttpTimeouts>;
 }
 
 /** One request of the till to a server: an answer for every status, an error only where none came. */
-export async function exchange(method: HttpRequest['method'], url: string, { headers, query = {}, body, timeouts }: JsonRequest = {}): Promise<TextAnswer> {
+export async function exchange(method: HttpRequest['method'], url: string, { headers, query = {}, body, multipart, timeouts }: JsonRequest = {}): Promise<TextAnswer> {
   const target = new URL(url);
   for (const [name, value] of Object.entries(query)) if (value !== undefined) target.searchParams.append(name, String(value));
   const response = await platform.http.request({
@@ -25,6 +27,7 @@ export async function exchange(method: HttpRequest['method'], url: string, { hea
     url: target.href,
     headers: { accept: 'application/json', ...(body === undefined ? {} : { 'content-type': 'application/json' }), ...headers },
     ...(body === undefined ? {} : { body: JSON.stringify(body) }),
+    multipart,
     timeouts,
   });
   return { status: response.status, headers: response.headers, text: new TextDecoder().decode(response.body) };

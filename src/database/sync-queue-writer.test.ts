@@ -1,0 +1,55 @@
+import { beforeEach, expect, test } from 'vitest';
+import { startTill } from '../../test/till';
+import type { SyncOperation } from '../models/sync-task';
+import { database } from './database-helper';
+import { type ChangeData, mergeChanges, rowsBeingSent } from './sync-queue-writer';
+
+const waiting = (operation: SyncOperation, data: ChangeData, unanswered = false) => ({ id: 1, operation, data, unanswered });
+
+test.each([
+  ['fields are laid over', waiting('UPDATE', { price: 1, name: 'a' }), 'UPDATE', { price: 2 }, { operation: 'UPDATE', data: { price: 2, name: 'a' } }],
+  ['a new record stays new', waiting('INSERT', { name: 'a' }), 'UPDATE', { name: 'b' }, { operation: 'INSERT', data: { name: 'b' } }],
+  ['an unsent order keeps its lines', waiting('INSERT', { items: [1] }), 'UPDATE_STATUS', { payment_status: 'x' }, { operation: 'INSERT', data: { items: [1], payment_status: 'x' } }],
+  ['never sent and deleted: nothing to say', waiting('INSERT', {}), 'DELETE', {}, 'cancelled'],
+  ['sent without an answer: the deletion must follow', waiting('INSERT', {}, true), 'DELETE', {}, null],
+  ['deleted and made again', waiting('DELETE', { id: 1 }), 'INSERT', { name: 'a' }, { operation: 'UPDATE', data: { id: 1, name: 'a' } }],
+  ['two movements are two', waiting('UPDATE', { stock_change_quantity: 1 }), 'UPDATE', { stock_change_quantity: 2 }, null],
+] as const)('merging: %s', (_, before, operation, data, expected) => {
+  expect(mergeChanges(before, { operation, data })).toEqual(expected);
+});
+
+beforeEach(async () => {
+  await startTill();
+  await database().switchToMerchant(12);
+});
+
+const queue = () => database().query('SELECT record_id, operation, data, status, retry_count FROM sync_queue ORDER BY id');
+
+test('a record and its change are stored together or not at all', async () => {
+  const change = database().transaction('new category', async (txn) => {
+    await txn.insert('product_categories', { merchant_id: 12, category_name: '水果' });
+    await database().addToSyncQueue('product_categories', 1, 'INSERT', { id: 1 }, { executor: txn });
+    throw new Error('power cut');
+  });
+  await expect(change).rejects.toThrow('power cut');
+  expect(await queue()).toEqual([]);
+});
+
+test('a failed change is taken up again with the next one; one on its way is left alone', async () => {
+  const id = await database().addToSyncQueue('products', 7, 'UPDATE', { id: 7, retail_price: 3 });
+  await database().execute('UPDATE sync_queue SET status = 3, retry_count = 5');
+  await database().addToSyncQueue('products', 7, 'UPDATE', { id: 7, product_name: '苹果' });
+  expect(await queue()).toMatchObject([{ status: 0, retry_count: 0, data: '{"id":7,"retail_price":3,"product_name":"苹果"}' }]);
+
+  rowsBeingSent.add(id);
+  await database().addToSyncQueue('products', 7, 'UPDATE', { id: 7, retail_price: 4 });
+  rowsBeingSent.delete(id);
+  expect(await queue()).toHaveLength(2);
+});
+
+test('changes without a record of their own, and those the server does not take', async () => {
+  await database().addToSyncQueue('refunds', 0, 'INSERT', { refund_no: 'RF1' });
+  await database().addToSyncQueue('refunds', 0, 'INSERT', { refund_no: 'RF2' });
+  expect(await database().addToSyncQueue('print_queue', 1, 'INSERT', {})).toBe(-1);
+  expect(await queue()).toHaveLength(2);
+});

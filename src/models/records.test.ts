@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest';
+import { Category } from './category';
+import { Order, OrderItem } from './order';
+import { Product } from './product';
+import { readList } from './read-json';
+
+test.each([
+  [{ retail_price: 12.5, price: 9.9 }, { price: 12.5, unit: '件', allowOversell: 1, status: 1, stock: 0 }],
+  [{ product_name: 7, barcode: 6901234567892, is_weighed: true }, { name: '7', barcode: '6901234567892', isWeighed: 1 }],
+  [{ current_stock: ' 3.5 ', status: '0', shelf_life: '12.5' }, { stock: 3.5, status: 0, shelfLife: null }],
+  [{ unit_name: '', unit: 'kg', product_type: 'standard', unit_type: 'weight' }, { unit: 'kg', isWeighed: 1 }],
+  [{ extra_barcodes: '["690","",691]' }, { extraBarcodes: ['690', '691'] }],
+  [{ extra_barcodes: '[690' }, { extraBarcodes: ['[690'] }],
+  [{ extra_barcodes: '[]', largePackageQuantity: 2.7 }, { extraBarcodes: null, largePackageQuantity: 2 }],
+])('a product is read from %o', (map, expected) => {
+  expect(Product.fromJson(map)).toMatchObject(expected);
+});
+
+test('a product comes back as it was written', () => {
+  const product = Product.create({ id: 3, name: '苹果', price: 5.98, extraBarcodes: ['690'], allowOversell: 0, unit: '斤' });
+  expect(Product.fromJson(JSON.parse(JSON.stringify(Product.toJson(product))))).toEqual(product);
+});
+
+test('an order holds whole cents, and comes back with its lines', () => {
+  const line = OrderItem.create({ productId: 3, productName: '苹果', price: 3.333, quantity: 1.2345, subtotal: 4.115, isGift: true });
+  const order = Order.create({ orderNo: 'A1', totalAmount: 10.005, finalAmount: 2.675, paidAmount: 2.68, paymentMethod: 'cash', status: 'paid', items: [line], createdAt: new Date('2026-03-01T08:00:00.700') });
+  expect(order).toMatchObject({ totalAmount: 10.01, finalAmount: 2.68, items: [{ price: 3.33, quantity: 1.2345, subtotal: 4.12 }] });
+  const stored = Order.toJson(order);
+  expect(stored).toMatchObject({ cash_amount: 0, payment_status: 'paid', created_at: new Date('2026-03-01T08:00:00').getTime() / 1000, items: [{ is_gift: 1, discount_amount: 0 }] });
+  expect(Order.fromJson(stored)).toMatchObject({ orderNo: 'A1', items: [{ isGift: true, quantity: 1.2345 }] });
+});
+
+test('a damaged record costs only itself', () => {
+  const rows = [{ category_name: '水果' }, null, 'x', { name: '蔬菜', sort_order: '2' }];
+  expect(readList(rows, Category.fromJson, '分类')).toMatchObject([{ name: '水果', sortOrder: 0 }, { name: '蔬菜', sortOrder: 2 }]);
+});

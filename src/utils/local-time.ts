@@ -1,0 +1,7 @@
+/** Local date and time as ISO text without a zone, the way the till stores its times: 2026-03-01T14:05:09.250. */
+export function localTimeText(time = new Date()): string {
+  return new Date(time.getTime() - time.getTimezoneOffset() * 60_000).toISOString().slice(0, -1);
+}
+
+/** The local day: 2026-03-01. */
+export const localDateText = (time = new Date()): string => localTimeText(time).slice(0, 10);
