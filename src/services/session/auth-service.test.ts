@@ -1,0 +1,182 @@
+import dayjs from 'dayjs';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { Fault } from '../../../demo/control';
+import { demoCashier, demoMerchant, type DemoServer, startDemoServer } from '../../../demo/server';
+import { startTill, temporaryFolder } from '../../../test/till';
+import { database } from '../../database/database-helper';
+import { platform } from '../../platform';
+import { clearShared, shared } from '../../utils/registry';
+import { ApiService } from '../sync/api-service';
+import { afterLoginSteps } from './after-login';
+import { AuthService } from './auth-service';
+import { PermissionService } from './permission-service';
+
+const auth = (): AuthService => shared(AuthService);
+const loginAsOwner = (password: string = demoMerchant.password) => auth().loginWithPhone(demoMerchant.phone, password);
+const loginAsCashier = (password: string = demoCashier.password) => auth().loginWithEmployee(demoCashier.merchantId, demoCashier.employeeNo, password);
+
+async function openShop(): Promise<{ server: DemoServer; restart: () => Promise<void> }> {
+  const server = await startDemoServer();
+  const data = temporaryFolder();
+  let till = await startTill({ data, server: server.url });
+  const restart = async (): Promise<void> => {
+    clearShared();
+    await till.machine.release();
+    till = await startTill({ data, server: server.url });
+    await database().openLastMerchant();
+  };
+  return { server, restart };
+}
+
+/** As the download of the staff leaves them. */
+const storeCashier = () => database().insert('employees', { merchant_id: demoCashier.merchantId, employee_code: demoCashier.employeeNo, employee_name: demoCashier.name, login_account: '13900000000' });
+
+test('whoever logged in with the server works on without it, with the same rights, after a restart too', async () => {
+  const { server, restart } = await openShop();
+  expect(await loginAsOwner()).toEqual({ success: true, message: '登录成功' });
+  expect(auth().currentUser).toMatchObject({ merchantId: '100001', employeeId: '1001', userName: '老板', userType: 'merchant' });
+  expect(shared(PermissionService).canRefund).toBe(true);
+  await storeCashier();
+  expect(await loginAsCashier()).toEqual({ success: true, message: '登录成功' });
+  const rights = () => {
+    const { canRefund, canPrintOrder, canOrderDiscount } = shared(PermissionService);
+    return { canRefund, canPrintOrder, canOrderDiscount };
+  };
+  const cashierRights = { canRefund: false, canPrintOrder: true, canOrderDiscount: false };
+  expect(rights()).toEqual(cashierRights);
+
+  await server.control.goOffline();
+  await restart();
+  expect(await auth().checkLoginStatus()).toBe(true);
+  expect(auth().currentUser).toMatchObject({ merchantId: '100001', employeeId: '101', userName: demoCashier.name, userType: 'employee' });
+  expect(rights()).toEqual(cashierRights);
+
+  expect(await loginAsCashier('wrong!')).toEqual({ success: false, message: '商户ID、员工号或密码错误，或无离线登录凭据' });
+  expect(await loginAsOwner()).toEqual({ success: true, message: '离线登录成功' });
+  expect(auth()).toMatchObject({ isOfflineMode: true, loginEmployeeNo: null, currentEmployeeId: '1001' });
+  expect(await loginAsCashier()).toEqual({ success: true, message: '离线登录成功' });
+  expect(rights()).toEqual(cashierRights);
+  await restart();
+  expect(await auth().checkLoginStatus()).toBe(true);
+  expect(auth().userType).toBe('employee');
+});
+
+test('a merchant who never logged in here cannot without the server', async () => {
+  const { server } = await openShop();
+  server.control.fail('drop');
+  expect(await loginAsOwner()).toEqual({ success: false, message: '请先在线登录一次' });
+  expect(await loginAsCashier()).toEqual({ success: false, message: '本地数据不存在，请先在线登录一次' });
+  expect((await platform.sqlite.list()).map(({ file }) => file)).toEqual([]);
+});
+
+test('the server decides where it answers; where it says nothing sound, the till does', async () => {
+  const { server } = await openShop();
+  const { control } = server;
+  const log = vi.spyOn(console, 'log');
+  await loginAsOwner();
+  const offline = { success: true, message: '离线登录成功' };
+  const refused = (message: string) => ({ success: false, message });
+  const cases: [Fault, unknown][] = [
+    ['html', offline],
+    ['cut-json', offline],
+    ['lose-answer', offline],
+    [{ status: 500 }, offline],
+    [{ status: 200, body: '' }, offline],
+    [{ status: 200, body: { success: true, data: {} } }, offline],
+    [{ status: 200, body: { success: false, message: '账号已停用' } }, refused('账号已停用')],
+    [{ status: 401, body: '' }, refused('登录失败（HTTP 401）')],
+    [{ status: 200, body: `<br>Warning: x\n${JSON.stringify({ success: true, data: { merchant_id: 100001 } })}` }, { success: true, message: '登录成功' }],
+  ];
+  for (const [fault, expected] of cases) {
+    control.fail(fault, { path: '/merchants/login' });
+    expect(await loginAsOwner(), JSON.stringify(fault)).toEqual(expected);
+    control.heal();
+  }
+  expect(await loginAsOwner('wrong!')).toEqual(refused('手机号或密码错误'));
+  expect(log.mock.calls.join('\n')).not.toMatch(/token|123456/);
+});
+
+test('a login that fails leaves everything as it was', async () => {
+  const { server, restart } = await openShop();
+  server.control.openShop({ merchantId: 'shop-a', phone: '13700000000', password: 'abcdef', name: '甲店' });
+  const here = () => [auth().currentMerchantIdStr, database().currentMerchantIdStr, platform.preferences.getString('last_login_merchant_id')];
+  expect(await auth().loginWithPhone('13700000000', 'abcdef')).toEqual({ success: true, message: '登录成功' });
+  expect([...here(), auth().currentMerchantId]).toEqual(['shop-a', 'shop-a', 'shop-a', null]);
+  await loginAsOwner();
+  await server.control.goOffline();
+  for (const merchantId of ['shop-a', '999', '../x']) {
+    expect(await auth().loginWithEmployee(merchantId, '5', 'abcdef')).toMatchObject({ success: false });
+    expect(here()).toEqual(['100001', '100001', '100001']);
+  }
+  expect(await database().query('SELECT login_account FROM local_employees')).toEqual([{ login_account: demoMerchant.phone }]);
+
+  clearShared();
+  expect(await auth().loginWithEmployee('shop-a', '5', 'abcdef')).toMatchObject({ success: false });
+  expect(here()).toEqual([null, null, '100001']);
+  await restart();
+  expect(await auth().checkLoginStatus()).toBe(true);
+  expect(here()).toEqual(['100001', '100001', '100001']);
+});
+
+test('the owner may log in without the server for seven days, with an account that is the owner\'s', async () => {
+  const { server } = await openShop();
+  await loginAsCashier();
+  await loginAsOwner();
+  await server.control.goOffline();
+  const loginDaysLater = async (days: number) => {
+    await database().execute('UPDATE local_employees SET last_login_time = ?', [dayjs().subtract(days, 'day').format('YYYY-MM-DDTHH:mm:ss.SSS')]);
+    return (await loginAsOwner()).message;
+  };
+  expect([await loginDaysLater(7), await loginDaysLater(8)]).toEqual(['离线登录成功', '离线凭据已过期（超过7天），请联网登录']);
+  expect(await loginAsCashier()).toMatchObject({ success: true });
+  expect(await auth().loginWithPhone('100001-101', demoCashier.password)).toMatchObject({ success: false });
+  expect(auth().userType).toBe('employee');
+});
+
+test('a second login waits outside until the first has gone its whole way', async () => {
+  await openShop();
+  const first = loginAsOwner();
+  expect(await loginAsCashier()).toMatchObject({ success: false });
+  expect(await first).toMatchObject({ success: true });
+  expect(auth().userType).toBe('phone');
+  expect(await loginAsCashier()).toMatchObject({ success: true });
+});
+
+test('after a refused token the next start asks for a login, which works without the server too', async () => {
+  const { server, restart } = await openShop();
+  await loginAsOwner();
+  server.control.expireTokens();
+  await expect(new ApiService().get('/backend/merchant-backend/api/products.php')).rejects.toThrow('未授权，请重新登录');
+  await server.control.goOffline();
+  await restart();
+  expect([await auth().checkLoginStatus(), auth().currentUser]).toEqual([false, null]);
+  expect(await loginAsOwner()).toEqual({ success: true, message: '离线登录成功' });
+  await restart();
+  expect([await auth().checkLoginStatus(), auth().isOfflineMode]).toEqual([true, true]);
+});
+
+test('logging out forgets the login', async () => {
+  const { restart } = await openShop();
+  await loginAsOwner();
+  expect(await auth().getEmployees()).toMatchObject({ success: true });
+  expect(await auth().getCurrentUser()).toEqual({ id: '1001', name: demoMerchant.name, userType: 'phone', merchantId: 100001 });
+  await auth().logout();
+  expect(auth()).toMatchObject({ isLoggedIn: false, currentUser: null, currentMerchantIdStr: null });
+  expect(await auth().getEmployees()).toEqual({ success: false, message: '未登录' });
+  await restart();
+  expect(await auth().checkLoginStatus()).toBe(false);
+});
+
+test('what follows a login begins after it, with the server only where it needs it', async () => {
+  const { server } = await openShop();
+  const taken: string[] = [];
+  const step = (name: string, delay: number, offline: boolean) => ({ name, delay, offline, run: async () => taken.push(name) });
+  afterLoginSteps.push(step('caches', 0, true), step('push', 10, false));
+  onTestFinished(() => void afterLoginSteps.splice(0));
+  await loginAsOwner();
+  await vi.waitFor(() => expect(taken).toEqual(['caches', 'push']));
+  await server.control.goOffline();
+  await loginAsOwner();
+  await new Promise((resolve) => setTimeout(resolve, 30));
+  expect(taken).toEqual(['caches', 'push', 'caches']);
+});

@@ -1,0 +1,175 @@
+import { makeAutoObservable, observableRef } from 'mobx';
+import { S } from '../../l10n/localization-service';
+import { type PermissionModel, UserModel } from '../../models/user-model';
+import type { JsonObject } from '../../utils/json';
+import { shared } from '../../utils/registry';
+import { DeviceService } from '../device/device-service';
+import { startAfterLoginSteps } from './after-login';
+import { startDataLayer } from './data-layer';
+import { fetchEmployees } from './employee-list';
+import { loadPermissions } from './employee-permissions';
+import { describeLoginError } from './login-errors';
+import { openSession } from './login-roads';
+import { loginOfflineWithEmployee, loginOfflineWithPhone } from './offline-login';
+import { loginOnlineWithEmployee, loginOnlineWithPhone } from './online-login';
+import { LoginRefused, ownerId, type Session } from './session';
+import { type LoginType, StorageService } from './storage-service';
+
+export interface AuthResult {
+  success: boolean;
+  /** For the user. */
+  message: string;
+}
+
+/** Who works at the till: logs in with the server or, without it, with what the last such login left. */
+export class AuthService {
+  static readonly describeLoginError = describeLoginError;
+
+  /** A login is under way, from its first step until the till is ready. */
+  isBusy = false;
+  private session: Session | null = null;
+  private callOffSteps: () => void = () => undefined;
+
+  constructor() {
+    makeAutoObservable<this, 'session' | 'callOffSteps'>(this, { session: observableRef, callOffSteps: false }, { deep: false });
+  }
+
+  get isLoggedIn(): boolean {
+    return this.session !== null;
+  }
+
+  get isOfflineMode(): boolean {
+    return this.session?.offline ?? false;
+  }
+
+  get userId(): string | null {
+    return this.session?.userId ?? null;
+  }
+
+  get userType(): LoginType | null {
+    return this.session?.userType ?? null;
+  }
+
+  get currentMerchantIdStr(): string | null {
+    return this.session?.merchantId ?? null;
+  }
+
+  /** Null when the id is not a number. */
+  get currentMerchantId(): number | null {
+    return wholeNumber(this.currentMerchantIdStr);
+  }
+
+  get userName(): string | null {
+    return this.session?.userName ?? null;
+  }
+
+  get token(): string | null {
+    return this.session?.token ?? null;
+  }
+
+  get permissions(): PermissionModel | null {
+    return this.session?.permissions ?? null;
+  }
+
+  get loginEmployeeNo(): string | null {
+    return this.session?.employeeNo ?? null;
+  }
+
+  /** The operator written into orders and receipts. */
+  get currentEmployeeId(): string | null {
+    return this.userType === 'employee' ? this.loginEmployeeNo || this.userId : ownerId;
+  }
+
+  get currentEmployeeName(): string | null {
+    return this.userType === 'employee' ? this.userName : '老板';
+  }
+
+  get currentUser(): UserModel | null {
+    if (!this.session) return null;
+    const { merchantId, userName, token, permissions } = this.session;
+    return this.userType === 'employee'
+      ? new UserModel(merchantId, this.currentEmployeeId, userName || '用户', token, 'employee', permissions)
+      : new UserModel(merchantId, ownerId, '老板', token, 'merchant');
+  }
+
+  loginWithPhone(phone: string, password: string): Promise<AuthResult> {
+    return this.login(
+      () => loginOnlineWithPhone(phone, password),
+      () => loginOfflineWithPhone(phone, password),
+    );
+  }
+
+  loginWithEmployee(merchantId: string, employeeNo: string, password: string): Promise<AuthResult> {
+    return this.login(
+      () => loginOnlineWithEmployee(merchantId, employeeNo, password),
+      () => loginOfflineWithEmployee(merchantId, employeeNo, password),
+    );
+  }
+
+  /** Brings back who was logged in when the program ended. */
+  async checkLoginStatus(): Promise<boolean> {
+    if (this.isLoggedIn || this.isBusy) return this.isLoggedIn;
+    const storage = shared(StorageService);
+    const user = await storage.getUser();
+    if (!user?.merchant_id || (await storage.isLoginExpired())) return false;
+    const { user_id: userId, user_type: userType, merchant_id: merchantId, user_name: userName, token } = user;
+    const isEmployee = userType === 'employee';
+    const permissions = isEmployee ? await loadPermissions(userId) : null;
+    const session = { offline: !token, userId, userType, merchantId, userName, token, permissions, employeeNo: isEmployee ? userId : null };
+    this.begin(session);
+    this.startSteps(session);
+    return true;
+  }
+
+  async logout(): Promise<void> {
+    shared(DeviceService).stopHeartbeat();
+    await shared(StorageService).clearUser();
+    this.callOffSteps();
+    this.session = null;
+  }
+
+  async getCurrentUser(): Promise<{ id: string; name: string; userType: LoginType; merchantId: number | null } | null> {
+    const user = await shared(StorageService).getUser();
+    return user && { id: user.user_id, name: user.user_name, userType: user.user_type, merchantId: wholeNumber(user.merchant_id) };
+  }
+
+  /** The merchant's staff, as the server answers it. */
+  async getEmployees(): Promise<JsonObject> {
+    return this.session ? fetchEmployees(this.session) : { success: false, message: '未登录' };
+  }
+
+  dispose(): void {
+    this.callOffSteps();
+  }
+
+  /** One login at a time: a second one finds the door closed until the first has gone its whole way. */
+  private async login(online: () => Promise<Session>, offline: () => Promise<Session>): Promise<AuthResult> {
+    if (this.isBusy) return { success: false, message: S('login.in_progress') };
+    this.isBusy = true;
+    try {
+      const session = await openSession(online, offline);
+      this.begin(session);
+      if (!session.offline) void shared(DeviceService).registerDevice(session.merchantId, session.userName);
+      if (await startDataLayer(session)) this.startSteps(session);
+      return { success: true, message: session.offline ? '离线登录成功' : '登录成功' };
+    } catch (error) {
+      if (error instanceof LoginRefused) return { success: false, message: error.message };
+      throw error;
+    } finally {
+      this.isBusy = false;
+    }
+  }
+
+  private begin(session: Session): void {
+    this.callOffSteps();
+    this.session = session;
+    console.log(`✅ 已登录: 商户 ${session.merchantId}, 操作员 ${this.currentEmployeeId}${session.offline ? '（离线）' : ''}`);
+    if (!session.offline) shared(DeviceService).startHeartbeat(session.merchantId);
+  }
+
+  private startSteps(session: Session): void {
+    if (this.session === session) this.callOffSteps = startAfterLoginSteps(session);
+  }
+}
+
+const wholeNumber = (text: string | null): number | null => (text && /^\d+$/.test(text) ? Number(text) : null);

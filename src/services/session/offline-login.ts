@@ -1,0 +1,43 @@
+import { database } from '../../database/database-helper';
+import { platform } from '../../platform';
+import { debugLog } from '../../utils/debug-logger';
+import { shared } from '../../utils/registry';
+import { loadPermissions } from './employee-permissions';
+import { LoginRefused, ownerId, type Session } from './session';
+import { StorageService } from './storage-service';
+
+const day = 86_400_000;
+const ownerTrustedFor = 7;
+
+export async function loginOfflineWithPhone(phone: string, password: string): Promise<Session> {
+  if (!platform.preferences.has('last_login_merchant_id')) throw new LoginRefused('请先在线登录一次');
+  await enter(() => database().openLastMerchant());
+  const storage = shared(StorageService);
+  const user = await storage.verifyCredentials(phone, password);
+  if (user?.user_type !== 'phone') throw new LoginRefused('手机号或密码错误，或无离线登录凭据');
+  const age = Math.floor((Date.now() - Date.parse(user.last_login_time ?? '')) / day);
+  if (age > ownerTrustedFor) throw new LoginRefused('离线凭据已过期（超过7天），请联网登录');
+  await storage.saveOfflineLogin(phone, 'phone');
+  const { merchant_id: merchantId, merchant_name: userName, token } = user;
+  return { offline: true, userId: ownerId, userType: 'phone', merchantId, userName, token, permissions: null, employeeNo: null };
+}
+
+export async function loginOfflineWithEmployee(merchantId: string, employeeNo: string, password: string): Promise<Session> {
+  await enter(() => database().returnToMerchant(merchantId));
+  const storage = shared(StorageService);
+  const loginAccount = `${merchantId}-${employeeNo}`;
+  const user = await storage.verifyCredentials(loginAccount, password);
+  if (!user) throw new LoginRefused('商户ID、员工号或密码错误，或无离线登录凭据');
+  await storage.saveOfflineLogin(loginAccount, 'employee');
+  const { user_id: userId, merchant_name: userName, token } = user;
+  return { offline: true, userId, userType: 'employee', merchantId, userName, token, permissions: await loadPermissions(employeeNo), employeeNo };
+}
+
+async function enter(switchDatabase: () => Promise<void>): Promise<void> {
+  try {
+    await switchDatabase();
+  } catch (error) {
+    debugLog(`⚠️ [离线登录] ${String(error)}`);
+    throw new LoginRefused('本地数据不存在，请先在线登录一次');
+  }
+}

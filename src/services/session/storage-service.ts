@@ -1,0 +1,248 @@
+import dayjs from 'dayjs';
+import { database } from '../../database/database-helper';
+import type { Executor } from '../../database/executor';
+import { debugLog } from '../../utils/debug-logger';
+import { readToken, removeTokens, saveTokens } from './login-tokens';
+import { digestPassword, isOutdated, matchesDigest } from './password-digest';
+
+/** How somebody logs in: the owner by phone, an employee by number. */
+export type LoginType = 'phone' | 'employee';
+
+export interface StoredUser {
+  user_id: string;
+  merchant_id: string;
+  merchant_name: string;
+  user_name: string;
+  user_type: LoginType;
+  token: string;
+  refresh_token: string | null;
+  /** When the open shift began, as local date and time. */
+  last_login_time: string | null;
+}
+
+export interface Credentials {
+  merchantId: string;
+  userName?: string | null;
+  password: string;
+  /** Goes on with the shift that the account has open; otherwise one begins now. */
+  keepShift: boolean;
+  token: string;
+  userType: LoginType;
+  /** The phone, or the merchant id, "-" and the employee number. */
+  loginAccount: string;
+  refreshToken?: string;
+}
+
+export interface ShiftInfo {
+  lastLoginTime: Date;
+  lastLoginTimeStr: string;
+  cashierName: string;
+  orderCount: number;
+  totalSales: number;
+  /** Whole hours since the shift began. */
+  hoursDiff: number;
+}
+
+interface LocalEmployee {
+  id: number;
+  merchant_id: number | string;
+  employee_code: string;
+  employee_name: string;
+  password_hash: string;
+  role: string;
+  last_login_time: string | null;
+}
+
+const minute = 60_000;
+const hour = 60 * minute;
+/** A shift that began so many hours ago was forgotten: nobody goes on with it. */
+const longestShift = 25;
+
+/** The login data and settings that lie in the merchant's own database file: another merchant, another store. */
+export class StorageService {
+  private changes: Promise<unknown> = Promise.resolve();
+
+  async getSetting(key: string): Promise<string | null> {
+    const connection = await database().database();
+    try {
+      const [row] = await connection.query<{ value: string }>('SELECT value FROM app_settings WHERE "key" = ?', [key]);
+      return row?.value ?? null;
+    } catch (error) {
+      debugLog(`❌ 读取设置失败: ${String(error)}`);
+      return null;
+    }
+  }
+
+  async saveSetting(key: string, value: string): Promise<void> {
+    const connection = await database().database();
+    await writeSetting(connection, key, value).catch((error: unknown) => debugLog(`❌ 保存设置失败: ${String(error)}`));
+  }
+
+  async getToken(): Promise<string | null> {
+    return (await readToken(await database().database(), 'auth_token')) || null;
+  }
+
+  /** Whoever logged in last. */
+  async getUser(): Promise<StoredUser | null> {
+    const row = await lastEmployee();
+    return row && this.userOf(row, row.role === 'owner' ? '1001' : employeeNumber(row.employee_code));
+  }
+
+  async getMerchantId(): Promise<string | null> {
+    const row = await lastEmployee();
+    return row && String(row.merchant_id);
+  }
+
+  /** Forgets everybody who could log in here, and the tokens. */
+  clearUser(): Promise<void> {
+    return this.inTurn(async () => {
+      const connection = await database().database();
+      await connection.delete('local_employees', '1');
+      await removeTokens(connection).catch((error: unknown) => debugLog(`❌ 清除Token失败: ${String(error)}`));
+    });
+  }
+
+  saveUserCredentials(credentials: Credentials): Promise<void> {
+    return this.inTurn(async () => {
+      const { merchantId, userName, password, keepShift, token, refreshToken = '', userType, loginAccount } = credentials;
+      const connection = await database().database();
+      const digest = await digestPassword(password);
+      await connection.transaction('save credentials', async (txn) => {
+        await writeLogin(txn, loginAccount, userType);
+        const [earlier] = await txn.query<LocalEmployee>('SELECT * FROM local_employees WHERE login_account = ? AND last_login_time IS NOT NULL', [loginAccount]);
+        const now = dayjs().startOf('second').format('YYYY-MM-DDTHH:mm:ss.SSS');
+        await txn.delete('local_employees', 'login_account = ?', [loginAccount]);
+        await txn.insert('local_employees', {
+          login_account: loginAccount,
+          password_hash: digest,
+          merchant_id: merchantId,
+          employee_name: userName ?? '商户',
+          employee_code: loginAccount,
+          role: userType === 'employee' ? 'cashier' : 'owner',
+          permissions: null,
+          status: 1,
+          last_login_time: keepShift && earlier ? earlier.last_login_time : now,
+          last_sync_time: now,
+        });
+      });
+      if (token) await saveTokens(connection, { auth_token: token, refresh_token: refreshToken });
+    });
+  }
+
+  /** The user whose account and password these are, as far as they have logged in here with the server before. */
+  async verifyCredentials(loginAccount: string, password: string): Promise<StoredUser | null> {
+    try {
+      const [row] = await database().query<LocalEmployee>('SELECT * FROM local_employees WHERE login_account = ?', [loginAccount]);
+      if (!row || !(await matchesDigest(password, row.password_hash))) return null;
+      if (isOutdated(row.password_hash)) await strengthen(row, password);
+      return await this.userOf(row, String(row.merchant_id));
+    } catch (error) {
+      debugLog(`❌ 验证离线凭据失败: ${String(error)}`);
+      return null;
+    }
+  }
+
+  /** Notes who has logged in without the server, so that a restart brings back the same person. */
+  saveOfflineLogin(loginAccount: string, userType: LoginType): Promise<void> {
+    return this.inTurn(() => database().transaction('save login', (txn) => writeLogin(txn, loginAccount, userType)));
+  }
+
+  /**
+   * The server has refused the token that a request carried. The next start then asks for a login, for which the
+   * stored accounts stay: without the server nobody could open the shop otherwise. Nothing happens when somebody
+   * has logged in anew since.
+   */
+  expireLogin(refusedToken: string | null): Promise<void> {
+    return this.inTurn(async () => {
+      if ((await this.getToken()) !== refusedToken) return;
+      const connection = await database().database();
+      await removeTokens(connection);
+      await writeSetting(connection, 'login_expired', '1');
+    });
+  }
+
+  async isLoginExpired(): Promise<boolean> {
+    return (await this.getSetting('login_expired')) !== null;
+  }
+
+  /** The shift that whoever logs in now may go on with. */
+  async getLastShiftInfo(): Promise<ShiftInfo | null> {
+    try {
+      const [shift] = await database().query<LocalEmployee>('SELECT * FROM local_employees ORDER BY last_login_time DESC LIMIT 1');
+      if (!shift?.last_login_time) return null;
+      const now = Date.now();
+      const lastLoginTime = new Date(shift.last_login_time);
+      const length = now - lastLoginTime.getTime();
+      const hoursDiff = Math.floor(length / hour);
+      if (!(length >= minute && hoursDiff < longestShift)) return null;
+      const [sales] = await database().query<{ order_count: number; total_sales: number }>(
+        `SELECT COUNT(*) AS order_count, COALESCE(SUM(final_amount), 0) AS total_sales FROM orders
+         WHERE created_at >= ? AND created_at < ? AND payment_status IN ('paid', 'refunded')`,
+        [wholeSeconds(lastLoginTime.getTime()), wholeSeconds(now)],
+      );
+      return {
+        lastLoginTime,
+        lastLoginTimeStr: shift.last_login_time,
+        cashierName: shift.employee_name ?? '未知',
+        orderCount: sales!.order_count,
+        totalSales: sales!.total_sales,
+        hoursDiff,
+      };
+    } catch (error) {
+      debugLog(`❌ 读取上一班次失败: ${String(error)}`);
+      return null;
+    }
+  }
+
+  private async userOf(row: LocalEmployee, userId: string): Promise<StoredUser> {
+    const connection = await database().database();
+    return {
+      user_id: userId,
+      merchant_id: String(row.merchant_id),
+      merchant_name: row.employee_name,
+      user_name: row.employee_name,
+      user_type: row.role === 'owner' ? 'phone' : 'employee',
+      token: (await readToken(connection, 'auth_token')) ?? '',
+      refresh_token: await readToken(connection, 'refresh_token'),
+      last_login_time: row.last_login_time,
+    };
+  }
+
+  /** What changes the stored login comes one after another: a refusal must not meet a login half way. */
+  private inTurn<T>(work: () => Promise<T>): Promise<T> {
+    const done = this.changes.then(work);
+    this.changes = done.catch(() => undefined);
+    return done;
+  }
+}
+
+/** The account of the last login; where that is not known, the one with the newest shift. */
+async function lastEmployee(): Promise<LocalEmployee | null> {
+  const [row] = await database().query<LocalEmployee>(
+    `SELECT * FROM local_employees
+     ORDER BY login_account = (SELECT value FROM app_settings WHERE "key" = 'login_username') DESC, last_login_time DESC, id DESC
+     LIMIT 1`,
+  );
+  return row ?? null;
+}
+
+async function writeSetting(executor: Executor, key: string, value: string): Promise<void> {
+  await executor.insert('app_settings', { key, value, updated_at: wholeSeconds(Date.now()) }, 'replace');
+}
+
+async function writeLogin(txn: Executor, loginAccount: string, userType: LoginType): Promise<void> {
+  await writeSetting(txn, 'login_username', loginAccount);
+  await writeSetting(txn, 'login_user_type', userType);
+  await txn.delete('app_settings', `"key" = 'login_expired'`);
+}
+
+async function strengthen({ id }: LocalEmployee, password: string): Promise<void> {
+  const digest = await digestPassword(password);
+  await database()
+    .update('local_employees', { password_hash: digest }, 'id = ?', [id])
+    .catch((error: unknown) => debugLog(`⚠️ 更新密码摘要失败: ${String(error)}`));
+}
+
+const employeeNumber = (code: string): string => code.slice(code.lastIndexOf('-') + 1) || '1001';
+
+const wholeSeconds = (milliseconds: number): number => Math.floor(milliseconds / 1000);
