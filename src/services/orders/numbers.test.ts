@@ -1,0 +1,31 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { startTill } from '../../../test/till';
+import { database } from '../../database/database-helper';
+import { DailySerialService } from './daily-serial-service';
+import { OrderNumberGenerator } from './order-number-generator';
+
+beforeEach(async () => {
+  await startTill();
+  return () => vi.restoreAllMocks();
+});
+
+test('a number that has been sold under is not given again, after a restart neither', async () => {
+  vi.useFakeTimers({ now: new Date(2025, 2, 2, 13, 5, 9), toFake: ['Date'] });
+  const draws = [0.0042, 0.0042, 0.5];
+  vi.spyOn(Math, 'random').mockImplementation(() => draws.shift() ?? 0.0042);
+  await database().insert('orders', { order_no: '202503021305090042' });
+  const numbers = new OrderNumberGenerator();
+  await numbers.rememberStoredNumbers();
+  expect(numbers.generate()).toBe('202503021305095000');
+  expect(() => numbers.generate()).toThrow('生成订单号失败');
+  vi.useRealTimers();
+});
+
+test('sales of a day are counted from one, two at a time too', async () => {
+  const serials = new DailySerialService();
+  vi.useFakeTimers({ now: new Date(2025, 2, 2, 23, 59), toFake: ['Date'] });
+  expect(await Promise.all([serials.next(), serials.next()])).toEqual([1, 2]);
+  vi.setSystemTime(new Date(2025, 2, 3, 0, 1));
+  expect(serials.format(await serials.next())).toBe('0001');
+  vi.useRealTimers();
+});

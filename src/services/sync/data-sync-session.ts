@@ -1,0 +1,120 @@
+import { makeAutoObservable, observable } from 'mobx';
+import { database } from '../../database/database-helper';
+import { debugLog } from '../../utils/debug-logger';
+import { shared } from '../../utils/registry';
+import { DataSyncService } from './data-sync-service';
+import { type DataSyncType, dataSyncTypes, type SyncProgress } from './data-sync-type';
+import type { SyncRun } from './sync-run';
+import { SyncManager, type SyncRefusal } from './sync-manager';
+
+export type SyncPhase = 'preparing' | 'uploading' | 'downloading' | 'completed' | 'incomplete' | 'failed';
+
+const refusals: Readonly<Record<SyncRefusal, string>> = {
+  busy: '另一项同步仍在进行，请稍后重试',
+  offline: '网络离线，无法同步',
+  'no-merchant': '无法获取商户ID，请重新登录',
+};
+
+/** A phase that makes no progress for so long is given up. */
+const patience = { uploading: 180_000, downloading: 300_000 } as const;
+
+/** How many types count as the whole of a phase until the phase has ended. */
+const typesExpected = 15;
+
+/** The exchange of all data that a cashier watches, after a login or on demand. */
+export class DataSyncSession {
+  phase: SyncPhase = 'preparing';
+  errorMessage = '';
+  currentType = '';
+  readonly upload = observable.map<string, SyncProgress>({}, { deep: false });
+  readonly download = observable.map<string, SyncProgress>({}, { deep: false });
+  private run: SyncRun | null = null;
+  private stalled: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(private readonly merchantId: number) {
+    makeAutoObservable<this, 'run' | 'stalled' | 'merchantId'>(this, { run: false, stalled: false, merchantId: false, upload: false, download: false }, { deep: false });
+  }
+
+  /** Ends in `completed`, in `incomplete` when single types failed, or in `failed`; it never throws. */
+  async start(): Promise<void> {
+    this.phase = 'preparing';
+    this.errorMessage = '';
+    this.upload.clear();
+    this.download.clear();
+    try {
+      await this.prepareDatabase();
+      const outcome = await shared(SyncManager).exclusive('full', (run) => this.exchange(run), { wait: 60_000 });
+      if ('refusal' in outcome) throw new Error(refusals[outcome.refusal]);
+      this.phase = outcome.result.length ? 'incomplete' : 'completed';
+    } catch (error) {
+      this.errorMessage ||= error instanceof Error ? error.message : String(error);
+      this.phase = 'failed';
+      debugLog(`❌ [同步] ${this.errorMessage}`);
+    } finally {
+      clearTimeout(this.stalled);
+    }
+  }
+
+  /** The cashier goes on without it: the run ends at its next step. */
+  stop(): void {
+    clearTimeout(this.stalled);
+    this.run?.cancel();
+  }
+
+  /** From 0 to 1: either phase is half of it. */
+  get ratio(): number {
+    const done = (progress: ReadonlyMap<string, SyncProgress>): number =>
+      0.5 * Math.min(1, [...progress.values()].filter(({ isCompleted }) => isCompleted).length / typesExpected);
+    if (this.phase === 'uploading') return done(this.upload);
+    if (this.phase === 'downloading') return 0.5 + done(this.download);
+    return this.phase === 'completed' || this.phase === 'incomplete' ? 1 : 0;
+  }
+
+  private async prepareDatabase(): Promise<void> {
+    try {
+      if (database().currentMerchantIdInt !== this.merchantId) await database().switchToMerchant(this.merchantId);
+      await database().initialize();
+      await database().execute(
+        `INSERT INTO local_config ("key", value) VALUES ('merchant_id', ?) ON CONFLICT("key") DO UPDATE SET value = excluded.value`,
+        [String(this.merchantId)],
+      );
+    } catch (error) {
+      const hints = '请检查：\n1. 磁盘空间是否充足\n2. 是否有写入权限\n3. 数据库文件是否被占用';
+      throw new Error(`数据库准备失败: ${error instanceof Error ? error.message : String(error)}\n\n${hints}`, { cause: error });
+    }
+  }
+
+  private async exchange(run: SyncRun): Promise<DataSyncType[]> {
+    this.run = run;
+    this.enter('uploading');
+    await new DataSyncService((progress) => this.show('uploading', progress)).uploadAllData(run);
+    this.enter('downloading');
+    const { failed } = await new DataSyncService((progress) => this.show('downloading', progress)).downloadAllData(run);
+    return failed;
+  }
+
+  private enter(phase: 'uploading' | 'downloading'): void {
+    this.phase = phase;
+    this.waitForProgress(phase);
+  }
+
+  private show(phase: 'uploading' | 'downloading', progress: SyncProgress): void {
+    (phase === 'uploading' ? this.upload : this.download).set(progress.type, progress);
+    this.currentType = progress.typeName;
+    this.waitForProgress(phase);
+  }
+
+  private waitForProgress(phase: 'uploading' | 'downloading'): void {
+    clearTimeout(this.stalled);
+    this.stalled = setTimeout(() => {
+      this.errorMessage = phase === 'uploading' ? '上传数据超时' : '下载数据超时';
+      this.run?.cancel();
+    }, patience[phase]);
+  }
+}
+
+/** The types of a phase as they are listed: in their fixed order, without those that had nothing to do. */
+export function listedProgress(progress: ReadonlyMap<string, SyncProgress>): { succeeded: SyncProgress[]; failed: SyncProgress[] } {
+  const entries = dataSyncTypes.map(({ name }) => progress.get(name)).filter((entry) => entry !== undefined);
+  return { succeeded: entries.filter(({ hasError, total }) => !hasError && total > 0), failed: entries.filter(({ hasError }) => hasError) };
+}

@@ -1,0 +1,81 @@
+import type { Executor, Values } from '../../../database/executor';
+import { localTimeText } from '../../../utils/local-time';
+import type { SyncRun } from '../sync-run';
+import type { ServerRow } from './page-reader';
+import type { Draft, SaveRule, SaveRules } from './save-rule';
+
+const integer = (value: unknown): number | null => {
+  const number = typeof value === 'string' && value.trim() ? Number(value) : value;
+  return Number.isInteger(number) ? (number as number) : null;
+};
+
+/** An empty list limits nothing, which the till stores as no value. */
+function timesCardFields(row: Draft): void {
+  for (const name of ['applicable_products', 'service_items', 'member_level_limit']) {
+    if (Array.isArray(row[name]) && !(row[name] as unknown[]).length) row[name] = null;
+  }
+}
+
+function memberCouponFields(row: Draft): void {
+  if (row.couponId !== undefined) row.coupon_id = row.couponId;
+  if (row.templateId !== undefined) row.template_id = row.templateId;
+  delete row.couponId;
+  delete row.templateId;
+  row.title ??= row.coupon_name ?? '优惠券';
+  const defaults: Draft = { template_id: 0, member_id: 0, coupon_code: '', rule_config: '', valid_start: '', valid_end: '', status: 'unused', source: 'pos' };
+  for (const [name, value] of Object.entries(defaults)) row[name] ??= value;
+}
+
+function promotionFields(row: Draft): void {
+  row.promotion_rule ??= '{}';
+}
+
+/** What a package gives away is listed inside it; the till keeps it in a table of its own. */
+async function saveGifts(run: SyncRun, packages: readonly ServerRow[]): Promise<void> {
+  for (const { id, gift_products: gifts } of packages) {
+    const packageId = integer(id);
+    if (packageId === null || !Array.isArray(gifts)) continue;
+    await run.connection.transaction('recharge gifts', async (txn) => {
+      await txn.delete('member_recharge_gift_products', 'recharge_config_id = ? AND (merchant_id = ? OR CAST(merchant_id AS INTEGER) = ?)', [
+        packageId,
+        String(run.merchantId),
+        run.merchantId,
+      ]);
+      for (const gift of gifts as ServerRow[]) {
+        const productId = integer(gift?.product_id);
+        if (productId !== null) await txn.insert('member_recharge_gift_products', await giftRow(txn, run.merchantId, packageId, productId, gift));
+      }
+    });
+  }
+}
+
+async function giftRow(txn: Executor, merchantId: number, packageId: number, productId: number, gift: ServerRow): Promise<Values> {
+  const barcode = String(gift.barcode ?? '').trim() || (await barcodeOf(txn, productId));
+  return {
+    merchant_id: merchantId,
+    recharge_config_id: packageId,
+    product_id: productId,
+    barcode,
+    product_name: String(gift.product_name ?? ''),
+    quantity: integer(gift.quantity) ?? 1,
+    limit_type: String(gift.limit_type ?? 'none'),
+    limit_quantity: integer(gift.limit_quantity) ?? 0,
+    valid_days: integer(gift.valid_days) ?? 365,
+    status: 'active',
+    created_at: localTimeText(),
+  };
+}
+
+async function barcodeOf(txn: Executor, productId: number): Promise<string> {
+  const [product] = await txn.query('SELECT barcode FROM products WHERE id = ?', [productId]);
+  return String(product?.barcode ?? '').trim();
+}
+
+const memberCoupons: SaveRule = { key: 'coupon_id', fields: memberCouponFields };
+
+export const marketingRules: SaveRules = {
+  rechargePackages: { afterwards: saveGifts },
+  timesCardConfig: { fields: timesCardFields },
+  memberCoupons,
+  promotions: { fields: promotionFields },
+};

@@ -1,0 +1,81 @@
+import type { Executor } from '../../../database/executor';
+import type { Draft, SaveRule, SaveRules, Slice } from './save-rule';
+
+/** A member without a phone is filed under the card, so that the phone stays a name for one member. */
+function memberFields(row: Draft): void {
+  if (!row.phone) row.phone = `WX_${String(row.member_no || row.id)}`;
+}
+
+/** Members whose money or points moved here, in a way that the server has not heard of. */
+async function membersWithUnsentMoney(txn: Executor, ids: readonly number[]): Promise<number[]> {
+  const rows = await txn.query<{ id: number }>(
+    `SELECT DISTINCT CAST(json_extract(data, '$.member_id') AS INTEGER) AS id FROM sync_queue
+     WHERE table_name IN ('balance_details', 'member_recharge_records', 'orders') AND json_valid(data)
+       AND CAST(json_extract(data, '$.member_id') AS INTEGER) IN (${ids.map(() => '?').join(', ')})`,
+    ids,
+  );
+  return rows.map(({ id }) => id);
+}
+
+interface Level {
+  id: number;
+  level_code: string | null;
+  min_points: number | null;
+  is_default: number | null;
+}
+
+async function completeMembers(slice: Slice, txn: Executor): Promise<void> {
+  await completeLevels(slice, txn);
+  await keepDeletions(slice, txn);
+}
+
+/** Prices depend on the level: a member without a known one gets the level of its code, else the shop's first. */
+async function completeLevels({ drafts }: Slice, txn: Executor): Promise<void> {
+  const levels = await txn.query<Level>('SELECT id, level_code, min_points, is_default FROM member_levels ORDER BY id');
+  if (!levels.length) return;
+  const known = new Set(levels.map(({ id }) => id));
+  const byCode = new Map(levels.map(({ id, level_code: code }) => [code, id]));
+  const lowest = levels.reduce((one, other) => ((other.min_points ?? 0) < (one.min_points ?? 0) ? other : one));
+  const usual = levels.find(({ is_default }) => is_default === 1) ?? lowest;
+  for (const draft of drafts.values()) {
+    if (!('level_id' in draft) || known.has(Number(draft.level_id))) continue;
+    draft.level_id = byCode.get(String(draft.member_level ?? '').trim()) ?? usual.id;
+  }
+}
+
+/** A member who was deleted here stays deleted unless the server's record is the newer one. */
+async function keepDeletions({ drafts }: Slice, txn: Executor): Promise<void> {
+  const ids = [...drafts.keys()];
+  const deleted = await txn.query<{ id: number; updated_at: unknown }>(
+    `SELECT id, updated_at FROM members WHERE status = 0 AND id IN (${ids.map(() => '?').join(', ')})`,
+    ids,
+  );
+  for (const { id, updated_at: here } of deleted) {
+    const draft = drafts.get(id)!;
+    const there = draft.updated_at;
+    const comparable = Number.isInteger(Number(here)) && Number.isInteger(Number(there)) && there != null;
+    if (Number(draft.status) === 1 && comparable && Number(here) >= Number(there)) draft.status = 0;
+  }
+}
+
+const members: SaveRule = {
+  fields: memberFields,
+  sameBy: ['phone', 'member_no'],
+  protects: 'record',
+  alsoUnsent: membersWithUnsentMoney,
+  merge: completeMembers,
+  mayGo: ({ status, member_no: card }) => status === 1 && !!card,
+};
+
+function consumptionFields(row: Draft): void {
+  row.card_id ??= row.member_times_card_id;
+}
+
+export const memberRules: SaveRules = {
+  members,
+  memberLevels: { protects: 'record', sameBy: ['level_code'] },
+  memberPointsSettings: { single: true },
+  memberSettings: { single: true },
+  balanceDetails: { protects: 'record', absent: 'keep' },
+  timesCardConsumption: { fields: consumptionFields, protects: 'record' },
+};

@@ -1,0 +1,71 @@
+import { type DataSyncType, type SyncProgress, typeName } from '../data-sync-type';
+import { ask } from '../server-line';
+import type { SyncRun } from '../sync-run';
+
+export type ServerRow = Readonly<Record<string, unknown>>;
+
+export interface DownloadedType {
+  rows: ServerRow[];
+  /**
+   * The list is all that the server has: it was a proper list, and it did not change between its pages.
+   * Only then does a missing record mean that the server deleted it.
+   */
+  complete: boolean;
+}
+
+const pageSize = 500;
+
+/** All rows of one type. A page that fails, or that cannot be read, fails the whole type: half a list is none. */
+export async function readPages(run: SyncRun, type: DataSyncType, onProgress: (progress: SyncProgress) => void): Promise<DownloadedType> {
+  const rows: ServerRow[] = [];
+  const totals = new Set<number>();
+  let complete = true;
+  const report = (total: number): void =>
+    onProgress({ type: type.name, typeName: typeName(type), current: rows.length, total, isCompleted: false, hasError: false });
+
+  report(0);
+  for (let page = 1; ; page++) {
+    const { status, accepted, body, message } = await ask(run, { method: 'GET', path: pagePath(type, page), timeouts: { receive: 60_000 } });
+    if (!accepted) throw new Error(`API错误: ${message || (status === 200 ? '服务器返回失败' : `HTTP ${status}`)}`);
+    const list = rowsOf(body.data, type);
+    for (const row of list ?? []) rows.push(row);
+    const total = totalOf(body);
+    if (total !== null) totals.add(total);
+    complete &&= list !== null;
+    report(Math.max(total ?? 0, rows.length));
+    if ((list?.length ?? 0) < pageSize) break;
+  }
+  const [total] = totals;
+  return { rows, complete: complete && totals.size <= 1 && (total === undefined || total <= rows.length) };
+}
+
+function pagePath({ path }: DataSyncType, page: number): string {
+  const url = new URL(path, 'http://server');
+  url.searchParams.set('page', String(page));
+  for (const name of ['size', 'page_size', 'pageSize']) url.searchParams.set(name, String(pageSize));
+  return url.pathname + url.search;
+}
+
+const isObject = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** Null where the answer holds no list at all, which says nothing about what the server has. */
+export function rowsOf(data: unknown, { name, listFields }: Pick<DataSyncType, 'name' | 'listFields'>): ServerRow[] | null {
+  if (Array.isArray(data)) return data as ServerRow[];
+  if (!isObject(data)) return null;
+  if (name === 'memberPointsSettings' || name === 'memberSettings') {
+    const settings = [data.config, data.settings].find(isObject);
+    if (settings) return [settings];
+    if ('id' in data || 'merchant_id' in data) return [data];
+  }
+  const named = listFields.map((field) => data[field]).find(Array.isArray);
+  const list = named ?? Object.values(data).find((value) => Array.isArray(value) && isObject(value[0]));
+  if (list) return list as ServerRow[];
+  throw new Error(`服务器返回的数据无法识别: ${Object.keys(data).join(', ')}`);
+}
+
+function totalOf(body: Readonly<Record<string, unknown>>): number | null {
+  const data = isObject(body.data) ? body.data : body;
+  const source = isObject(data.pagination) ? data.pagination : data;
+  const total = source.total ?? source.count;
+  return Number.isInteger(total) ? (total as number) : null;
+}

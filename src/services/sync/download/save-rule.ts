@@ -1,0 +1,52 @@
+import type { Executor, Row } from '../../../database/executor';
+import type { DataSyncTypeName } from '../data-sync-type';
+import type { SyncRun } from '../sync-run';
+import type { ServerRow } from './page-reader';
+
+export type Draft = Record<string, unknown>;
+
+/** What waits in the queue for one record. */
+export interface Unsent {
+  /** Every field that a waiting change speaks of. */
+  fields: ReadonlySet<string>;
+  deleted: boolean;
+}
+
+export interface Slice {
+  /** The records about to be written, by their number; a rule may change or remove them. */
+  drafts: Map<number, Draft>;
+  /** The same records as the server sent them. */
+  sources: ReadonlyMap<number, ServerRow>;
+  unsent: ReadonlyMap<number, Unsent>;
+  merchantId: number;
+}
+
+export interface SaveRule {
+  /** The column that holds the record's number; `id` when absent. */
+  key?: string;
+  /** Field rules, on the server's own names. */
+  fields?: (row: Draft) => void;
+  /** Columns that name the same thing here as there: a record made on this till is recognised by them. */
+  sameBy?: readonly string[];
+  /**
+   * What a waiting change protects: the fields it speaks of, or the whole record with all that hangs on it.
+   * Its fields when absent.
+   */
+  protects?: 'fields' | 'record';
+  /** Records that changes waiting for other tables speak of; they are protected whole. */
+  alsoUnsent?: (txn: Executor, ids: readonly number[]) => Promise<number[]>;
+  /** One record a merchant, which the server may send without a number. */
+  single?: boolean;
+  /** Further knowledge of this till, read and applied in the transaction that writes the slice. */
+  merge?: (slice: Slice, txn: Executor) => Promise<void>;
+  /** What becomes of a record that the server no longer has: deleted when absent. */
+  absent?: 'delete' | 'keep' | 'off-sale';
+  /** Whether an absent record may go at all. */
+  mayGo?: (local: Row) => boolean;
+  /** An empty list is not believed: nothing goes because of it. */
+  neverEmpty?: boolean;
+  /** Follows when the type has been written. */
+  afterwards?: (run: SyncRun, rows: readonly ServerRow[]) => Promise<void>;
+}
+
+export type SaveRules = Partial<Record<DataSyncTypeName, SaveRule>>;

@@ -1,0 +1,77 @@
+import type { DatabaseConnection } from '../../database/connection';
+import { database } from '../../database/database-helper';
+import { platform } from '../../platform';
+import type { HttpRequest, HttpResponse } from '../../platform/http';
+
+/** The run was told to stop, or the till has gone over to another merchant. */
+export class RunEndedError extends Error {
+  override readonly name = 'RunEndedError';
+  constructor() {
+    super('同步已中止');
+  }
+}
+
+/**
+ * One conversation with the server about the data of one merchant. It keeps to the connection that was open
+ * when it began: after a change of merchant nothing of it can reach the other merchant's file.
+ */
+export class SyncRun {
+  private connectionAtStart: DatabaseConnection | null = null;
+  private senderAtStart = '';
+  private cancelled = false;
+  private readonly requests = new Set<string>();
+
+  constructor(readonly merchantId: number) {}
+
+  async begin(): Promise<void> {
+    this.connectionAtStart = await database().database();
+    this.senderAtStart = await senderName();
+    this.check();
+  }
+
+  get connection(): DatabaseConnection {
+    if (!this.connectionAtStart) throw new RunEndedError();
+    return this.connectionAtStart;
+  }
+
+  /** Names this till, so that the server can tell a repetition from another till's change. */
+  get sender(): string {
+    return this.senderAtStart;
+  }
+
+  get isLive(): boolean {
+    return !this.cancelled && !!this.connectionAtStart?.isOpen && database().currentMerchantIdInt === this.merchantId;
+  }
+
+  /** Ends the run at its next step, and what it is waiting for at once. */
+  cancel(): void {
+    this.cancelled = true;
+    for (const id of this.requests) void platform.http.cancel(id).catch(() => undefined);
+  }
+
+  async request(request: HttpRequest): Promise<HttpResponse> {
+    const id = crypto.randomUUID();
+    this.requests.add(id);
+    try {
+      return await platform.http.request({ ...request, id });
+    } catch (error) {
+      this.check();
+      throw error;
+    } finally {
+      this.requests.delete(id);
+    }
+  }
+
+  /** To be called wherever a wait has passed and the run goes on to speak or to write. */
+  check(): void {
+    if (!this.isLive) throw new RunEndedError();
+  }
+}
+
+async function senderName(): Promise<string> {
+  const known = platform.preferences.getString('sync_sender');
+  if (known) return known;
+  const name = crypto.randomUUID();
+  await platform.preferences.setString('sync_sender', name);
+  return name;
+}

@@ -1,0 +1,94 @@
+import { adoptServerId } from '../../../database/adopt-server-id';
+import type { Executor } from '../../../database/executor';
+import type { SyncOperation } from '../../../models/sync-task';
+import type { AnswerBody } from '../server-line';
+import type { SyncRun } from '../sync-run';
+
+export type ChangeData = Record<string, unknown>;
+
+/** A queued change, ready to be sent: its data names the merchant of the run, and its member by phone and card. */
+export interface Change {
+  table: string;
+  operation: SyncOperation;
+  data: ChangeData;
+}
+
+export interface UploadRequest {
+  /**
+   * What the server is asked for. A record that is already there settles an `add`; one that is no longer
+   * there settles a `delete`; an `update` is done only when the server says so.
+   */
+  kind: 'add' | 'update' | 'delete';
+  method?: 'POST' | 'PUT' | 'DELETE';
+  /** The `action` of the server's script; the path alone decides where there is none. */
+  action?: string;
+  /** Further parts of the query. */
+  query?: Readonly<Record<string, unknown>>;
+  body?: unknown;
+}
+
+export interface UploadRule {
+  /** Null where the server takes no such change: it then stays on the till, and its row is done. */
+  request(change: Change, run: SyncRun): UploadRequest | null | Promise<UploadRequest | null>;
+  /** Words of a refused `add` which say that the record is there; the usual ones when absent. */
+  existsWords?: readonly string[];
+  /** Stands before the error where no proper answer came. */
+  errorPrefix?: string;
+  /** Stored where the server refuses without a word. */
+  refusedMessage?: string;
+  /** What an accepted change means for the till; stored together with the end of its row. */
+  accepted?(change: Change, answer: AnswerBody, txn: Executor): Promise<void>;
+}
+
+export type UploadRules = Readonly<Record<string, UploadRule>>;
+
+/** Where a key of the server's record comes from. */
+export interface Field {
+  /** The keys of the change, the first that is there; the key itself when absent. */
+  from?: readonly string[];
+  /** What a new record gets where the change says nothing. */
+  otherwise?: unknown;
+  as?: (value: unknown) => unknown;
+}
+
+export type Fields = Readonly<Record<string, Field>>;
+
+/** A whole record, as the server needs it for a new one. */
+export function wholeRecord(data: ChangeData, fields: Fields): ChangeData {
+  return Object.fromEntries(Object.entries(fields).map(([key, field]) => [key, valueOf(data, key, field) ?? field.otherwise ?? null]));
+}
+
+/** Only what the change speaks of: an update leaves every other field of the server's record as it is. */
+export function changedFields(data: ChangeData, fields: Fields): ChangeData {
+  const named = Object.entries(fields).filter(([key, { from = [key] }]) => from.some((source) => source in data));
+  return Object.fromEntries(named.map(([key, field]) => [key, valueOf(data, key, field) ?? null]));
+}
+
+function valueOf(data: ChangeData, key: string, { from = [key], as }: Field): unknown {
+  const value = first(...from.map((source) => data[source]));
+  return as ? as(value) : value;
+}
+
+/** The first value that is there. */
+export const first = (...values: unknown[]): unknown => values.find((value) => value !== undefined && value !== null) ?? null;
+
+/** The usual three actions, with the data as it was queued. */
+export function byOperation(actions: { INSERT: string; UPDATE: string; DELETE: string }): UploadRule['request'] {
+  return ({ operation, data }) => {
+    if (operation === 'INSERT') return { kind: 'add', action: actions.INSERT, body: data };
+    if (operation === 'UPDATE') return { kind: 'update', action: actions.UPDATE, body: data };
+    return { kind: 'delete', action: actions.DELETE, body: data };
+  };
+}
+
+/** Records that are only ever added: whatever the operation, the server is told of the record itself. */
+export const alwaysAdd = (action: string): UploadRule['request'] => ({ data }) => ({ kind: 'add', action, body: data });
+
+/** A new record goes under the number that the server gave it, here as there. */
+export async function adoptAnsweredId({ table, operation, data }: Change, answer: AnswerBody, txn: Executor): Promise<void> {
+  if (operation !== 'INSERT') return;
+  const serverId = Number((answer.data as { id?: unknown } | null | undefined)?.id ?? answer.id);
+  const localId = Number(data.id);
+  if (!Number.isSafeInteger(serverId) || serverId <= 0 || !localId || serverId === localId) return;
+  await adoptServerId(txn, table, localId, serverId);
+}

@@ -1,0 +1,203 @@
+import { Badge, Button, Loader, Progress } from '@mantine/core';
+import { reaction } from 'mobx';
+import { observer } from 'mobx-react-lite';
+import { useCallback, useEffect, useState } from 'react';
+import { S } from '../../l10n/localization-service';
+import { type SyncTask, syncTaskStatus } from '../../models/sync-task';
+import { AuthService } from '../../services/session/auth-service';
+import { NetworkManager } from '../../services/sync/network-manager';
+import { SyncManager, type SyncState, syncStateLabels } from '../../services/sync/sync-manager';
+import { type StatusCounts, SyncQueueService } from '../../services/sync/sync-queue-service';
+import { shared } from '../../utils/registry';
+import { CenteredToast } from '../shell/centered-toast';
+import { confirm } from '../shell/confirm';
+import { DialogFrame } from '../shell/dialog-frame';
+import { CheckCircleIcon, CloudDoneIcon, ErrorIcon, SyncIcon, WarningIcon } from '../shell/icons';
+import { MessageBar } from '../shell/message-bar';
+import { ask, type DialogProps } from '../shell/navigator';
+import { showDataSyncDialog } from './data-sync-dialog';
+import { reuploadOrders } from './reupload-orders';
+import styles from './sync-status-dialog.module.css';
+
+const refreshEvery = 2000;
+
+/** The cashier's window onto the exchange with the server. */
+export const SyncStatusDialog = {
+  show: (): Promise<unknown> => ask(StatusDialog, {}, { name: 'SyncStatusDialog' }),
+};
+
+interface QueueView {
+  counts: StatusCounts;
+  failed: SyncTask[];
+  pending: SyncTask[];
+}
+
+const StatusDialog = observer(function StatusDialog({ close }: DialogProps<void>) {
+  const { queue, load } = useQueue();
+  const [detailed, setDetailed] = useState(false);
+  const manager = shared(SyncManager);
+  const online = shared(NetworkManager).status === 'online';
+  const { pending = 0, failed = 0 } = queue?.counts ?? {};
+
+  const sync = async (): Promise<void> => {
+    const merchantId = shared(AuthService).currentMerchantId;
+    if (merchantId === null) return MessageBar.show('无法获取商户ID，请重新登录', { kind: 'error' });
+    close();
+    if (await showDataSyncDialog(merchantId)) MessageBar.show('数据同步完成', { kind: 'success', seconds: 2 });
+  };
+  const retry = async (): Promise<void> => {
+    CenteredToast.success('已重置失败任务，重新同步中...');
+    await manager.resetFailedTasks();
+    await load();
+  };
+  const reset = (): void => {
+    manager.forceResetToIdle();
+    CenteredToast.success('已强制重置同步状态');
+  };
+  const clear = async (): Promise<void> => {
+    const content = '确定要清除所有同步任务吗？\n\n这将删除所有待同步、失败的任务，已完成的任务不受影响。';
+    if (!(await confirm({ title: '确认清除', content: <p className={styles.question}>{content}</p>, yes: '确认清除', danger: true }))) return;
+    CenteredToast.success(`已清除 ${await shared(SyncQueueService).clearAllTasks()} 条同步任务`);
+    await load();
+  };
+
+  const actions = (
+    <>
+      <Button variant="light" color="red" onClick={() => void clear()}>清除任务</Button>
+      <Button variant="light" disabled={!online || manager.isBusy} onClick={() => void reuploadOrders().then(load)}>补传订单</Button>
+      {manager.isBusy && <Button variant="light" color="orange" onClick={reset}>强制重置</Button>}
+      {failed > 0 && <Button variant="light" color="orange" onClick={() => void retry()}>重试失败</Button>}
+      <Button disabled={!online || manager.isBusy} onClick={() => void sync()}>{manager.isBusy ? '同步中...' : '立即同步'}</Button>
+      <Button variant="default" onClick={() => close()}>关闭</Button>
+    </>
+  );
+  return (
+    <DialogFrame title="同步状态" icon={<SyncIcon size={28} />} width={640} actions={actions}>
+      <div className={styles.state}>
+        <span className={styles.dot} data-online={online || undefined} />
+        网络状态：{online ? '已连接' : '已断开'}
+      </div>
+      <ManagerState />
+      <h3 className={styles.heading}>同步队列统计</h3>
+      {!queue && <Loader size={24} />}
+      {queue && (
+        <div className={styles.counts}>
+          {Object.values(syncTaskStatus).map(({ text, label }) => (
+            <div key={text} className={styles.count} data-status={text}>
+              {label}
+              <strong>{queue.counts[text]}</strong>
+            </div>
+          ))}
+        </div>
+      )}
+      {(pending > 0 || failed > 0) && (
+        <Button variant="subtle" size="sm" onClick={() => setDetailed(!detailed)}>
+          {detailed ? '收起详情' : '展开详情'}
+        </Button>
+      )}
+      {detailed && queue && <Tasks {...queue} />}
+    </DialogFrame>
+  );
+});
+
+const marks: Readonly<Record<SyncState, { color: string; icon: React.ReactNode }>> = {
+  idle: { color: 'var(--ink-soft)', icon: <CloudDoneIcon size={20} /> },
+  syncing: { color: 'var(--mantine-color-brand-6)', icon: <Loader size={18} /> },
+  success: { color: 'var(--success)', icon: <CheckCircleIcon size={20} /> },
+  error: { color: 'var(--danger)', icon: <ErrorIcon size={20} /> },
+  partialSuccess: { color: 'var(--warning)', icon: <WarningIcon size={20} /> },
+};
+
+const ManagerState = observer(function ManagerState() {
+  const { state, progress } = shared(SyncManager);
+  const { current, total, message = '' } = progress;
+  return (
+    <>
+      <div className={styles.state} style={{ color: marks[state].color }}>
+        {marks[state].icon}
+        同步状态：{syncStateLabels[state]}
+      </div>
+      {state === 'syncing' && total > 0 && (
+        <>
+          <Progress value={(current / total) * 100} transitionDuration={0} />
+          <small>
+            {current}/{total} {message}
+          </small>
+        </>
+      )}
+    </>
+  );
+});
+
+function Tasks({ failed, pending }: QueueView) {
+  if (!failed.length && !pending.length) return <p>没有待处理的任务</p>;
+  return (
+    <>
+      {failed.length > 0 && <TaskList title={`失败任务 (${failed.length})`} tasks={failed} color="red" />}
+      {pending.length > 0 && <TaskList title={`待同步任务 (${pending.length})`} tasks={pending} color="orange" />}
+    </>
+  );
+}
+
+const operations: Readonly<Record<string, string>> = { INSERT: '新增', UPDATE: '更新', DELETE: '删除' };
+
+function TaskList({ title, tasks, color }: { title: string; tasks: readonly SyncTask[]; color: string }) {
+  return (
+    <section>
+      <h3 className={styles.heading} style={{ color: `var(--mantine-color-${color}-8)` }}>{title}</h3>
+      <ul className={styles.tasks}>
+        {tasks.map(({ id, operation, tableName, recordId, retryCount, errorMessage }) => (
+          <li key={id}>
+            <Badge color={color} variant="light">{operations[operation.toUpperCase()] ?? operation}</Badge>
+            <span className={styles.task}>{tableDisplayName(tableName)} #{recordId}</span>
+            {retryCount > 0 && <small>重试{retryCount}次</small>}
+            {errorMessage && <p className={styles.error}>{errorMessage}</p>}
+          </li>
+        ))}
+      </ul>
+    </section>
+  );
+}
+
+const tableKeys: Readonly<Record<string, string>> = {
+  orders: 'sync.type_orders',
+  order_items: 'sync.type_order_items',
+  products: 'sync.type_products',
+  product_categories: 'sync.type_product_categories',
+  product_batches: 'sync.type_product_batches',
+  members: 'sync.type_members',
+  member_recharge_records: 'sync.type_recharge_records',
+  inventory_records: 'sync.type_inventory_checks',
+  payment_methods: 'sync.type_payment_methods',
+  employees: 'sync.type_employees',
+  suppliers: 'sync.type_suppliers',
+  product_units: 'sync.type_product_units',
+  promotions: 'sync.type_promotions',
+  coupons: 'sync.type_coupons',
+  refunds: 'sync.type_refunds',
+};
+
+const tableDisplayName = (table: string): string => (tableKeys[table] ? S(tableKeys[table]) : table);
+
+/** Read anew every two seconds, and whenever the manager's state changes. */
+function useQueue(): { queue: QueueView | null; load: () => Promise<void> } {
+  const [queue, setQueue] = useState<QueueView | null>(null);
+  const load = useCallback(async (): Promise<void> => {
+    const service = shared(SyncQueueService);
+    const [counts, failed, pending] = await Promise.all([
+      service.getStatusCounts(),
+      service.getTasksByStatus(syncTaskStatus.failed),
+      service.getTasksByStatus(syncTaskStatus.pending),
+    ]);
+    setQueue({ counts, failed, pending });
+  }, []);
+  useEffect(() => {
+    const timer = setInterval(() => void load(), refreshEvery);
+    const stopWatching = reaction(() => shared(SyncManager).state, () => void load(), { fireImmediately: true });
+    return () => {
+      clearInterval(timer);
+      stopWatching();
+    };
+  }, [load]);
+  return { queue, load };
+}
