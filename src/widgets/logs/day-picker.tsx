@@ -1,0 +1,27 @@
+import '@mantine/dates/styles.css';
+import 'dayjs/locale/ug-cn';
+import 'dayjs/locale/zh-cn';
+import { DatePickerInput } from '@mantine/dates';
+import dayjs from 'dayjs';
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { type AppLanguage, LocalizationService } from '../../l10n/localization-service';
+import { shared } from '../../utils/registry';
+
+const locales: Readonly<Record<AppLanguage['code'], string>> = { zh: 'zh-cn', en: 'en', ug: 'ug-cn' };
+
+/** A day up to today. */
+export const DayPicker = observer(function DayPicker({ value, onPick }: { value: Date; onPick: (midnight: Date) => void }) {
+  const [today] = useState(() => new Date());
+  return (
+    <DatePickerInput
+      w={96}
+      value={value}
+      valueFormat="MM-DD"
+      minDate="2024-01-01"
+      maxDate={today}
+      locale={locales[shared(LocalizationService).currentLanguage.code]}
+      onChange={(day) => day && onPick(dayjs(day).toDate())}
+    />
+  );
+});

@@ -1,0 +1,100 @@
+import { Button, Loader } from '@mantine/core';
+import { observer } from 'mobx-react-lite';
+import { type ComponentType, useEffect, useState } from 'react';
+import type { MaintenanceResult } from '../../services/maintenance/maintenance-service';
+import { DialogFrame } from '../shell/dialog-frame';
+import { CheckCircleIcon, ErrorIcon, type IconProps, ToolIcon } from '../shell/icons';
+import type { DialogProps } from '../shell/navigator';
+import { MaintenanceTools, type Tool, type ToolCategory } from './maintenance-tools';
+import styles from './maintenance-tools-dialog.module.css';
+import { BroomIcon, CheckListIcon, FileIcon, HealthIcon, MemoryIcon, SpeedIcon, StorageIcon } from './tool-icons';
+
+const categories: readonly { id: ToolCategory; label: string; Icon: ComponentType<IconProps> }[] = [
+  { id: 'fix', label: '一键修复', Icon: ToolIcon },
+  { id: 'check', label: '检测诊断', Icon: CheckListIcon },
+];
+
+const looks: Readonly<Record<Tool['id'], { color: string; Icon: ComponentType<IconProps> }>> = {
+  clean_junk: { color: '#ef6c00', Icon: BroomIcon },
+  release_mem: { color: '#7e57c2', Icon: MemoryIcon },
+  db_check: { color: '#2e7d32', Icon: HealthIcon },
+  storage_info: { color: '#1976d2', Icon: StorageIcon },
+  memory_info: { color: '#00838f', Icon: SpeedIcon },
+  logs_info: { color: '#5d6d7e', Icon: FileIcon },
+};
+
+/** With which a shop looks after its own till. */
+export const MaintenanceToolsDialog = observer(function MaintenanceToolsDialog({ close }: DialogProps<void>) {
+  const [panel] = useState(() => new MaintenanceTools());
+  useEffect(() => void panel.loadOverview(), [panel]);
+  return (
+    <DialogFrame title="维护工具" icon={<ToolIcon size={28} />} width={1760} onClose={close}>
+      <div className={styles.panel}>
+        <div className={styles.overview}>
+          <Gauge label="可用空间" Icon={StorageIcon} gauge={panel.disk} />
+          <Gauge label="内存" Icon={MemoryIcon} gauge={panel.memory} />
+        </div>
+        <nav className={styles.categories}>
+          {categories.map(({ id, label, Icon }) => (
+            <button key={id} type="button" aria-pressed={id === panel.category} onClick={() => (panel.category = id)}>
+              <Icon size={22} />
+              {label}
+            </button>
+          ))}
+        </nav>
+        <div className={styles.tools}>
+          {panel.tools.map((tool) => (
+            <ToolCard key={tool.id} tool={tool} panel={panel} />
+          ))}
+        </div>
+      </div>
+    </DialogFrame>
+  );
+});
+MaintenanceToolsDialog.displayName = 'MaintenanceToolsDialog';
+
+function Gauge({ label, Icon, gauge }: { label: string; Icon: ComponentType<IconProps>; gauge: MaintenanceTools['disk'] }) {
+  return (
+    <div className={gauge?.low ? styles.low : styles.good}>
+      <Icon size={28} />
+      <small>{label}</small>
+      <strong>{gauge?.text ?? '读取中…'}</strong>
+    </div>
+  );
+}
+
+const ToolCard = observer(function ToolCard({ tool, panel }: { tool: Tool; panel: MaintenanceTools }) {
+  const { color, Icon } = looks[tool.id];
+  const state = panel.stateOf(tool);
+  const running = state === 'running';
+  return (
+    <section className={styles.card}>
+      <h3>
+        <span style={{ color, background: `${color}1a` }}><Icon size={24} /></span>
+        {tool.title}
+      </h3>
+      <p>{tool.description}</p>
+      <div className={styles.outcome}>
+        {running && <div className={styles.busy}><Loader size={20} color={color} />{tool.busyText ?? '正在执行…'}</div>}
+        {state && !running && <Outcome result={state} />}
+      </div>
+      <Button fullWidth color={color} disabled={running} onClick={() => void panel.run(tool)}>
+        {running ? '执行中…' : '执行'}
+      </Button>
+    </section>
+  );
+});
+
+function Outcome({ result: { ok, message, details } }: { result: MaintenanceResult }) {
+  return (
+    <>
+      <div className={ok ? styles.good : styles.low}>
+        {ok ? <CheckCircleIcon size={20} /> : <ErrorIcon size={20} />}
+        {message}
+      </div>
+      {details.map((detail) => (
+        <div key={detail}>· {detail}</div>
+      ))}
+    </>
+  );
+}
