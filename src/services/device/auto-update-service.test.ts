@@ -1,0 +1,83 @@
+import { createHash } from 'node:crypto';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { serve } from '../../../test/serve';
+import { startTill } from '../../../test/till';
+import { platform } from '../../platform';
+import { shared } from '../../utils/registry';
+import { AutoUpdateService } from './auto-update-service';
+import type { UpdateInfo } from './device-answers';
+import { UpdateRun } from './update-run';
+
+const content = Buffer.alloc(300_000, 'package');
+const digest = createHash('md5').update(content).digest('hex');
+const updates = () => shared(AutoUpdateService);
+const update = (fields: Partial<UpdateInfo>): UpdateInfo => ({
+  hasUpdate: true, forceUpdate: false, currentVersion: '1.0.0', latestVersion: '2.0', versionName: '', downloadUrl: '', fileSize: 0, fileMd5: '', updateLog: '', ...fields,
+});
+
+beforeEach(() => void vi.spyOn(console, 'log').mockReturnValue());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+test('a package is kept under a harmless name, and only when its digest matches', async () => {
+  await startTill();
+  const { address } = await serve((_, response) => response.end(content));
+  const path = await updates().downloadUpdate(update({ latestVersion: '2.0/../../x y', downloadUrl: `${address}/till.APK?from=a.b`, fileMd5: digest.toUpperCase() }));
+  expect(path).toBe('support/update_temp/update_2.0....xy.apk');
+  expect(await platform.files.md5(path!)).toBe(digest);
+  expect(updates()).toMatchObject({ progress: 1, status: '下载完成', downloading: false });
+
+  expect(await updates().downloadUpdate(update({ downloadUrl: `${address}/till.apk`, fileMd5: digest.replace(/./, 'x') }))).toBeNull();
+  expect(await platform.files.list('support/update_temp')).toEqual([]);
+  expect(updates().status).toContain('下载失败: ');
+});
+
+test('a package comes over an encrypted road only, wherever the server sends the till', async () => {
+  await startTill();
+  const { address } = await serve(({ url }, response) => response.writeHead(302, { location: url === '/away' ? 'http://192.0.2.1/till.apk' : '/till.apk' }).end());
+  for (const [downloadUrl, reason] of [
+    ['http://192.0.2.1/till.apk', 'HTTPS'],
+    [`${address}/away`, 'HTTPS'],
+    [`${address}/round`, '重定向'],
+    ['no address', '下载失败'],
+  ] as const) {
+    expect(await updates().downloadUpdate(update({ downloadUrl }))).toBeNull();
+    expect(updates().status).toContain(reason);
+  }
+});
+
+test('the till ends only after the installer has started; a second attempt starts from the download', async () => {
+  await startTill();
+  const { address } = await serve((_, response) => response.end(content));
+  const steps: string[] = [];
+  const install = vi.spyOn(platform.device, 'installPackage').mockImplementationOnce(async () => {
+    throw new Error('refused');
+  });
+  const run = new UpdateRun(update({ downloadUrl: `${address}/till.apk` }), () => steps.push('closed'));
+  await run.start();
+  expect([run.phase, updates().status, steps]).toEqual(['failed', '升级失败，请手动下载安装', []]);
+
+  install.mockImplementationOnce(async (path) => void steps.push(path));
+  await run.start();
+  expect(steps).toEqual(['support/update_temp/update_2.0.apk', 'closed']);
+});
+
+test('what this till cannot install, or fetch, leaves it running', async () => {
+  await startTill();
+  const { address } = await serve(({ url }, response) => (url === '/till.zip' ? response.end(content) : response.writeHead(404).end()));
+  const install = vi.spyOn(platform.device, 'installPackage');
+  const close = vi.fn();
+  for (const [downloadUrl, status] of [
+    [`${address}/till.zip`, '升级失败，请手动下载安装'],
+    [`${address}/till.apk`, '下载失败，请检查网络后重试'],
+    ['', '下载失败，请检查网络后重试'],
+  ] as const) {
+    const run = new UpdateRun(update({ downloadUrl }), close);
+    await run.start();
+    expect([run.phase, updates().status]).toEqual(['failed', status]);
+  }
+  expect(install).not.toHaveBeenCalled();
+  expect(close).not.toHaveBeenCalled();
+});

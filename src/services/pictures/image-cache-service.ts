@@ -1,0 +1,121 @@
+import { md5 } from '@noble/hashes/legacy.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import { observable } from 'mobx';
+import { platform } from '../../platform';
+import { fileUrl, folders } from '../../platform/files';
+import { debugLog } from '../../utils/debug-logger';
+import { shrinkPicture } from './picture-file';
+
+const folder = `${folders.documents}/images`;
+const retryAfter = 5 * 60_000;
+const downloadsAtOnce = 6;
+/** Bytes above which a picture is kept as a small copy: decoding large ones holds up a grid that is being scrolled. */
+const largestKept = 100_000;
+
+/** Keeps a local copy of each picture that a record names by its address, so that it shows at once, and without a network. */
+export class ImageCacheService {
+  /** By address: where its copy lies, or null when none could be had. */
+  private readonly copies = observable.map<string, string | null>(undefined, { deep: false });
+  /** By address, for those that failed: when it may be asked for again. */
+  private readonly retryAt = new Map<string, number>();
+  private readonly pending = new Map<string, Promise<string | null>>();
+  private readonly reported = new Set<string>();
+  private initialized = false;
+  private downloads = 0;
+  private readonly waiting: (() => void)[] = [];
+
+  async initialize(): Promise<void> {
+    if (this.initialized) return;
+    try {
+      await platform.files.makeFolder(folder);
+      this.initialized = true;
+    } catch (error) {
+      debugLog(`❌ 图片缓存服务初始化失败: ${error}`);
+      throw error;
+    }
+  }
+
+  /** What can be shown of a picture right now: its path, null when there is nothing, undefined when that is not known yet. */
+  known(reference: string): string | null | undefined {
+    if (!reference) return null;
+    return isAddress(reference) ? this.copies.get(reference) : reference;
+  }
+
+  /** The local copy of the picture, fetched when there is none; a local path is its own answer. */
+  async getImagePath(text: string): Promise<string | null> {
+    const reference = text.trim();
+    const known = this.known(reference);
+    if (known) return known;
+    if (!reference || Date.now() < (this.retryAt.get(reference) ?? 0)) return null;
+    const running = this.pending.get(reference);
+    if (running) return running;
+    const fetching = this.fetch(reference).finally(() => this.pending.delete(reference));
+    this.pending.set(reference, fetching);
+    return fetching;
+  }
+
+  /** For a view that could not draw the file: once for each, however many views meet it. */
+  reportBroken(path: string): void {
+    if (this.reported.has(path)) return;
+    this.reported.add(path);
+    debugLog(`⚠️ 加载本地图片失败: ${path}`);
+  }
+
+  private async fetch(url: string): Promise<string | null> {
+    this.copies.delete(url);
+    this.retryAt.delete(url);
+    try {
+      await this.initialize();
+      const path = `${folder}/${cacheFileName(url)}`;
+      const exists = (await platform.files.status(path)) !== null;
+      if (!exists && !(await this.inTurn(() => download(url, path)))) this.retryAt.set(url, Infinity);
+      else this.copies.set(url, path);
+    } catch {
+      // Nobody answered: that says nothing about the picture.
+      this.retryAt.set(url, Date.now() + retryAfter);
+    }
+    if (this.retryAt.has(url)) this.copies.set(url, null);
+    return this.copies.get(url) ?? null;
+  }
+
+  /** Few at once, so that sales keep their share of the line; the latest first, since that is what is on screen. */
+  private async inTurn<T>(work: () => Promise<T>): Promise<T> {
+    if (this.downloads < downloadsAtOnce) this.downloads += 1;
+    else await new Promise<void>((go) => this.waiting.push(go));
+    try {
+      return await work();
+    } finally {
+      const next = this.waiting.pop();
+      if (next) next();
+      else this.downloads -= 1;
+    }
+  }
+}
+
+const isAddress = (reference: string): boolean => /^https?:\/\//.test(reference);
+
+function cacheFileName(url: string): string {
+  const extension = /\.[\w-]+$/.exec(url.split(/[?#]/)[0]!.split('/').slice(3).at(-1) ?? '')?.[0] ?? '.jpg';
+  return bytesToHex(md5(utf8ToBytes(url))) + extension;
+}
+
+/** False when the server refuses the picture. */
+async function download(url: string, path: string): Promise<boolean> {
+  const { status, headers } = await platform.http.request({ method: 'GET', url, saveTo: path, timeouts: { send: 10_000, receive: 15_000 } });
+  // A network that wants a login, or a payment, answers for the server with a page of its own.
+  const isPage = headers['content-type']?.startsWith('text/') ?? false;
+  if (status === 200 && !isPage) {
+    const { size } = (await platform.files.status(path))!;
+    if (size > largestKept) await shrinkFile(path);
+    return true;
+  }
+  await platform.files.remove(path);
+  if (isPage) throw new Error('a page in place of a picture');
+  return false;
+}
+
+async function shrinkFile(path: string): Promise<void> {
+  const picture = await (await fetch(fileUrl(path))).blob();
+  const small = await shrinkPicture(picture);
+  if (small !== picture) await platform.files.writeBytes(path, new Uint8Array(await small.arrayBuffer()));
+}

@@ -1,0 +1,55 @@
+import { Button, Progress } from '@mantine/core';
+import { observer } from 'mobx-react-lite';
+import { AutoUpdateService } from '../../services/device/auto-update-service';
+import type { UpdateRun } from '../../services/device/update-run';
+import { shared } from '../../utils/registry';
+import { DialogFrame } from '../shell/dialog-frame';
+import { ErrorIcon, UpdateIcon } from '../shell/icons';
+import { useKeys } from '../shell/keyboard';
+import type { DialogProps } from '../shell/navigator';
+import styles from './update.module.css';
+
+/** Shows how an update gets on. There is no way out of it until it has failed. */
+export const UpdateProgressDialog = observer(function UpdateProgressDialog({ run, close }: { run: UpdateRun } & DialogProps<void>) {
+  const { status } = shared(AutoUpdateService);
+  const failed = run.phase === 'failed';
+  useKeys(({ key }) => {
+    if (!failed || key !== 'Escape') return false;
+    close();
+    return true;
+  });
+  const actions = failed && (
+    <>
+      <Button variant="default" onClick={() => close()}>
+        关闭
+      </Button>
+      <Button onClick={() => void run.start()}>重试</Button>
+    </>
+  );
+  return (
+    <DialogFrame
+      title={failed ? '升级失败' : '正在升级'}
+      icon={failed ? <span className={styles.warning}><ErrorIcon size={28} /></span> : <UpdateIcon size={28} />}
+      actions={actions}
+    >
+      <div className={styles.versions}>
+        <span>{run.update.currentVersion}</span>→<strong>{run.update.latestVersion}</strong>
+      </div>
+      {!failed && <UpdateBar run={run} />}
+      <p className={failed ? `${styles.status} ${styles.failed}` : styles.status}>{status}</p>
+      {failed && <p className={styles.hint}>请勿关闭程序，可稍后重试</p>}
+    </DialogFrame>
+  );
+});
+
+const UpdateBar = observer(function UpdateBar({ run }: { run: UpdateRun }) {
+  const { progress } = shared(AutoUpdateService);
+  if (run.phase !== 'downloading') return <Progress size="lg" value={100} animated color={run.phase === 'installing' ? 'green' : undefined} />;
+  const percent = progress * 100;
+  return (
+    <>
+      <Progress size="lg" value={percent} />
+      <p className={styles.percent}>{percent.toFixed(1)}%</p>
+    </>
+  );
+});

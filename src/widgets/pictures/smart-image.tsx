@@ -1,0 +1,51 @@
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useEffect, useState } from 'react';
+import { fileUrl } from '../../platform/files';
+import { ImageCacheService } from '../../services/pictures/image-cache-service';
+import { shared } from '../../utils/registry';
+import { icon } from '../shell/icons';
+import styles from './smart-image.module.css';
+
+export interface SmartImageProps {
+  /** A file of the till, or an http(s) address. */
+  image: string | null | undefined;
+  width?: number;
+  height?: number;
+  fit?: 'cover' | 'contain';
+  radius?: number;
+  /** Stands in where there is no picture to show. */
+  errorView?: ReactNode;
+}
+
+/** The picture of a product, wherever it is kept. Without a size it fills what it stands in. */
+export const SmartImage = observer(function SmartImage({ image, width, height, fit = 'cover', radius, errorView }: SmartImageProps) {
+  const reference = image?.trim() ?? '';
+  const known = shared(ImageCacheService).known(reference);
+  const path = known && known.replace(/^file:\/\//, '');
+  const [broken, setBroken] = useState('');
+  useEffect(() => void shared(ImageCacheService).getImagePath(reference), [reference]);
+
+  const box = { width, height, borderRadius: radius };
+  if (path && path !== broken) {
+    const reject = () => {
+      shared(ImageCacheService).reportBroken(path);
+      setBroken(path);
+    };
+    return <img className={styles.box} style={{ ...box, objectFit: fit }} src={fileUrl(path)} alt="" loading="lazy" decoding="async" draggable={false} onError={reject} />;
+  }
+  if (path === undefined) {
+    return (
+      <div className={styles.box} style={box}>
+        <div className={styles.spinner} />
+      </div>
+    );
+  }
+  if (errorView !== undefined) return errorView;
+  return (
+    <div className={styles.box} style={box}>
+      <PictureIcon size={width && height ? (width + height) / 8 : 24} />
+    </div>
+  );
+});
+
+const PictureIcon = icon(<><rect x="3.5" y="4.5" width="17" height="15" rx="2" /><path d="m4 17 4.5-4.5L12 16l4-4.5 4.5 5M9 9v.1" /></>);
