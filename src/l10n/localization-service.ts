@@ -1,19 +1,105 @@
-import { makeAutoObservable, observableRef } from 'mobx';
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { platform } from '../platform';
+import { folders } from '../platform/files';
+import { debugLog } from '../utils/debug-logger';
 import { shared } from '../utils/registry';
 
+export const AppLanguage = {
+  zh: { code: 'zh', nativeName: '简体中文', englishName: 'Chinese', locale: 'zh' },
+  en: { code: 'en', nativeName: 'English', englishName: 'English', locale: 'en' },
+  ug: { code: 'ug', nativeName: 'ئۇيغۇرچە', englishName: 'Uyghur', locale: 'ug' },
+} as const;
+export type AppLanguage = (typeof AppLanguage)[keyof typeof AppLanguage];
+
+export type TextArguments = Readonly<Record<string, string | number>>;
+
+const settingsFile = `${folders.documents}/data/settings.json`;
+
+/** The language of the till and its texts, read from the file of that language. */
 export class LocalizationService {
+  currentLanguage: AppLanguage = AppLanguage.zh;
   translations: ReadonlyMap<string, string> = new Map();
+  private readonly missing = new Set<string>();
 
   constructor() {
-    makeAutoObservable(this, { translations: observableRef }, { deep: false });
+    makeAutoObservable<LocalizationService, 'missing'>(this, { currentLanguage: observableRef, translations: observableRef, missing: false }, { deep: false });
   }
 
-  translate(key: string, args: Readonly<Record<string, string | number>> = {}): string {
+  get currentLocale(): string {
+    return this.currentLanguage.locale;
+  }
+
+  async initialize(): Promise<void> {
+    const { language } = await readSettings();
+    this.currentLanguage = Object.values(AppLanguage).find(({ code }) => code === language) ?? AppLanguage.zh;
+    await this.load(this.currentLanguage);
+    console.log(`✅ 语言加载成功: ${this.currentLanguage.nativeName}`);
+  }
+
+  /** Texts that are on screen follow by themselves. */
+  async setLanguage(language: AppLanguage): Promise<void> {
+    if (language === this.currentLanguage) return;
+    this.currentLanguage = language;
+    await this.load(language);
+    try {
+      await platform.files.writeText(settingsFile, JSON.stringify({ ...(await readSettings()), language: language.code }));
+      console.log(`✅ 语言已切换: ${language.nativeName}`);
+    } catch (error) {
+      debugLog(`⚠️ 语言保存失败: ${String(error)}`);
+    }
+  }
+
+  translate(key: string, args: TextArguments = {}): string {
     let text = this.translations.get(key) ?? key;
-    for (const [name, value] of Object.entries(args)) text = text.replaceAll(`{${name}}`, String(value));
+    if (text === key && !key.startsWith('common.')) this.reportMissing(key);
+    for (const [name, value] of Object.entries(args)) text = text.replaceAll(`{${name}}`, () => String(value));
     return text;
+  }
+
+  private async load(language: AppLanguage): Promise<void> {
+    const translations = await readTranslations(language);
+    // Another language may have been chosen meanwhile.
+    if (this.currentLanguage === language) runInAction(() => (this.translations = translations));
+  }
+
+  /** Once for each key: a text is asked for whenever its screen is drawn. */
+  private reportMissing(key: string): void {
+    if (this.missing.has(key)) return;
+    this.missing.add(key);
+    debugLog(`⚠️ 翻译未找到: ${key}（已加载 ${this.translations.size} 条）`);
   }
 }
 
 /** The text of a key in the language of the till: `S('sync.pending_count', { count: 3 })`. */
-export const S = (key: string, args?: Readonly<Record<string, string | number>>): string => shared(LocalizationService).translate(key, args);
+export const S = (key: string, args?: TextArguments): string => shared(LocalizationService).translate(key, args);
+
+/** Without its file a language shows the keys: the till goes on working. */
+async function readTranslations({ code }: AppLanguage): Promise<ReadonlyMap<string, string>> {
+  try {
+    return new Map(flatten(JSON.parse(await platform.assets.text(`locales/${code}.json`))));
+  } catch (error) {
+    debugLog(`❌ 加载翻译文件失败 [${code}]: ${String(error)}`);
+    return new Map();
+  }
+}
+
+function flatten(texts: object, prefix = ''): [string, string][] {
+  return Object.entries(texts).flatMap(([name, value]): [string, string][] => {
+    const key = prefix ? `${prefix}.${name}` : name;
+    if (value && typeof value === 'object' && !Array.isArray(value)) return flatten(value, key);
+    return [[key, Array.isArray(value) ? JSON.stringify(value) : String(value)]];
+  });
+}
+
+/** Other parts of the till may keep entries of their own in the file. */
+async function readSettings(): Promise<Record<string, unknown>> {
+  try {
+    if (!(await platform.files.status(settingsFile))) return {};
+    const settings: unknown = JSON.parse(await platform.files.readText(settingsFile));
+    if (settings && typeof settings === 'object' && !Array.isArray(settings)) return settings as Record<string, unknown>;
+    throw new Error('not an object');
+  } catch (error) {
+    debugLog(`⚠️ 读取设置失败: ${String(error)}`);
+    return {};
+  }
+}

@@ -1,6 +1,7 @@
 import { createContext, useContext, useEffect, useRef } from 'react';
 import { shared } from '../../utils/registry';
 import { navigator } from './navigator';
+import { PageShownContext } from './page-shown';
 
 /** Answers true when the key was meant for it; nobody else sees the key then. */
 export type KeyHandler = (event: KeyboardEvent) => boolean;
@@ -10,7 +11,7 @@ export const LayerContext = createContext(0);
 
 interface Registration {
   layer: number;
-  handle: (event: KeyboardEvent) => boolean;
+  handle: KeyHandler;
 }
 
 /**
@@ -20,10 +21,8 @@ interface Registration {
 export class KeyboardRouter {
   private readonly registrations: Registration[] = [];
 
-  attach(target: Window): () => void {
-    const route = (event: KeyboardEvent) => this.route(event);
-    target.addEventListener('keydown', route, { capture: true });
-    return () => target.removeEventListener('keydown', route, { capture: true });
+  attach(target: Window): void {
+    target.addEventListener('keydown', (event) => this.route(event), { capture: true });
   }
 
   register(registration: Registration): () => void {
@@ -35,6 +34,8 @@ export class KeyboardRouter {
   }
 
   route(event: KeyboardEvent): void {
+    // These keys choose a character in the input method's own window, or an entry of a list that hangs open.
+    if (event.isComposing || (event.key === 'Escape' && hasOpenList(event.target))) return;
     const front = navigator().top;
     const handled = this.registrations.toReversed().some(({ layer, handle }) => layer === front?.id && handle(event));
     if (handled) {
@@ -46,12 +47,15 @@ export class KeyboardRouter {
   }
 }
 
+const hasOpenList = (target: EventTarget | null): boolean => (target as Element | null)?.ariaExpanded === 'true';
+
 /** Gives a component the hardware keys while the page or dialog it stands in is in front. */
 export function useKeys(handler: KeyHandler): void {
   const layer = useContext(LayerContext);
+  const shown = useContext(PageShownContext);
   const latest = useRef(handler);
   useEffect(() => {
     latest.current = handler;
   });
-  useEffect(() => shared(KeyboardRouter).register({ layer, handle: (event) => latest.current(event) }), [layer]);
+  useEffect(() => (shown ? shared(KeyboardRouter).register({ layer, handle: (event) => latest.current(event) }) : undefined), [layer, shown]);
 }

@@ -1,11 +1,18 @@
 import { makeAutoObservable, observableRef } from 'mobx';
 import type { ComponentType, ReactNode } from 'react';
-import { registerShared, shared } from '../../utils/registry';
+import { shared } from '../../utils/registry';
 
 /** What every dialog is given besides its own properties. */
 export interface DialogProps<Result> {
   /** Ends the dialog with its answer, or with none. */
   close: (result?: Result) => void;
+}
+
+export type RouteArguments = Readonly<Record<string, unknown>>;
+
+/** What every page is given. */
+export interface PageProps {
+  args: RouteArguments;
 }
 
 export interface DialogOptions {
@@ -26,7 +33,7 @@ export interface Layer {
   id: number;
   kind: 'page' | 'dialog';
   name: string;
-  args: Readonly<Record<string, unknown>>;
+  args: RouteArguments;
   dismissible: boolean;
   render: () => ReactNode;
   close: (result?: unknown) => void;
@@ -37,7 +44,7 @@ export interface RouteObserver {
   didPop?(layer: Layer, previous: Layer | undefined): void;
 }
 
-type PageBuilder = (name: string, args: Readonly<Record<string, unknown>>) => ReactNode;
+type PageBuilder = (name: string, args: RouteArguments) => ReactNode;
 
 /** The stack of what is on screen: pages, and the dialogs above them. The last one is in front. */
 export class Navigator {
@@ -61,12 +68,13 @@ export class Navigator {
   }
 
   /** Opens a page above the present one; answers when that page is closed. */
-  push<Result>(name: string, args: Readonly<Record<string, unknown>> = {}): Promise<Result | undefined> {
-    return this.open<Result>('page', name, args, true, () => this.buildPage(name, args)).result;
+  push<Result>(name: string, args: RouteArguments = {}): Promise<Result | undefined> {
+    const page = this.buildPage(name, args);
+    return this.open<Result>('page', name, args, true, () => page).result;
   }
 
   /** Leaves nothing of the old stack: there is no way back to it. */
-  replaceAll(name: string, args: Readonly<Record<string, unknown>> = {}): void {
+  replaceAll(name: string, args: RouteArguments = {}): void {
     const gone = this.layers;
     this.layers = [];
     void this.push(name, args);
@@ -87,7 +95,7 @@ export class Navigator {
     return dialog;
   }
 
-  private open<Result>(kind: Layer['kind'], name: string, args: Layer['args'], dismissible: boolean, render: () => ReactNode): OpenDialog<Result> {
+  private open<Result>(kind: Layer['kind'], name: string, args: RouteArguments, dismissible: boolean, render: () => ReactNode): OpenDialog<Result> {
     let answer!: (result: Result | undefined) => void;
     const result = new Promise<Result | undefined>((resolve) => (answer = resolve));
     const layer: Layer = { id: ++this.lastId, kind, name, args, dismissible, render, close: (value) => this.remove(layer, () => answer(value as Result)) };
@@ -116,5 +124,3 @@ export function ask<Props extends object, Result>(
 ): Promise<Result | undefined> {
   return navigator().openDialog(Dialog, props, options).result;
 }
-
-export const installNavigator = (instance: Navigator): Navigator => registerShared(Navigator, instance);

@@ -1,0 +1,33 @@
+import { Loader } from '@mantine/core';
+import { S } from '../../l10n/localization-service';
+import { platform } from '../../platform';
+import { AppCleanupService } from '../../services/maintenance/app-cleanup-service';
+import { shared } from '../../utils/registry';
+import { navigator } from '../../widgets/shell/navigator';
+import styles from './close-program.module.css';
+import { closingSteps } from './closing-steps';
+import { leaveFor } from './still-page';
+
+/** Ends everything in its order, then the program. There is no way back. */
+export async function closeProgram(): Promise<void> {
+  const farewell = S('shell.closed');
+  navigator().openDialog(ClosingDialog, {}, { dismissible: false });
+  // The dialog must be seen before the work begins.
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  console.log('🔄 开始关闭程序，清理所有进程...');
+  await shared(AppCleanupService).cleanup(closingSteps);
+  console.log('✅ 所有进程和服务已关闭，退出程序');
+  await platform.device.exit(0).catch(() => undefined);
+  leaveFor([farewell]);
+}
+
+/** Leaves the login screen as the only way back into the till. */
+export const lockTill = (): void => navigator().replaceAll('/login', { isLockScreen: true });
+
+const ClosingDialog = () => (
+  <div className={styles.card}>
+    <Loader size={48} />
+    <strong>{S('shift_handover.closing_app')}</strong>
+    {S('common.please_wait')}
+  </div>
+);

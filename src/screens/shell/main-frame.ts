@@ -1,0 +1,60 @@
+import { makeAutoObservable, observableRef, reaction } from 'mobx';
+import { LocalizationService } from '../../l10n/localization-service';
+import { platform } from '../../platform';
+import { DeviceService } from '../../services/device/device-service';
+import { type PageName, PageStateService } from '../../services/shell/page-state-service';
+import { SettingsService } from '../../services/shell/settings-service';
+import { shared } from '../../utils/registry';
+import { offerUpdate } from '../../widgets/device/offer-update';
+import { closeProgram } from './close-program';
+import { type FramePage, pages } from './pages';
+
+/** Which page the main frame shows, and which it keeps alive behind it. */
+export class MainFrame {
+  current: FramePage;
+  /** In the order in which they were first shown. */
+  opened: readonly FramePage[];
+  autoPrintLabel = platform.preferences.getBool('auto_print_label') ?? false;
+
+  constructor(page: PageName) {
+    this.current = pages.find(({ name }) => name === page)!;
+    this.opened = [this.current];
+    makeAutoObservable(this, { current: observableRef, opened: observableRef }, { deep: false, autoBind: true });
+  }
+
+  /** Ties the frame to the rest of the till for as long as it is on screen. */
+  attach(): () => void {
+    shared(PageStateService).setCurrentPage(this.current.name);
+    const device = shared(DeviceService);
+    device.updateListener = (update) => void offerUpdate(update, closeProgram);
+    const stopWatching = reaction(() => shared(LocalizationService).currentLanguage, this.closeHiddenPages);
+    return () => {
+      stopWatching();
+      device.updateListener = null;
+    };
+  }
+
+  /** Whether the keyboard till has taken the whole screen, the top bar included. */
+  get isBarHidden(): boolean {
+    return isForKeyboard(this.current);
+  }
+
+  switchPage(page: FramePage): void {
+    if (page === this.current) return;
+    this.current = page;
+    if (!this.opened.includes(page)) this.opened = [...this.opened, page];
+    shared(PageStateService).setCurrentPage(page.name);
+  }
+
+  toggleAutoPrintLabel(): Promise<void> {
+    this.autoPrintLabel = !this.autoPrintLabel;
+    return platform.preferences.setBool('auto_print_label', this.autoPrintLabel);
+  }
+
+  /** What a page has built from texts of the old language must not be seen again. */
+  private closeHiddenPages(): void {
+    this.opened = [this.current];
+  }
+}
+
+export const isForKeyboard = ({ loadForKeyboard }: FramePage): boolean => shared(SettingsService).operationMode === 'keyboard' && loadForKeyboard !== undefined;

@@ -1,0 +1,36 @@
+import { PermissionService } from '../../services/session/permission-service';
+import type { PageName } from '../../services/shell/page-state-service';
+import { shared } from '../../utils/registry';
+import type { LoadView } from './lazy-view';
+
+export interface FramePage {
+  name: PageName;
+  /** The key of its text in the top bar. */
+  label: string;
+  /** Whoever may use this module may open the page. */
+  module: string;
+  /** Without it the page is still to come. */
+  load?: LoadView;
+  /** Takes its place, and the whole screen, while the till is worked by keyboard. */
+  loadForKeyboard?: LoadView;
+}
+
+/** The pages of the main frame, in the order of their buttons. They stay alive once opened: see `usePageShown`. */
+export const pages: readonly FramePage[] = [
+  { name: '收银', label: 'nav.cashier', module: 'cashier' },
+  { name: '订单', label: 'nav.order', module: 'orders' },
+  { name: '商品', label: 'nav.product', module: 'products' },
+  { name: '会员', label: 'nav.member', module: 'members' },
+  { name: '营销', label: 'nav.marketing', module: 'marketing' },
+  { name: '库存', label: 'nav.inventory', module: 'inventory' },
+  { name: '统计', label: 'nav.statistics', module: 'statistics' },
+  { name: '设置', label: 'nav.settings', module: 'settings' },
+];
+
+export const mayOpen = ({ module }: FramePage): boolean => shared(PermissionService).hasModuleAccess(module);
+
+/** The page itself or, to a user without the right to it, the first one that is permitted. */
+export function permittedPage(name: PageName): PageName | undefined {
+  const wanted = pages.find((page) => page.name === name);
+  return (wanted && mayOpen(wanted) ? wanted : pages.find(mayOpen))?.name;
+}

@@ -1,0 +1,22 @@
+import type { ReactNode } from 'react';
+import { type IconProps, ToolIcon } from '../../widgets/shell/icons';
+import { ask } from '../../widgets/shell/navigator';
+
+export interface QuickAction {
+  name: string;
+  label: () => string;
+  Icon: (props: IconProps) => ReactNode;
+  color: string;
+  run: () => Promise<unknown>;
+}
+
+/** What the top bar offers on every page, beside the label printing switch. */
+export const quickActions: readonly QuickAction[] = [
+  {
+    name: 'maintenance',
+    label: () => '维护工具',
+    Icon: ToolIcon,
+    color: '#EF6C00',
+    run: async () => ask((await import('../../widgets/maintenance/maintenance-tools-dialog')).MaintenanceToolsDialog, {}),
+  },
+];

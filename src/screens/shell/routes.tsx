@@ -1,0 +1,37 @@
+import type { ReactNode } from 'react';
+import { AuthService } from '../../services/session/auth-service';
+import type { PageName } from '../../services/shell/page-state-service';
+import { shared } from '../../utils/registry';
+import type { RouteArguments } from '../../widgets/shell/navigator';
+import { LazyView, type LoadView } from './lazy-view';
+import { SplashScreen } from './splash-screen';
+
+const loadLogin: LoadView = async () => (await import('../session/login-screen')).LoginScreen;
+const loadFrame: LoadView = async () => (await import('./main-frame-screen')).MainFrameScreen;
+
+/** Pages with the whole screen to themselves. They open to those who have logged in. */
+const routes: Readonly<Record<string, LoadView>> = {};
+
+/** The main frame, opened on one of its pages. */
+const frameRoutes: Readonly<Record<string, PageName>> = {
+  '/pos': '收银',
+  '/order_management': '订单',
+  '/product_management': '商品',
+  '/member_management': '会员',
+  '/marketing': '营销',
+  '/inventory': '库存',
+  '/statistics': '统计',
+  '/settings': '设置',
+};
+
+/** The page of a route name; an unknown one leads to the login screen, and so does every one before a login. */
+export function buildPage(name: string, args: RouteArguments): ReactNode {
+  if (name === '/splash') return <SplashScreen />;
+  if (shared(AuthService).isLoggedIn) {
+    const load = routes[name];
+    if (load) return <LazyView load={load} args={args} />;
+    const page = frameRoutes[name];
+    if (page) return <LazyView load={loadFrame} args={{ page }} />;
+  }
+  return <LazyView load={loadLogin} args={args} />;
+}

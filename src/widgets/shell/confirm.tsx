@@ -1,0 +1,48 @@
+import { Button } from '@mantine/core';
+import type { ReactNode } from 'react';
+import { S } from '../../l10n/localization-service';
+import { DialogFrame } from './dialog-frame';
+import { ask, type DialogOptions, type DialogProps } from './navigator';
+
+interface Question {
+  title: string;
+  content?: ReactNode;
+  icon?: ReactNode;
+  /** What the buttons say. */
+  yes?: string;
+  no?: string;
+  /** For what cannot be undone. */
+  danger?: boolean;
+}
+
+/** Asks whether to go on: `if (await confirm({ title: '删除商品', content: '确定删除？', danger: true })) …` */
+export const confirm = async (question: Question, options?: DialogOptions): Promise<boolean> => (await ask(ConfirmDialog, question, { name: 'ConfirmDialog', ...options })) === true;
+
+/** Tells something that must not be missed; answers when it has been read. */
+export const notice = (message: Pick<Question, 'title' | 'content' | 'icon'>): Promise<void> => ask(NoticeDialog, message, { name: 'NoticeDialog' });
+
+function NoticeDialog({ title, content, icon, close }: Question & DialogProps<void>) {
+  return (
+    <DialogFrame title={title} icon={icon} actions={<Button onClick={() => close()}>{S('common.got_it')}</Button>}>
+      {content}
+    </DialogFrame>
+  );
+}
+
+function ConfirmDialog({ title, content, icon, yes = S('common.confirm'), no = S('common.cancel'), danger = false, close }: Question & DialogProps<boolean>) {
+  const actions = (
+    <>
+      <Button variant="default" onClick={() => close(false)}>
+        {no}
+      </Button>
+      <Button color={danger ? 'red' : undefined} onClick={() => close(true)}>
+        {yes}
+      </Button>
+    </>
+  );
+  return (
+    <DialogFrame title={title} icon={icon} actions={actions}>
+      {content}
+    </DialogFrame>
+  );
+}

@@ -1,0 +1,42 @@
+import type { ReactNode } from 'react';
+
+export interface IconProps {
+  /** In pixels; the size of the text around it when absent. */
+  size?: number;
+}
+
+export const icon = (drawing: ReactNode) =>
+  function Icon({ size }: IconProps) {
+    return (
+      <svg width={size ?? '1em'} height={size ?? '1em'} viewBox="0 0 24 24" fill="none" stroke="currentColor" strokeWidth={2} strokeLinecap="round" strokeLinejoin="round" aria-hidden style={{ flex: 'none' }}>
+        {drawing}
+      </svg>
+    );
+  };
+
+export const InfoIcon = icon(<><circle cx="12" cy="12" r="9" /><path d="M12 11v5M12 7.6v.1" /></>);
+export const CheckIcon = icon(<path d="m5 12.5 4.5 4.5L19 7.5" />);
+export const CheckCircleIcon = icon(<><circle cx="12" cy="12" r="9" /><path d="m8 12.4 2.8 2.8L16 9.6" /></>);
+export const WarningIcon = icon(<><path d="M12 3.5 2.5 20h19Z" /><path d="M12 10v4.5M12 17.2v.1" /></>);
+export const ErrorIcon = icon(<><circle cx="12" cy="12" r="9" /><path d="M12 7v6M12 16.4v.1" /></>);
+export const CloseIcon = icon(<path d="M6 6l12 12M18 6 6 18" />);
+export const MinimizeIcon = icon(<path d="M6 17h12" />);
+export const BackIcon = icon(<path d="M20 12H4.5M11 5l-7 7 7 7" />);
+export const RefreshIcon = icon(<path d="M20 12a8 8 0 1 1-2.5-5.8L20 8.5M20 3.5v5h-5" />);
+export const PrinterIcon = icon(<><path d="M7 8V3.5h10V8M7 17H4V8h16v9h-3" /><path d="M7 14h10v6.5H7z" /></>);
+export const PrinterOffIcon = icon(<><path d="M9 8h11v9h-1M7 5V3.5h10V8M7 17H4V8h2M7 14h6M17 18.5v2H7V14" /><path d="m3 3 18 18" /></>);
+export const ToolIcon = icon(<path d="M20.5 7.2a5 5 0 0 1-6.7 5.6L7 19.6a2 2 0 0 1-2.7-2.7l6.9-6.7a5 5 0 0 1 5.6-6.7L14 6.3l.7 3 3 .7Z" />);
+export const MegaphoneIcon = icon(<path d="M4 10v4h3l9 5V5L7 10ZM7.5 14.5 9 20h2.5l-1.2-4M19.5 9.5a4 4 0 0 1 0 5" />);
+export const LanguageIcon = icon(<><circle cx="12" cy="12" r="9" /><path d="M3 12h18M12 3c3 3 3.5 6 3.5 9s-.5 6-3.5 9c-3-3-3.5-6-3.5-9s.5-6 3.5-9Z" /></>);
+export const WifiIcon = icon(<path d="M3 9.5a13 13 0 0 1 18 0M6.3 13a8.3 8.3 0 0 1 11.4 0M9.6 16.4a3.6 3.6 0 0 1 4.8 0M12 19.5v.1" />);
+export const WifiOffIcon = icon(<path d="M3 9.5a13 13 0 0 1 4.5-2.8M11 5.8a13 13 0 0 1 10 3.7M6.3 13a8.3 8.3 0 0 1 4-2.2M15.5 11.6a8 8 0 0 1 2.2 1.4M9.6 16.4a3.6 3.6 0 0 1 4.8 0M12 19.5v.1M4 3l16 18" />);
+export const SyncIcon = icon(<path d="M4 11a8 8 0 0 1 14.5-3.6L20.5 9.5M20.5 4.5v5h-5M20 13a8 8 0 0 1-14.5 3.6L3.5 14.5M3.5 19.5v-5h5" />);
+export const CloudDoneIcon = icon(<><path d="M7 18.5a4.5 4.5 0 0 1-.6-9A6 6 0 0 1 18 10.3a4.1 4.1 0 0 1-.8 8.2Z" /><path d="m9.3 13.6 2 2 3.7-3.9" /></>);
+export const ShopIcon = icon(<path d="M4 10v10h16V10M3 8l2-4.5h14L21 8a3 3 0 0 1-6 0 3 3 0 0 1-6 0 3 3 0 0 1-6 0ZM9.5 20v-6h5v6" />);
+export const ConstructionIcon = icon(<path d="M3 7h18v6H3zM7.5 7l-3 6M13.5 7l-3 6M19.5 7l-3 6M6.5 13v7M17.5 13v7M4.5 20h4M15.5 20h4M6.5 4.5V7M17.5 4.5V7" />);
+export const UpdateIcon = icon(<><circle cx="12" cy="12" r="9" /><path d="M12 16.5v-9M8.5 11 12 7.5l3.5 3.5" /></>);
+export const DownloadIcon = icon(<path d="M12 4v11M7 10.5l5 5 5-5M4.5 20h15" />);
+export const TrashIcon = icon(<path d="M4.5 6.5h15M9.5 6.5V4h5v2.5M6.5 6.5 7.5 20h9l1-13.5M10.3 10.5v6M13.7 10.5v6" />);
+export const SearchIcon = icon(<><circle cx="10.5" cy="10.5" r="6.5" /><path d="m15.5 15.5 5 5" /></>);
+export const LockIcon = icon(<><rect x="5" y="10.5" width="14" height="10" rx="2" /><path d="M8 10.5V8a4 4 0 0 1 8 0v2.5" /></>);
+export const UserIcon = icon(<><circle cx="12" cy="8" r="4" /><path d="M4.5 20.5a7.5 7.5 0 0 1 15 0" /></>);

@@ -1,0 +1,31 @@
+const allowed = new Set<Element>();
+
+/**
+ * The till has keypads of its own, and scanners type like a keyboard: the platform's soft keyboard would only
+ * cover half of the screen. It stays away from every field except those that are allowed to call it.
+ */
+export const SystemKeyboardGate = {
+  /** Allows a field, or every field inside an element. */
+  allow<Target extends Element>(element: Target): Target {
+    allowed.add(element);
+    return element;
+  },
+
+  revoke(element: Element): void {
+    allowed.delete(element);
+  },
+
+  shouldBlockShow(focused: Element | null = document.activeElement): boolean {
+    for (let element = focused; element; element = element.parentElement) if (allowed.has(element)) return false;
+    return true;
+  },
+
+  /** Watches every field of the document from now on. */
+  install(): void {
+    document.addEventListener('focusin', ({ target }) => {
+      if (!(target instanceof HTMLElement)) return;
+      if (SystemKeyboardGate.shouldBlockShow(target)) target.inputMode = 'none';
+      else if (target.inputMode === 'none') target.inputMode = '';
+    });
+  },
+};
