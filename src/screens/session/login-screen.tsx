@@ -1,38 +1,68 @@
-import { Button, PasswordInput, TextInput } from '@mantine/core';
 import { observer } from 'mobx-react-lite';
-import { type FormEvent, useState } from 'react';
-import { AuthService } from '../../services/session/auth-service';
-import { debugLog } from '../../utils/debug-logger';
+import { type MouseEvent, useCallback, useEffect, useState } from 'react';
+import { S } from '../../l10n/localization-service';
+import { ScreenSize } from '../../theme/responsive';
 import { shared } from '../../utils/registry';
+import { useKeys } from '../../widgets/shell/keyboard';
 import { MedicalBackground } from '../../widgets/shell/medical-background';
-import { navigator } from '../../widgets/shell/navigator';
-import { ToastUtils } from '../../widgets/shell/toast-utils';
+import type { PageProps } from '../../widgets/shell/navigator';
+import { CornerControls } from './corner-controls';
+import { HeadsetIcon } from './icons';
+import { type Inputs, LoginCard } from './login-card';
+import styles from './login-screen.module.css';
+import { LoginState } from './login-state';
 
-export const LoginScreen = observer(function LoginScreen() {
-  const [phone, setPhone] = useState('');
-  const [password, setPassword] = useState('');
+export const LoginScreen = observer(function LoginScreen({ args }: PageProps) {
+  const [state] = useState(() => new LoginState(args.isLockScreen === true));
+  const [inputs] = useState((): Inputs => new Map());
+  const { form } = state;
 
-  const login = async (event: FormEvent) => {
-    event.preventDefault();
-    try {
-      const { success, message } = await shared(AuthService).loginWithPhone(phone, password);
-      if (success) navigator().replaceAll('/pos');
-      else ToastUtils.error(message);
-    } catch (error) {
-      debugLog(`❌ 登录失败: ${String(error)}`);
-      ToastUtils.error(AuthService.describeLoginError(error));
+  useEffect(() => {
+    void state.start();
+    return () => state.dispose();
+  }, [state]);
+
+  const focusActive = useCallback(() => form.active && inputs.get(form.active)?.focus({ preventScroll: true }), [form, inputs]);
+  useEffect(() => void focusActive(), [form.active, focusActive]);
+
+  useKeys((event) => {
+    if (event.key === 'Enter' && !(event.target instanceof HTMLButtonElement)) {
+      if (form.firstEmpty) form.goOn();
+      else void state.logIn();
+      return true;
     }
-  };
+    // The first character typed on a keyboard finds its field by itself, and is written there.
+    if (event.key.length === 1 && document.activeElement === document.body) {
+      form.goOn();
+      focusActive();
+    }
+    return false;
+  });
 
   return (
     <MedicalBackground>
-      <form onSubmit={(event) => void login(event)} style={{ display: 'grid', gap: 20, width: 380, margin: 'auto', paddingTop: '25vh' }}>
-        <TextInput label="手机号" autoFocus value={phone} onChange={({ currentTarget }) => setPhone(currentTarget.value)} />
-        <PasswordInput label="密码" value={password} onChange={({ currentTarget }) => setPassword(currentTarget.value)} />
-        <Button type="submit" loading={shared(AuthService).isBusy}>
-          登录
-        </Button>
-      </form>
+      <div className={styles.screen} onMouseDown={keepFocus}>
+        <div className={styles.content}>
+          <LoginCard state={state} inputs={inputs} />
+          {shared(ScreenSize).width >= 600 && <Support phone={state.supportPhone} />}
+        </div>
+        <CornerControls state={state} />
+      </div>
     </MedicalBackground>
   );
 });
+
+/** A tap on a button leaves the cursor in its field. */
+function keepFocus(event: MouseEvent): void {
+  if (!(event.target instanceof HTMLInputElement)) event.preventDefault();
+}
+
+const Support = observer(({ phone }: { phone: string }) => (
+  <footer className={styles.support}>
+    <span>版本号:1.0.1</span>
+    <span className={styles.phone}>
+      <HeadsetIcon size={22} />
+      {S('login.support_phone')}: <strong>{phone}</strong>
+    </span>
+  </footer>
+));

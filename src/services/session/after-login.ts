@@ -1,4 +1,6 @@
 import { debugLog } from '../../utils/debug-logger';
+import { shared } from '../../utils/registry';
+import { OrderNumberGenerator } from '../orders/order-number-generator';
 
 export interface AfterLoginStep {
   name: string;
@@ -10,7 +12,9 @@ export interface AfterLoginStep {
 }
 
 /** What other subsystems start once somebody works at the till. A step that fails harms nobody. */
-export const afterLoginSteps: AfterLoginStep[] = [];
+export const afterLoginSteps: AfterLoginStep[] = [
+  { name: '订单号', delay: 0, offline: true, run: () => shared(OrderNumberGenerator).rememberStoredNumbers() },
+];
 
 /** Answers how to call off the steps that have not begun. */
 export function startAfterLoginSteps({ offline }: { offline: boolean }): () => void {

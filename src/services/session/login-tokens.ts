@@ -2,9 +2,10 @@ import type { DatabaseConnection } from '../../database/connection';
 import { platform } from '../../platform';
 
 type TokenName = 'auth_token' | 'refresh_token';
+type FileOfMerchant = Pick<DatabaseConnection, 'file'>;
 
 /** Each merchant has tokens of its own, like each has a database file. */
-const placeOf = (name: TokenName, { file }: DatabaseConnection): string => `${name}/${file}`;
+const placeOf = (name: TokenName, { file }: FileOfMerchant): string => `${name}/${file}`;
 
 export async function readToken(connection: DatabaseConnection, name: TokenName): Promise<string | null> {
   return (await platform.secrets.get(placeOf(name, connection))) ?? (await takeOver(connection, name));
@@ -19,8 +20,13 @@ export async function saveTokens(connection: DatabaseConnection, tokens: Partial
 
 export async function removeTokens(connection: DatabaseConnection): Promise<void> {
   await removeClearTokens(connection);
-  await platform.secrets.remove(placeOf('auth_token', connection));
-  await platform.secrets.remove(placeOf('refresh_token', connection));
+  await forgetTokens(connection);
+}
+
+/** For a file that need not be open, because it goes away. */
+export async function forgetTokens(owner: FileOfMerchant): Promise<void> {
+  await platform.secrets.remove(placeOf('auth_token', owner));
+  await platform.secrets.remove(placeOf('refresh_token', owner));
 }
 
 /** Earlier versions of the till kept the tokens in the clear, among the settings. */

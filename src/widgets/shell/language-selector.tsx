@@ -9,14 +9,14 @@ import { ask, type DialogProps } from './navigator';
 
 export const LanguageSelector = observer(function LanguageSelector({ compact = false }: { compact?: boolean }) {
   return (
-    <button type="button" className={compact ? styles.compact : styles.selector} onClick={() => void choose()}>
+    <button type="button" className={compact ? styles.compact : styles.selector} onClick={() => void chooseLanguage()}>
       <LanguageIcon size={compact ? 16 : 20} />
       {shared(LocalizationService).currentLanguage.nativeName}
     </button>
   );
 });
 
-async function choose(): Promise<void> {
+export async function chooseLanguage(): Promise<void> {
   try {
     const language = await ask(LanguageDialog, {});
     if (language) await shared(LocalizationService).setLanguage(language);

@@ -1,0 +1,68 @@
+import { makeAutoObservable } from 'mobx';
+import { S } from '../../l10n/localization-service';
+import type { RememberedLogin } from '../../services/session/remembered-login';
+import type { LoginType } from '../../services/session/storage-service';
+import { CheckedForm, isMobilePhone, type Rule } from './checked-form';
+
+export type LoginField = 'phone' | 'password' | 'merchantId' | 'employeeNo' | 'employeePassword';
+
+export const fieldsOf: Readonly<Record<LoginType, readonly LoginField[]>> = {
+  phone: ['phone', 'password'],
+  employee: ['merchantId', 'employeeNo', 'employeePassword'],
+};
+
+const rules: Readonly<Record<LoginField, Rule<LoginField>>> = {
+  phone: (phone) => (phone ? (isMobilePhone(phone) ? null : S('login.phone_invalid')) : S('login.phone_required')),
+  password: (password) => (password ? (password.length < 6 ? S('login.password_min_length') : null) : S('login.password_required')),
+  merchantId: (merchantId) => (merchantId ? null : S('login.phone_required')),
+  employeeNo: (employeeNo) => (employeeNo ? null : S('login.employee_id_required')),
+  employeePassword: (password) => (password ? (password.length < 6 ? '密码至少6位' : null) : '请输入密码'),
+};
+
+/** What is typed on the login screen: as the owner, or as an employee. */
+export class LoginForm {
+  readonly texts = new CheckedForm(rules);
+  type: LoginType = 'phone';
+  remember = false;
+  isPasswordVisible = false;
+  /** The field that had the cursor last: the number pad types into it. */
+  active: LoginField | null = null;
+
+  constructor() {
+    makeAutoObservable(this, { texts: false }, { deep: false, autoBind: true });
+  }
+
+  get fields(): readonly LoginField[] {
+    return fieldsOf[this.type];
+  }
+
+  get firstEmpty(): LoginField | undefined {
+    return this.fields.find((field) => !this.texts.values[field]);
+  }
+
+  get login(): RememberedLogin {
+    const { phone, merchantId, employeeNo, password, employeePassword } = this.texts.values;
+    return { type: this.type, phone, merchantId, employeeNo, password: this.type === 'phone' ? password : employeePassword };
+  }
+
+  show(type: LoginType): void {
+    if (type === this.type) return;
+    this.type = type;
+    // What is typed next must not land in a field that is out of sight.
+    if (this.active) this.goOn();
+  }
+
+  /** Moves the cursor to the first field with nothing in it. */
+  goOn(): void {
+    this.active = this.firstEmpty ?? this.fields.at(-1)!;
+  }
+
+  check(): boolean {
+    return this.texts.check(this.fields);
+  }
+
+  fillIn({ type, phone, merchantId, employeeNo, password }: RememberedLogin): void {
+    this.texts.set(type === 'phone' ? { phone, password } : { merchantId, employeeNo, employeePassword: password });
+    this.show(type);
+  }
+}

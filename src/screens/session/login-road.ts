@@ -1,0 +1,105 @@
+import { database } from '../../database/database-helper';
+import { S } from '../../l10n/localization-service';
+import { AuthService } from '../../services/session/auth-service';
+import { forgetLogin, type RememberedLogin, rememberLogin } from '../../services/session/remembered-login';
+import { StorageService } from '../../services/session/storage-service';
+import { rememberLock } from '../../services/session/till-lock';
+import { debugLog } from '../../utils/debug-logger';
+import { shared } from '../../utils/registry';
+import { MessageBar } from '../../widgets/shell/message-bar';
+import { ask, navigator } from '../../widgets/shell/navigator';
+import { showSuccessToast } from './success-toast';
+
+export interface Entry {
+  login: RememberedLogin;
+  /** Whether the login screen is to fill this login in by itself the next time. */
+  remember: boolean;
+  /** Set when a locked till is to be opened again: the merchant it is open for. */
+  lockedFor?: string | null;
+  /** Nothing more is shown once the login screen has gone. */
+  isShown: () => boolean;
+}
+
+/** The whole road from the press of a button to the open till. */
+export async function enterTill(entry: Entry): Promise<void> {
+  const { login, lockedFor, isShown } = entry;
+  const { success, message } = await logIn(login);
+  if (!isShown()) return;
+  if (!success) return MessageBar.show(`登录失败: ${message}`, { kind: 'error' });
+  const isLockScreen = lockedFor !== undefined;
+  showSuccessToast(S(isLockScreen ? 'common.success' : 'login.login_success'));
+  await keepInMind(entry);
+  if (isLockScreen && lockedFor === shared(AuthService).currentMerchantIdStr) await pause(300);
+  else if (!(await beginWork(entry))) return;
+  if (isShown()) navigator().replaceAll('/pos');
+}
+
+function logIn({ type, phone, merchantId, employeeNo, password }: RememberedLogin) {
+  const auth = shared(AuthService);
+  return type === 'phone' ? auth.loginWithPhone(phone, password) : auth.loginWithEmployee(merchantId, employeeNo, password);
+}
+
+async function keepInMind({ login, remember }: Entry): Promise<void> {
+  await tolerant('保存锁屏状态失败', () => rememberLock(false));
+  await tolerant('保存记住的密码失败', () => (remember ? rememberLogin(login) : forgetLogin()));
+}
+
+/** Answers whether the till can open. */
+async function beginWork(entry: Entry): Promise<boolean> {
+  await tolerant('班次检查失败', () => settleShift(entry));
+  if (shared(AuthService).isOfflineMode) return openLocalData(entry);
+  await bringDataIntoStep(entry);
+  return true;
+}
+
+/** Goes on with the shift that was left open, if the cashier says so; otherwise one begins now. */
+async function settleShift({ login, isShown }: Entry): Promise<void> {
+  const storage = shared(StorageService);
+  const shift = await storage.getLastShiftInfo();
+  if (shift && isShown()) {
+    const { ShiftDialog } = await import('./shift-dialog');
+    if (await ask(ShiftDialog, { shift }, { dismissible: false, name: 'ShiftDialog' })) return;
+  }
+  const { type, phone, merchantId, employeeNo, password } = login;
+  const user = shared(AuthService).currentUser;
+  if (!user) return;
+  await storage.saveUserCredentials({
+    merchantId: user.merchantId,
+    userName: user.userName,
+    password,
+    keepShift: false,
+    token: user.token,
+    userType: type,
+    loginAccount: type === 'phone' ? phone : `${merchantId}-${employeeNo}`,
+  });
+}
+
+async function openLocalData({ login, isShown }: Entry): Promise<boolean> {
+  const merchantId = shared(AuthService).currentMerchantIdStr!;
+  try {
+    await database().switchToMerchant(merchantId);
+  } catch (error) {
+    debugLog(`❌ 离线登录后无法打开数据库: ${String(error)}`);
+    if (isShown()) MessageBar.show('离线登录失败：本地数据不存在，请先在线登录一次', { kind: 'error', seconds: 5 });
+    return false;
+  }
+  if (login.type === 'phone') {
+    await tolerant('保存本地商户ID失败', () => database().update('local_config', { value: merchantId }, '"key" = ?', ['merchant_id']));
+  }
+  return true;
+}
+
+async function bringDataIntoStep({ isShown }: Entry): Promise<void> {
+  const merchantId = shared(AuthService).currentMerchantId;
+  // The server keeps data under numbers only: for any other id there is nothing to exchange.
+  if (merchantId === null) return debugLog('⚠️ 商户ID不是数字，跳过数据同步');
+  const [{ showDataSyncDialog }] = await Promise.all([import('../../widgets/sync/data-sync-dialog'), pause(500)]);
+  if (isShown()) await showDataSyncDialog(merchantId);
+}
+
+/** Steps without which the till opens all the same. */
+async function tolerant(failure: string, work: () => Promise<unknown>): Promise<void> {
+  await work().catch((error: unknown) => debugLog(`⚠️ ${failure}: ${String(error)}`));
+}
+
+const pause = (milliseconds: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, milliseconds));

@@ -1,0 +1,140 @@
+import dayjs from 'dayjs';
+import { expect, test, vi } from 'vitest';
+import { demoCashier, demoMerchant, type DemoServer, startDemoServer } from '../../../demo/server';
+import { startTill } from '../../../test/till';
+import { database } from '../../database/database-helper';
+import { platform } from '../../platform';
+import { AuthService } from '../../services/session/auth-service';
+import { isTillLocked } from '../../services/session/till-lock';
+import { shared } from '../../utils/registry';
+import { MessageBar } from '../../widgets/shell/message-bar';
+import { navigator } from '../../widgets/shell/navigator';
+import { LoginState } from './login-state';
+
+const owner = { type: 'phone', phone: demoMerchant.phone, merchantId: '', employeeNo: '', password: demoMerchant.password } as const;
+const cashier = { type: 'employee', phone: '', ...demoCashier } as const;
+
+async function openShop(): Promise<DemoServer> {
+  const server = await startDemoServer();
+  await startTill({ server: server.url });
+  navigator().replaceAll('/login');
+  return server;
+}
+
+async function openScreen({ isLockScreen = false } = {}): Promise<LoginState> {
+  const state = new LoginState(isLockScreen);
+  await state.start();
+  return state;
+}
+
+const inFront = (name: string) => vi.waitFor(() => expect(navigator().top?.name).toBe(name), 10_000);
+
+/** Closes the dialogs in the order in which they must come, until the till stands open. */
+async function logIn(state: LoginState, dialogs: readonly [name: string, answer?: boolean][] = []): Promise<void> {
+  const done = state.logIn();
+  for (const [name, answer] of dialogs) {
+    await inFront(name);
+    navigator().top!.close(answer);
+  }
+  await done;
+  expect(navigator().top?.name).toBe('/pos');
+}
+
+test('a login is one however often it is pressed, until the data has been brought into step', async () => {
+  const { control } = await openShop();
+  const state = await openScreen();
+  state.form.fillIn(owner);
+  const done = state.logIn();
+  void state.logIn();
+  await inFront('DataSyncDialog');
+  await state.logIn();
+  expect(state.isLoading).toBe(true);
+  expect(control.requests.filter(({ path }) => path.endsWith('/login'))).toHaveLength(1);
+  navigator().top!.close(true);
+  await done;
+  expect(navigator().top?.name).toBe('/pos');
+  expect(state.isLoading).toBe(false);
+});
+
+test('a remembered login is filled in the next time, and never on a locked till', async () => {
+  await openShop();
+  let state = await openScreen();
+  state.form.fillIn(cashier);
+  state.form.remember = true;
+  await logIn(state, [['DataSyncDialog']]);
+  state = await openScreen();
+  expect(state.form.login).toMatchObject({ type: 'employee', merchantId: '100001', employeeNo: '101', password: demoCashier.password });
+
+  state = await openScreen({ isLockScreen: true });
+  expect(state).toMatchObject({ lockedUserName: demoCashier.name, form: { active: 'employeePassword', remember: true } });
+  expect(state.form.login).toMatchObject({ type: 'employee', merchantId: '100001', employeeNo: '101', password: '' });
+  // A start that finds no session shows the usual login screen.
+  expect((await openScreen()).form.login.password).toBe('');
+
+  state.form.fillIn(cashier);
+  state.form.remember = false;
+  await logIn(state);
+  expect(isTillLocked()).toBe(false);
+  expect([(await openScreen()).form.login.password, await platform.secrets.get('saved_password')]).toEqual(['', null]);
+});
+
+test('the owner opens a locked till too, with and without the server; another merchant gets the data first', async () => {
+  const { control } = await openShop();
+  const other = { ...owner, phone: '13911112222' };
+  control.openShop({ phone: other.phone, password: other.password, name: '另一家' });
+  const state = await openScreen();
+  state.form.fillIn(owner);
+  await logIn(state, [['DataSyncDialog']]);
+
+  for (const prepare of [() => undefined, control.goOffline]) {
+    await prepare();
+    const locked = await openScreen({ isLockScreen: true });
+    expect(locked).toMatchObject({ lockedUserName: '老板', form: { active: 'password', login: { ...owner, merchantId: '100001', password: '' } } });
+    locked.form.fillIn(owner);
+    await logIn(locked);
+  }
+  await control.comeBack();
+  const locked = await openScreen({ isLockScreen: true });
+  locked.form.fillIn(other);
+  await logIn(locked, [['DataSyncDialog']]);
+  expect(shared(AuthService).currentMerchantIdStr).not.toBe('100001');
+});
+
+test('a shift that was left open goes on, or a new one begins now', async () => {
+  const { control } = await openShop();
+  const state = await openScreen();
+  state.form.fillIn(cashier);
+  await logIn(state, [['DataSyncDialog']]);
+  await control.goOffline();
+  const began = dayjs().subtract(3, 'hour').format('YYYY-MM-DDTHH:mm:ss.SSS');
+  const shiftStart = async () => (await database().query<{ start: string }>('SELECT last_login_time AS start FROM local_employees WHERE login_account = ?', ['100001-101']))[0]!.start;
+  await database().execute('UPDATE local_employees SET last_login_time = ?', [began]);
+  await logIn(state, [['ShiftDialog', true]]);
+  expect(await shiftStart()).toBe(began);
+  await logIn(state, [['ShiftDialog', false]]);
+  expect(dayjs().diff(await shiftStart(), 'minute')).toBe(0);
+});
+
+test('what is typed wrongly is told at the field, what the server refuses below', async () => {
+  const { control } = await openShop();
+  const state = await openScreen();
+  const { texts } = state.form;
+  const complaints = async (): Promise<unknown[]> => {
+    await state.logIn();
+    return state.form.fields.map((field) => texts.complaint(field));
+  };
+  expect(await complaints()).toEqual(['login.phone_required', 'login.password_required']);
+  texts.set({ phone: '12800138000', password: '12345' });
+  expect(state.form.fields.map((field) => texts.complaint(field))).toEqual(['login.phone_required', 'login.password_required']);
+  expect(await complaints()).toEqual(['login.phone_invalid', 'login.password_min_length']);
+  state.form.show('employee');
+  texts.set({ merchantId: '', employeePassword: '12345' });
+  expect(await complaints()).toEqual(['login.phone_required', 'login.employee_id_required', '密码至少6位']);
+  expect(control.requests.filter(({ method }) => method === 'POST')).toEqual([]);
+
+  const show = vi.spyOn(MessageBar, 'show');
+  state.form.fillIn({ ...owner, password: 'wrong!' });
+  await state.logIn();
+  expect(show).toHaveBeenLastCalledWith('登录失败: 手机号或密码错误', { kind: 'error' });
+  expect(navigator().top?.name).toBe('/login');
+});

@@ -1,0 +1,96 @@
+import { makeAutoObservable } from 'mobx';
+import { platform } from '../../platform';
+import { AuthService } from '../../services/session/auth-service';
+import { isLoginRemembered, readRememberedLogin } from '../../services/session/remembered-login';
+import { doesServerAnswer } from '../../services/session/server-contact';
+import { StorageService } from '../../services/session/storage-service';
+import { isTillLocked, rememberLock } from '../../services/session/till-lock';
+import { debugLog } from '../../utils/debug-logger';
+import { shared } from '../../utils/registry';
+import { MessageBar } from '../../widgets/shell/message-bar';
+import { LoginForm } from './login-form';
+import { enterTill } from './login-road';
+
+/** Shown until a login has brought the number of the merchant's own dealer. */
+const nationwideSupport = '400-000-0000';
+
+/** The login screen, or the lock screen of whoever works at the till. */
+export class LoginState {
+  readonly form = new LoginForm();
+  readonly supportPhone = platform.preferences.getString('agent_phone') || nationwideSupport;
+  readonly lockedUserName: string;
+  isLoading = false;
+  /** Null until it is known. */
+  isServerThere: boolean | null = null;
+  private hasGone = false;
+  private readonly lockedFor: string | null;
+
+  constructor(readonly isLockScreen: boolean) {
+    const { userType, currentEmployeeId, currentEmployeeName, currentMerchantIdStr } = shared(AuthService);
+    this.lockedUserName = (userType && currentEmployeeName) || '用户';
+    this.lockedFor = currentMerchantIdStr;
+    this.form.remember = isLoginRemembered();
+    this.form.texts.set({ merchantId: currentMerchantIdStr ?? platform.preferences.getString('last_login_merchant_id') ?? '' });
+    if (isLockScreen) this.form.type = userType ?? 'employee';
+    if (isLockScreen && userType === 'employee') this.form.texts.set({ employeeNo: currentEmployeeId ?? '' });
+    makeAutoObservable<this, 'hasGone' | 'lockedFor'>(this, { form: false, hasGone: false, lockedFor: false }, { deep: false, autoBind: true });
+  }
+
+  async start(): Promise<void> {
+    void this.checkServer();
+    try {
+      await (this.isLockScreen ? this.lock() : this.fillInRemembered());
+    } catch (error) {
+      debugLog(`⚠️ 读取登录信息失败: ${String(error)}`);
+    }
+  }
+
+  async logIn(): Promise<void> {
+    if (this.isLoading || !this.form.check()) return;
+    const { login, remember } = this.form;
+    const lockedFor = this.isLockScreen ? this.lockedFor : undefined;
+    try {
+      await this.alone(() => enterTill({ login, remember, lockedFor, isShown: () => !this.hasGone }));
+    } catch (error) {
+      debugLog(`❌ 登录失败: ${String(error)}`);
+      if (!this.hasGone) MessageBar.show(AuthService.describeLoginError(error), { kind: 'error', seconds: 6 });
+    }
+  }
+
+  async clearData(): Promise<void> {
+    await this.alone(async () => (await import('./clear-data')).clearData());
+  }
+
+  dispose(): void {
+    this.hasGone = true;
+  }
+
+  /** One thing at a time, to its very end: a login until the till has opened. */
+  private async alone(work: () => Promise<void>): Promise<void> {
+    if (this.isLoading) return;
+    this.isLoading = true;
+    try {
+      await work();
+    } finally {
+      this.isLoading = false;
+    }
+  }
+
+  private async checkServer(): Promise<void> {
+    this.isServerThere = await doesServerAnswer();
+  }
+
+  /** A locked till stays locked when the program ends. The owner, too, has only the password left to type. */
+  private async lock(): Promise<void> {
+    await rememberLock(true);
+    if (this.form.type === 'phone') this.form.texts.set({ phone: (await shared(StorageService).getSetting('login_username')) ?? '' });
+    this.form.goOn();
+  }
+
+  /** Nobody finds the password of a locked till filled in. */
+  private async fillInRemembered(): Promise<void> {
+    if (!this.form.remember || isTillLocked()) return;
+    const login = await readRememberedLogin();
+    if (!this.hasGone) this.form.fillIn(login);
+  }
+}

@@ -1,0 +1,18 @@
+import { shared } from '../../utils/registry';
+import { CheckCircleIcon } from '../../widgets/shell/icons';
+import { Overlay } from '../../widgets/shell/overlay';
+import styles from './success-toast.module.css';
+
+/** Two seconds, and the time to fade out; the style sheet knows the same times. */
+const displayTime = 2300;
+
+/** In the middle of the screen, over whatever comes next. */
+export function showSuccessToast(message: string): void {
+  const remove = shared(Overlay).show(
+    <div className={styles.toast}>
+      <CheckCircleIcon size={36} />
+      {message}
+    </div>,
+  );
+  setTimeout(remove, displayTime);
+}

@@ -1,0 +1,76 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { demoMerchant, startDemoServer } from '../../../demo/server';
+import { startTill } from '../../../test/till';
+import { database } from '../../database/database-helper';
+import { platform } from '../../platform';
+import { shared } from '../../utils/registry';
+import { SettingsService } from '../shell/settings-service';
+import { AuthService } from './auth-service';
+import { clearLocalData, findUnsentData } from './local-data';
+import { rememberLogin } from './remembered-login';
+
+const databases = async (): Promise<string[]> => (await platform.sqlite.list()).map(({ file }) => file).toSorted();
+const settings = 'documents/data/settings.json';
+const template = 'documents/data/receipt_templates.json';
+
+/** A till on which a merchant has worked, with a file that the recognition of goods has learned. */
+async function usedTill(): Promise<string> {
+  const server = await startDemoServer();
+  const { data } = await startTill({ server: server.url });
+  await shared(AuthService).loginWithPhone(demoMerchant.phone, demoMerchant.password);
+  await rememberLogin({ type: 'phone', phone: demoMerchant.phone, merchantId: '', employeeNo: '', password: demoMerchant.password });
+  const { connection } = await platform.sqlite.open('ai_features.db');
+  await platform.sqlite.close(connection);
+  for (const file of [settings, template]) await platform.files.writeText(file, '{}');
+  const { preferences } = platform;
+  await preferences.setInt('printer_config_port', 9100);
+  await preferences.setDouble('ai_similarity_threshold', 1);
+  await shared(SettingsService).enableKeyboardMode();
+  return data;
+}
+
+test('what the server can send again goes, and the set-up of the device stays', async () => {
+  await usedTill();
+  await clearLocalData({ keepSettings: true });
+  expect(shared(AuthService).isLoggedIn).toBe(false);
+  expect(await databases()).toEqual(['ai_features.db']);
+  const { preferences, secrets, files } = platform;
+  expect(preferences.keys().toSorted()).toEqual(expect.arrayContaining(['ai_similarity_threshold', 'operation_mode', 'printer_config_port']));
+  expect(['remember_password', 'agent_phone', 'last_login_merchant_id'].filter((key) => preferences.has(key))).toEqual([]);
+  expect([preferences.getInt('printer_config_port'), preferences.getInt('ai_similarity_threshold')]).toEqual([9100, null]);
+  expect([await secrets.get('saved_password'), await secrets.get('auth_token/merchant_100001.db')]).toEqual([null, null]);
+  expect([await files.status(settings), await files.status(template)]).not.toContain(null);
+  expect(await shared(AuthService).loginWithPhone(demoMerchant.phone, demoMerchant.password)).toMatchObject({ success: true });
+});
+
+test('a full reset leaves the language alone', async () => {
+  await usedTill();
+  await clearLocalData({ keepSettings: false });
+  expect(await databases()).toEqual([]);
+  expect(platform.preferences.keys()).toEqual([]);
+  expect(shared(SettingsService).operationMode).toBe('touch');
+  expect(await platform.files.status(template)).toBeNull();
+  expect(await platform.files.status(settings)).not.toBeNull();
+});
+
+test('what the server has not got is found in the file of every merchant, each order once', async () => {
+  const data = await usedTill();
+  expect(await findUnsentData()).toEqual([]);
+  const sell = (order_no: string, sync_status: number) => database().insert('orders', { order_no, merchant_id: '100001', sync_status });
+  await sell('A1', 1);
+  await sell('A2', 0);
+  await sell('A3', 0);
+  await database().addToSyncQueue('orders', 3, 'INSERT', { order_no: 'A3' });
+  await database().addToSyncQueue('members', 1, 'UPDATE', { name: '李' });
+  await database().switchToMerchant('shop-b');
+  await database().addToSyncQueue('products', 1, 'UPDATE', { retail_price: 2 });
+  writeFileSync(join(data, 'databases/merchant_7.db'), 'no database');
+  const unsent = await findUnsentData();
+  expect(unsent.toSorted((one, other) => one.merchantId.localeCompare(other.merchantId))).toEqual([
+    { merchantId: '100001', count: 3 },
+    { merchantId: '7', count: null },
+    { merchantId: 'shop-b', count: 1 },
+  ]);
+});

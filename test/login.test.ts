@@ -1,0 +1,103 @@
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { demoCashier, demoMerchant } from '../demo/server';
+import { browserTest, logIn, openTill } from './browser';
+
+const tap = async (page: Page, digits: string): Promise<void> => {
+  for (const digit of digits) await page.getByRole('button', { name: digit, exact: true }).click();
+};
+
+browserTest('owner and cashier log in, and open the locked till again without the server, after a restart too', async () => {
+  const { page, machine, demo } = await openTill();
+  const lockAndRestart = async (): Promise<void> => {
+    await machine.preferences.write({ till_locked: { type: 'bool', value: true } });
+    await page.reload();
+    await page.getByText('收银台已锁定').waitFor();
+  };
+  const till = page.locator('header nav');
+  await logIn(page);
+  await lockAndRestart();
+  await page.getByRole('button', { name: '员工解锁' }).click();
+  await tap(page, demoCashier.employeeNo);
+  await page.locator('[name=employeePassword]').click();
+  await tap(page, demoCashier.password);
+  await page.getByRole('button', { name: '确认登录' }).click();
+  await till.waitFor();
+
+  await demo.control.goOffline();
+  await lockAndRestart();
+  expect(await page.getByRole('button', { name: '清除缓存' }).count()).toBe(0);
+  await page.getByText(demoCashier.name).waitFor();
+  await page.keyboard.type(demoCashier.password);
+  await page.keyboard.press('Enter');
+  await till.getByRole('button', { name: '统计' }).click();
+  await page.getByText('您没有"统计"的访问权限').waitFor();
+
+  await lockAndRestart();
+  await page.getByRole('button', { name: '店主解锁' }).click();
+  await page.keyboard.type(demoMerchant.phone);
+  await page.keyboard.press('Enter');
+  await page.keyboard.type(demoMerchant.password);
+  await page.keyboard.press('Enter');
+  await till.getByRole('button', { name: '统计' }).click();
+  await page.locator('[data-page=统计]').waitFor();
+  await page.reload();
+  await till.waitFor();
+});
+
+browserTest('the number pad types where the cursor stands, in the login that shows', async () => {
+  const { page } = await openTill();
+  const phone = page.locator('[name=phone]');
+  const merchantId = page.locator('[name=merchantId]');
+  const select = (start: number, end = start) => phone.evaluate((input: HTMLInputElement, [start, end]) => input.setSelectionRange(start!, end!), [start, end]);
+  const backspace = page.getByRole('button', { name: '退格' });
+  await page.getByText('欢迎登录').waitFor();
+  expect(await backspace.count()).toBe(0);
+  // The first key finds its field.
+  await page.keyboard.type('12');
+  await tap(page, '3');
+  await select(1);
+  await tap(page, '90');
+  expect(await phone.inputValue()).toBe('19023');
+  await select(2, 4);
+  await backspace.click();
+  expect(await phone.inputValue()).toBe('13');
+  await select(0);
+  await backspace.click();
+  await tap(page, '5');
+  expect(await phone.inputValue()).toBe('513');
+
+  await page.getByRole('tab', { name: '员工登录' }).click();
+  await expect.poll(() => merchantId.evaluate((input) => input === document.activeElement)).toBe(true);
+  await tap(page, '77');
+  expect([await phone.inputValue(), await merchantId.inputValue()]).toEqual(['513', '77']);
+  await page.getByRole('button', { name: '清空' }).click();
+  await page.getByRole('button', { name: '确认登录' }).click();
+  await page.getByText('请填写此项').waitFor();
+});
+
+browserTest('data that was never sent is not cleared in passing', async () => {
+  const { page, machine } = await openTill();
+  const files = async (): Promise<string[]> => (await machine.sqlite.list()).map(({ file }) => file);
+  await logIn(page);
+  const { connection } = await machine.sqlite.open('merchant_100001.db');
+  await machine.sqlite.run(connection, [
+    { sql: "INSERT INTO orders (order_no, merchant_id) VALUES ('A1', '100001'), ('A2', '100001')" },
+    { sql: "INSERT INTO app_settings (key, value) VALUES ('login_expired', '1')" },
+  ]);
+  await machine.sqlite.close(connection);
+  await page.reload();
+  const clear = page.getByRole('button', { name: '清除缓存' });
+  await clear.click();
+  await page.getByRole('button', { name: '确认清除' }).click();
+  await page.getByText('商户 100001：2 条数据还没有上传').waitFor();
+  await page.getByRole('button', { name: '知道了' }).click();
+  expect(await files()).toContain('merchant_100001.db');
+
+  await clear.click();
+  await page.getByRole('button', { name: '彻底重置…' }).click();
+  await page.getByText('商户 100001：2 条数据还没有上传').waitFor();
+  await page.getByRole('button', { name: '我确认，彻底重置' }).click();
+  await page.getByText('已彻底重置，请重新登录并重新配置设备').waitFor();
+  expect(await files()).not.toContain('merchant_100001.db');
+});
