@@ -86,6 +86,16 @@ CREATE INDEX IF NOT EXISTS idx_products_barcode ON products(barcode);
 CREATE INDEX IF NOT EXISTS idx_products_plu_code ON products(plu_code);
 CREATE INDEX IF NOT EXISTS idx_products_category ON products(category_id);
 CREATE INDEX IF NOT EXISTS idx_products_unit ON products(unit);
+CREATE INDEX IF NOT EXISTS idx_products_small_package ON products(small_package_barcode);
+CREATE INDEX IF NOT EXISTS idx_products_master ON products(master_product_barcode);
+
+-- Every code in products.extra_barcodes, kept by triggers: a scanned code is found without reading all products.
+CREATE TABLE IF NOT EXISTS product_extra_barcodes (
+  barcode TEXT NOT NULL,
+  product_id INTEGER NOT NULL
+);
+CREATE INDEX IF NOT EXISTS idx_product_extra_barcodes_barcode ON product_extra_barcodes(barcode);
+CREATE INDEX IF NOT EXISTS idx_product_extra_barcodes_product ON product_extra_barcodes(product_id);
 
 CREATE TABLE IF NOT EXISTS product_categories (
   id INTEGER PRIMARY KEY AUTOINCREMENT,

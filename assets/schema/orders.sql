@@ -89,6 +89,7 @@ CREATE INDEX IF NOT EXISTS idx_orders_created_at ON orders(created_at);
 CREATE INDEX IF NOT EXISTS idx_orders_order_no ON orders(order_no);
 CREATE INDEX IF NOT EXISTS idx_orders_payment_status ON orders(payment_status);
 CREATE INDEX IF NOT EXISTS idx_orders_member ON orders(member_id);
+CREATE INDEX IF NOT EXISTS idx_orders_sync_status ON orders(sync_status);
 
 CREATE TABLE IF NOT EXISTS order_items (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -127,6 +128,7 @@ CREATE TABLE IF NOT EXISTS order_items (
   remark TEXT
 );
 CREATE INDEX IF NOT EXISTS idx_order_items_order_id ON order_items(order_id);
+CREATE INDEX IF NOT EXISTS idx_order_items_product_id ON order_items(product_id);
 
 CREATE TABLE IF NOT EXISTS payment_records (
   id INTEGER PRIMARY KEY AUTOINCREMENT,

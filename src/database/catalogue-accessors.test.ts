@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { startTill } from '../../test/till';
-import { getProductCategories, getProductCount, getProducts, getUnits, saveSupplier, saveWholesaleCustomer } from './catalogue-accessors';
+import { getProductCategories, getProductCount, getProducts, getSuppliers, getUnits, saveSupplier, saveWholesaleCustomer } from './catalogue-accessors';
 import { database } from './database-helper';
 
 beforeEach(async () => {
@@ -16,6 +16,13 @@ test('a supplier and a customer keep what an update does not speak of', async ()
   const id = await saveWholesaleCustomer({ customer_name: '老李', credit_limit: 5000 });
   await saveWholesaleCustomer({ id, contact_person: '李强' });
   expect(await database().query('SELECT wholesaler_name, contact_person, credit_limit FROM wholesalers')).toEqual([{ wholesaler_name: '老李', contact_person: '李强', credit_limit: 5000 }]);
+});
+
+test('a merchant whose id is no number finds the suppliers that it saved', async () => {
+  await database().switchToMerchant('A12');
+  await saveSupplier({ supplier_name: '绿源' });
+  expect(await getSuppliers()).toMatchObject([{ supplier_name: '绿源' }]);
+  expect(await saveSupplier({ id: '1x', supplier_name: '别家' })).toBeNull();
 });
 
 test('the catalogue is read for its merchant, without what was taken off sale', async () => {

@@ -1,13 +1,18 @@
+import { integer } from '../models/read-json';
 import { debugLog } from '../utils/debug-logger';
 import { localTimeText } from '../utils/local-time';
 import { database } from './database-helper';
 import type { Bindable, Row, Values } from './executor';
+import { containing } from './like';
 
 export interface ProductFilter {
   keyword?: string | null;
   /** All that are not taken off sale when absent. */
   status?: number | null;
 }
+
+/** What stands for a merchant whose id is no number, in columns that hold numbers. */
+const noNumber = 0;
 
 const defaultUnits: readonly Row[] = ['个', '斤', '件', '盒', '袋', '瓶', '包', '箱'].map((name, index) => ({ id: index + 1, unit_name: name, name }));
 
@@ -41,15 +46,19 @@ function productConditions({ keyword, status }: ProductFilter): { where: string;
   const conditions = ['p.merchant_id = ?', status == null ? '(p.status IS NULL OR p.status != 0)' : 'p.status = ?'];
   const args: Bindable[] = [database().currentMerchantIdStr, ...(status == null ? [] : [status])];
   if (keyword) {
-    conditions.push('(p.product_name LIKE ? OR p.product_code LIKE ? OR p.barcode LIKE ?)');
-    args.push(...Array<string>(3).fill(`%${keyword}%`));
+    conditions.push("(p.product_name LIKE ? ESCAPE '\\' OR p.product_code LIKE ? ESCAPE '\\' OR p.barcode LIKE ? ESCAPE '\\')");
+    args.push(...Array<string>(3).fill(containing(keyword)));
   }
   return { where: conditions.join(' AND '), args };
 }
 
+/** A table that cannot be read leaves its list empty; a file that does not open is the caller's to tell. */
 async function activeRows(table: string, order: string): Promise<Row[]> {
+  await database().initialize();
+  const { currentMerchantIdStr: merchantId, currentMerchantIdInt: number } = database();
   try {
-    return await database().query(`SELECT * FROM ${table} WHERE ${database().getMerchantIdWhereClause()} AND status = 1 ORDER BY ${order}`, database().getMerchantIdWhereArgs());
+    if (merchantId === null) throw new Error('商户ID为空');
+    return await database().query(`SELECT * FROM ${table} WHERE ${database().getMerchantIdWhereClause()} AND status = 1 ORDER BY ${order}`, [merchantId, number ?? noNumber]);
   } catch (error) {
     debugLog(`⚠️ 读取 ${table} 失败: ${String(error)}`);
     return [];
@@ -85,7 +94,7 @@ export const saveSupplier = (supplier: Values): Promise<number | null> => save('
 export const saveWholesaleCustomer = (customer: Values): Promise<number | null> => save('wholesalers', customerColumns, customer);
 
 async function save(table: string, columns: Sources, record: Values): Promise<number | null> {
-  if (database().currentMerchantIdStr === null) return null;
+  await database().initialize();
   const given: Values = {};
   const whole: Values = {};
   for (const [column, { from = [column], otherwise }] of Object.entries(columns)) {
@@ -94,12 +103,14 @@ async function save(table: string, columns: Sources, record: Values): Promise<nu
     whole[column] = value ?? otherwise;
   }
   const now = localTimeText();
-  const id = Number.parseInt(String(record.id ?? ''), 10) || null;
+  const id = integer(record.id);
   try {
+    if (database().currentMerchantIdStr === null) throw new Error('商户ID为空');
+    if (id === null && record.id) throw new TypeError(`no id: ${String(record.id)}`);
     return await database().transaction(`save ${table}`, async (txn) => {
       // A record that is here already keeps what the given one says nothing of: its debt, its credit limit.
       if (id && (await txn.update(table, { ...given, updated_at: now }, 'id = ?', [id]))) return id;
-      const row = { ...whole, merchant_id: database().currentMerchantIdInt ?? 0, created_at: now, updated_at: now };
+      const row = { ...whole, merchant_id: database().currentMerchantIdInt ?? noNumber, created_at: now, updated_at: now };
       return txn.insert(table, id ? { id, ...row } : row);
     });
   } catch (error) {

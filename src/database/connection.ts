@@ -9,12 +9,19 @@ type Send = (statements: readonly Statement[]) => Promise<SqlResult[]>;
 /** How long a statement waits for a transaction to end before it gives up. */
 const patience = 10_000;
 
+let writeListener: (() => void) | null = null;
+
+/** Names who is told that rows were written, at once: the transaction that wrote them may still be running. */
+export function setWriteListener(listener: (() => void) | null): void {
+  writeListener = listener;
+}
+
 class StatementRunner implements Executor {
   constructor(private readonly send: Send) {}
 
   async query<R extends object = Row>(sql: string, args?: readonly Bindable[]): Promise<R[]> {
     const [result] = await this.send([{ sql, args }]);
-    return result!.rows.map((row) => rowOf(result!.columns, row) as R);
+    return rowsOf<R>(result!.columns, result!.rows);
   }
 
   async execute(sql: string, args?: readonly Bindable[]): Promise<Written> {
@@ -121,10 +128,18 @@ export class DatabaseConnection extends StatementRunner {
   /** Reads a large answer slice by slice, so that neither the page nor the connection is held. */
   async *slices<R extends object = Row>(sql: string, args: readonly Bindable[] = [], size = 500): AsyncGenerator<R[]> {
     const { cursor, columns } = await this.whenFree(() => platform.sqlite.openCursor(this.handle, bind({ sql, args })));
+    const fetch = (): Promise<string> => {
+      const rows = platform.sqlite.fetch(cursor, size);
+      rows.catch(() => undefined);
+      return rows;
+    };
+    // The host reads on while the caller works with a slice.
+    const coming = [fetch(), fetch()];
     try {
       for (;;) {
-        const rows = await platform.sqlite.fetch(cursor, size);
-        if (rows.length) yield rows.map((row) => rowOf(columns, row) as R);
+        const rows = JSON.parse(await coming.shift()!) as SqlValue[][];
+        if (rows.length === size) coming.push(fetch());
+        if (rows.length) yield rowsOf<R>(columns, rows);
         if (rows.length < size) return;
       }
     } finally {
@@ -152,7 +167,9 @@ export class DatabaseConnection extends StatementRunner {
 
   private async run(statements: readonly Statement[]): Promise<SqlResult[]> {
     this.mustBeOpen();
-    return platform.sqlite.run(this.handle, statements.map(bind)).catch((error: unknown) => this.fail(error));
+    const results = await platform.sqlite.run(this.handle, statements.map(bind)).catch((error: unknown) => this.fail(error));
+    if (results.some(({ changes }) => changes > 0)) writeListener?.();
+    return results;
   }
 
   private async attempt(statements: readonly Statement[]): Promise<(SqlResult | SqlFailure)[]> {
@@ -211,8 +228,12 @@ export class DatabaseConnection extends StatementRunner {
   }
 }
 
-function rowOf(columns: readonly string[], values: readonly SqlValue[]): Row {
-  const row: Row = {};
-  for (let index = 0; index < columns.length; index++) row[columns[index]!] = values[index]!;
-  return row;
+/** A row is filled into a copy of an empty one: wide rows that grow column by column cost twice as much. */
+function rowsOf<R extends object>(columns: readonly string[], rows: readonly SqlValue[][]): R[] {
+  const empty: Row = Object.fromEntries(columns.map((column) => [column, null]));
+  return rows.map((values) => {
+    const row = { ...empty };
+    for (let index = 0; index < columns.length; index++) row[columns[index]!] = values[index]!;
+    return row as R;
+  });
 }

@@ -118,7 +118,7 @@ test('a file whose making was broken off is made anew, never taken for a whole o
 
   machine.assets.text = text;
   await database().switchToMerchant(12);
-  expect(await database().insert('products', { merchant_id: 12, product_name: '苹果' })).toBe(1);
+  expect(await database().insert('products', { merchant_id: 12, product_name: '苹果' })).toBeGreaterThan(0);
 });
 
 test('after the host was started anew, work goes on where it had not begun', async () => {

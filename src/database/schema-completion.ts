@@ -3,6 +3,7 @@ import { debugLog } from '../utils/debug-logger';
 import type { DatabaseConnection, Transaction } from './connection';
 import { dishViews } from './dish-views';
 import type { Executor } from './executor';
+import { listEarlierCodes, productTriggers } from './product-triggers';
 import { fallbackColumnDef, sanitizeColumnDefForAlter } from './schema-alter-utils';
 import { parseSchemaDefinitions, type TableDefinition } from './schema-script';
 
@@ -29,6 +30,7 @@ interface Existing {
   tables: Map<string, Set<string>>;
   indexes: Set<string>;
   views: Map<string, string>;
+  triggers: Map<string, string>;
 }
 
 /**
@@ -38,7 +40,7 @@ interface Existing {
 export async function completeSchema(connection: DatabaseConnection): Promise<void> {
   const isNew = connection.userVersion === 0;
   const existing = await readExisting(connection);
-  const changes = [...missingParts(await readDefinitions(isNew), existing), ...outdatedViews(existing)];
+  const changes = [...missingParts(await readDefinitions(isNew), existing), ...outdatedViews(existing), ...outdatedTriggers(existing)];
   if (!changes.length && connection.userVersion === schemaVersion) return;
 
   // A table may have to make way for a view while others refer to it.
@@ -79,7 +81,7 @@ async function readDefinitions(isNew: boolean): Promise<Definitions> {
 }
 
 async function readExisting(executor: Executor): Promise<Existing> {
-  const existing: Existing = { tables: new Map(), indexes: new Set(), views: new Map() };
+  const existing: Existing = { tables: new Map(), indexes: new Set(), views: new Map(), triggers: new Map() };
   const rows = await executor.query<{ type: string; name: string; detail: string }>(
     `SELECT type, lower(name) AS name,
       CASE type WHEN 'table' THEN (SELECT group_concat(lower(name), char(10)) FROM pragma_table_info(item.name)) ELSE sql END AS detail
@@ -88,6 +90,7 @@ async function readExisting(executor: Executor): Promise<Existing> {
   for (const { type, name, detail } of rows) {
     if (type === 'table') existing.tables.set(name, new Set(detail.split('\n')));
     else if (type === 'view') existing.views.set(name, detail);
+    else if (type === 'trigger') existing.triggers.set(name, detail);
     else if (type === 'index') existing.indexes.add(name);
   }
   return existing;
@@ -128,6 +131,12 @@ function outdatedViews({ tables, views }: Existing): Change[] {
       ...(tables.has(name) ? [{ sql: `DROP TABLE ${name}` }] : []),
       { sql },
     ]);
+}
+
+function outdatedTriggers({ triggers }: Existing): Change[] {
+  const outdated = [...productTriggers].filter(([name, sql]) => triggers.get(name) !== sql);
+  if (!outdated.length) return [];
+  return [...outdated.flatMap(([name, sql]) => [{ sql: `DROP TRIGGER IF EXISTS ${name}` }, { sql }]), { sql: listEarlierCodes }];
 }
 
 /** Answers how many changes the database refused. */

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { startTill } from '../../test/till';
 import type { SyncOperation } from '../models/sync-task';
 import { database } from './database-helper';
-import { type ChangeData, mergeChanges, rowsBeingSent } from './sync-queue-writer';
+import { type ChangeData, joinLaterChange, mergeChanges } from './sync-queue-writer';
 
 const waiting = (operation: SyncOperation, data: ChangeData, unanswered = false) => ({ id: 1, operation, data, unanswered });
 
@@ -13,6 +13,7 @@ test.each([
   ['never sent and deleted: nothing to say', waiting('INSERT', {}), 'DELETE', {}, 'cancelled'],
   ['sent without an answer: the deletion must follow', waiting('INSERT', {}, true), 'DELETE', {}, null],
   ['deleted and made again', waiting('DELETE', { id: 1 }), 'INSERT', { name: 'a' }, { operation: 'UPDATE', data: { id: 1, name: 'a' } }],
+  ['the first barcode finds it', waiting('UPDATE', { barcode: 'B', locate_barcode: 'A' }), 'UPDATE', { price: 2, locate_barcode: 'B' }, { operation: 'UPDATE', data: { barcode: 'B', locate_barcode: 'A', price: 2 } }],
   ['two movements are two', waiting('UPDATE', { stock_change_quantity: 1 }), 'UPDATE', { stock_change_quantity: 2 }, null],
 ] as const)('merging: %s', (_, before, operation, data, expected) => {
   expect(mergeChanges(before, { operation, data })).toEqual(expected);
@@ -41,10 +42,16 @@ test('a failed change is taken up again with the next one; one on its way is lef
   await database().addToSyncQueue('products', 7, 'UPDATE', { id: 7, product_name: '苹果' });
   expect(await queue()).toMatchObject([{ status: 0, retry_count: 0, data: '{"id":7,"retail_price":3,"product_name":"苹果"}' }]);
 
-  rowsBeingSent.add(id);
+  // The server may have the first by now, whatever becomes of its answer.
+  await database().execute("UPDATE sync_queue SET last_attempt_at = 'now'");
   await database().addToSyncQueue('products', 7, 'UPDATE', { id: 7, retail_price: 4 });
-  rowsBeingSent.delete(id);
-  expect(await queue()).toHaveLength(2);
+  await database().addToSyncQueue('products', 7, 'UPDATE', { id: 7, unit: '箱' });
+  expect(await queue()).toMatchObject([{ data: '{"id":7,"retail_price":3,"product_name":"苹果"}' }, { data: '{"id":7,"retail_price":4,"unit":"箱"}' }]);
+
+  // The server has refused it: both go as one.
+  await database().execute('UPDATE sync_queue SET last_attempt_at = NULL');
+  await database().transaction('refused', (txn) => joinLaterChange(txn, id));
+  expect(await queue()).toMatchObject([{ data: '{"id":7,"retail_price":4,"product_name":"苹果","unit":"箱"}' }]);
 });
 
 test('changes without a record of their own, and those the server does not take', async () => {

@@ -1,4 +1,4 @@
-import { syncPriorityForTable, syncTaskStatus, type SyncOperation, uploadPaths } from '../models/sync-task';
+import { type SyncOperation, syncPriorityForTable, syncTaskStatus, uploadPaths } from '../models/sync-task';
 import type { Executor, Row } from './executor';
 
 export type ChangeData = Readonly<Record<string, unknown>>;
@@ -19,12 +19,6 @@ export interface QueueOptions {
   /** The transaction that stores the record itself. */
   executor?: Executor;
 }
-
-/**
- * Queue rows on their way to the server at this moment. Nothing may change them: a change that comes
- * meanwhile gets a row of its own, and no other upload takes them up.
- */
-export const rowsBeingSent = new Set<number>();
 
 let notifier: (() => void) | null = null;
 let notifying: ReturnType<typeof setTimeout> | undefined;
@@ -50,50 +44,51 @@ export async function queueChange(executor: Executor, change: QueuedChange): Pro
   const waiting = await latestWaiting(executor, change);
   const merged = waiting && mergeChanges(waiting, change);
   if (!merged) return insertChange(executor, change);
-  if (merged === 'cancelled') {
-    await executor.delete('sync_queue', 'id = ?', [waiting.id]);
-    return waiting.id;
-  }
-  const json = JSON.stringify(merged.data);
-  await executor.update(
-    'sync_queue',
-    {
-      operation: merged.operation,
-      sync_type: merged.operation,
-      data: json,
-      data_json: json,
-      status: syncTaskStatus.pending.value,
-      sync_status: syncTaskStatus.pending.text,
-      retry_count: 0,
-      error_message: null,
-      last_attempt_at: null,
-      updated_at: epochSeconds(),
-    },
-    'id = ?',
-    [waiting.id],
-  );
+  await storeMerged(executor, waiting.id, merged);
   return waiting.id;
+}
+
+/**
+ * To be called when the server has refused a change. What came while it was on its way had to wait beside it,
+ * and joins it now.
+ */
+export async function joinLaterChange(txn: Executor, id: number): Promise<void> {
+  const [refused, later] = await txn.query(
+    `SELECT change.* FROM sync_queue change JOIN sync_queue refused ON refused.id = ?
+     WHERE change.table_name = refused.table_name AND change.record_id = refused.record_id AND change.record_id != 0 AND change.id >= refused.id
+     ORDER BY change.id LIMIT 2`,
+    [id],
+  );
+  const [waiting, next] = [refused, later].map((row) => row && waitingChange(row));
+  const merged = waiting && next && !next.unanswered && mergeChanges(waiting, next);
+  if (!merged) return;
+  await txn.delete('sync_queue', 'id = ?', [next.id]);
+  await storeMerged(txn, id, merged);
 }
 
 export interface WaitingChange {
   id: number;
   operation: SyncOperation;
   data: ChangeData;
-  /** It was sent and no answer came: the server may have it already. */
+  /** It is on its way, or was sent and no answer came: the server may have it already. */
   unanswered: boolean;
 }
+
+type Merged = Pick<QueuedChange, 'operation' | 'data'> | 'cancelled';
 
 /**
  * What becomes of a waiting change when its record changes again: both in one row, no row at all, or null
  * where the new change has to travel on its own.
  */
-export function mergeChanges(waiting: WaitingChange, next: Pick<QueuedChange, 'operation' | 'data'>): Pick<QueuedChange, 'operation' | 'data'> | 'cancelled' | null {
-  if (waiting.unanswered && waiting.operation !== 'UPDATE') return null;
-  if (movesStock(waiting.data) && movesStock(next.data)) return null;
+export function mergeChanges(waiting: WaitingChange, next: Pick<QueuedChange, 'operation' | 'data'>): Merged | null {
+  if (waiting.unanswered || movesStock(waiting.data) || movesStock(next.data)) return null;
   const operation = mergedOperations[waiting.operation][next.operation];
   if (operation === 'separate') return null;
   if (operation === 'cancelled') return operation;
-  return { operation, data: { ...waiting.data, ...next.data } };
+  const data = { ...waiting.data, ...next.data };
+  // However often its barcode has changed since, the server knows a product by the first one.
+  if ('locate_barcode' in waiting.data) data.locate_barcode = waiting.data.locate_barcode;
+  return { operation, data };
 }
 
 const mergedOperations: Record<SyncOperation, Record<SyncOperation, SyncOperation | 'cancelled' | 'separate'>> = {
@@ -103,7 +98,7 @@ const mergedOperations: Record<SyncOperation, Record<SyncOperation, SyncOperatio
   DELETE: { INSERT: 'UPDATE', UPDATE: 'UPDATE', UPDATE_STATUS: 'separate', DELETE: 'DELETE' },
 };
 
-/** A movement counts by itself: laid over another, one of the two would be lost. */
+/** A movement counts by itself: in one row with another change, one of the two would be lost. */
 const movesStock = (data: ChangeData): boolean => 'change_quantity' in data || data.stock_change_quantity != null;
 
 async function latestWaiting(executor: Executor, { tableName, recordId, merchantId }: QueuedChange): Promise<WaitingChange | null> {
@@ -112,12 +107,14 @@ async function latestWaiting(executor: Executor, { tableName, recordId, merchant
     'SELECT * FROM sync_queue WHERE table_name = ? AND record_id = ? AND (merchant_id = ? OR merchant_id IS NULL) ORDER BY id DESC LIMIT 1',
     [tableName, recordId, merchantId],
   );
-  if (!row || rowsBeingSent.has(Number(row.id))) return null;
+  return row ? waitingChange(row) : null;
+}
+
+/** Null for a row that cannot be read: nothing is merged into it. */
+function waitingChange(row: Row): WaitingChange | null {
   const data = dataOf(row);
-  if (!data) return null;
   const operation = String(row.operation ?? row.sync_type ?? 'INSERT').toUpperCase();
-  if (!(operation in mergedOperations)) return null;
-  return { id: Number(row.id), operation: operation as SyncOperation, data, unanswered: row.last_attempt_at != null };
+  return data && operation in mergedOperations ? { id: Number(row.id), operation: operation as SyncOperation, data, unanswered: row.last_attempt_at != null } : null;
 }
 
 function dataOf(row: Row): ChangeData | null {
@@ -129,23 +126,47 @@ function dataOf(row: Row): ChangeData | null {
   }
 }
 
+/** A change that was refused, or failed for good, is worth a new attempt once it has changed. */
+async function storeMerged(executor: Executor, id: number, merged: Merged): Promise<void> {
+  if (merged === 'cancelled') return void (await executor.delete('sync_queue', 'id = ?', [id]));
+  const { pending } = syncTaskStatus;
+  const values = { ...twins(merged), status: pending.value, sync_status: pending.text, retry_count: 0, error_message: null, updated_at: epochSeconds() };
+  await executor.update('sync_queue', values, 'id = ?', [id]);
+}
+
 function insertChange(executor: Executor, { tableName, recordId, operation, data, merchantId, priority }: QueuedChange): Promise<number> {
-  const json = JSON.stringify(data);
+  const { pending } = syncTaskStatus;
   return executor.insert('sync_queue', {
     merchant_id: merchantId,
     table_name: tableName,
     record_id: recordId,
-    operation,
-    sync_type: operation,
-    data: json,
-    data_json: json,
+    ...twins({ operation, data: numbered(tableName, data) }),
     priority: priority ?? syncPriorityForTable(tableName),
-    status: syncTaskStatus.pending.value,
-    sync_status: syncTaskStatus.pending.text,
+    status: pending.value,
+    sync_status: pending.text,
     retry_count: 0,
     max_retry: 3,
     created_at: epochSeconds(),
   });
+}
+
+/** Readers of this table look at one column of each pair or at the other. */
+function twins({ operation, data }: Pick<QueuedChange, 'operation' | 'data'>): Row {
+  const json = JSON.stringify(data);
+  return { operation, sync_type: operation, data: json, data_json: json };
+}
+
+const ownNumbers: Readonly<Record<string, { name: string; prefix: string }>> = {
+  member_recharge_records: { name: 'recharge_no', prefix: 'RC' },
+  recharge_records: { name: 'recharge_no', prefix: 'RC' },
+  refunds: { name: 'refund_no', prefix: 'RF' },
+};
+
+/** Money moves once for each number, however often it is sent: whatever has none yet gets its own here. */
+function numbered(table: string, data: ChangeData): ChangeData {
+  const own = ownNumbers[table];
+  if (!own || data[own.name]) return data;
+  return { ...data, [own.name]: `${own.prefix}${Date.now()}${String(Math.floor(Math.random() * 1000)).padStart(3, '0')}` };
 }
 
 const epochSeconds = (): number => Math.floor(Date.now() / 1000);

@@ -1,4 +1,4 @@
-import { type Fields, integer, type JsonRecord, recordReader, recordWriter, text } from './read-json';
+import { given, integer, type JsonRecord, text } from './read-json';
 
 /** A branch of the product tree. */
 export interface Category {
@@ -17,25 +17,36 @@ export interface Category {
   updatedAt: string | null;
 }
 
-const fields: Fields<Category> = {
-  id: { read: integer, keys: ['id'], json: 'id' },
-  name: { read: text, keys: ['category_name', 'name'], otherwise: '', json: 'category_name', always: true },
-  mnemonicCode: { read: text, keys: ['mnemonic_code', 'mnemonicCode'], json: 'mnemonic_code' },
-  merchantId: { read: integer, keys: ['merchant_id', 'merchantId'], json: 'merchant_id' },
-  parentId: { read: integer, keys: ['parent_id', 'parentId'], json: 'parent_id' },
-  icon: { read: text, keys: ['icon'], json: 'icon' },
-  sortOrder: { read: integer, keys: ['sort_order', 'sortOrder'], otherwise: 0, json: 'sort_order', always: true },
-  status: { read: integer, keys: ['status'], otherwise: 1, json: 'status', always: true },
-  isDeleted: { read: integer, keys: ['is_deleted', 'isDeleted'], otherwise: 0, json: 'is_deleted', always: true },
-  createdAt: { read: text, keys: ['created_at', 'createdAt'], json: 'created_at' },
-  updatedAt: { read: text, keys: ['updated_at', 'updatedAt'], json: 'updated_at' },
-};
+const read = (map: JsonRecord): Category => ({
+  id: integer(map.id),
+  name: text(map.category_name ?? map.name) ?? '',
+  mnemonicCode: text(map.mnemonic_code ?? map.mnemonicCode),
+  merchantId: integer(map.merchant_id ?? map.merchantId),
+  parentId: integer(map.parent_id ?? map.parentId),
+  icon: text(map.icon),
+  sortOrder: integer(map.sort_order ?? map.sortOrder) ?? 0,
+  status: integer(map.status) ?? 1,
+  isDeleted: integer(map.is_deleted ?? map.isDeleted) ?? 0,
+  createdAt: text(map.created_at ?? map.createdAt),
+  updatedAt: text(map.updated_at ?? map.updatedAt),
+});
 
-const read = recordReader(fields);
-const write = recordWriter(fields);
+const blank = read({});
 
 export const Category = {
-  create: (values: Partial<Category> & Pick<Category, 'name'>): Category => ({ ...read({}), ...values }),
+  create: (values: Partial<Category> & Pick<Category, 'name'>): Category => ({ ...blank, ...given(values) }),
   fromJson: (map: JsonRecord): Category => read(map),
-  toJson: (category: Category): Record<string, unknown> => write(category),
+  toJson: (category: Category): Record<string, unknown> => given({
+    id: category.id,
+    category_name: category.name,
+    mnemonic_code: category.mnemonicCode,
+    merchant_id: category.merchantId,
+    parent_id: category.parentId,
+    icon: category.icon,
+    sort_order: category.sortOrder,
+    status: category.status,
+    is_deleted: category.isDeleted,
+    created_at: category.createdAt,
+    updated_at: category.updatedAt,
+  }),
 };

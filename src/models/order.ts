@@ -1,300 +1,314 @@
 import { Money } from '../utils/money';
-import { dateTime, type Fields, flag, integer, type JsonRecord, readList, type Reader, real, recordReader, recordWriter, text } from './read-json';
+import { dateTime, flag, given, integer, type JsonRecord, readList, real, text } from './read-json';
 
 /** A line of a sale. */
 export interface OrderItem {
-  /** Local row id. */
   id: number | null;
-  /** The order's row id. */
   orderId: number | null;
-  /** Product id. */
   productId: number;
-  /** Product name at the time of sale. */
+  /** As it was called when it was sold. */
   productName: string;
-  /** Barcode. */
   barcode: string | null;
-  /** PLU code. */
   pluCode: string | null;
-  /** Unit price actually charged. */
+  /** What one unit was sold for. */
   price: number;
-  /** Quantity (the weight for weighed goods). */
+  /** The weight for weighed goods, with every decimal. */
   quantity: number;
-  /** Line amount. */
   subtotal: number;
-  /** Unit. */
   unit: string | null;
-  /** Discount amount of the line. */
+  /** What was taken off this line. */
   discount: number | null;
-  /** Remark. */
   remarks: string | null;
-  /** The member price was charged. */
   isMemberPrice: boolean;
-  /** Gift line. */
   isGift: boolean;
-  /** A discount applies to the line. */
   hasDiscount: boolean;
-  /** Promotion that priced the line. */
+  /** The promotion that made the price. */
   promotionName: string | null;
-  /** Unit price before discounts. */
+  /** The unit price before discounts. */
   originalPrice: number | null;
 }
 
 /** A sale, as the tills build it and as it is stored, shown and sent. Amounts are in yuan. */
 export interface Order {
-  /** Local row id. */
   id: number | null;
-  /** Order number. */
   orderNo: string;
-  /** Merchant. */
   merchantId: number | null;
-  /** Member row id. */
   memberId: number | null;
-  /** Member card number. */
   memberNo: string | null;
-  /** Member name. */
   memberName: string | null;
-  /** Member phone. */
   memberPhone: string | null;
-  /** Store name printed on the receipt. */
   storeName: string | null;
-  /** Amount before discounts. */
+  /** Before discounts. */
   totalAmount: number;
-  /** Total discount. */
   discountAmount: number;
-  /** Amount due. */
+  /** What is due. */
   finalAmount: number;
-  /** Amount paid. */
   paidAmount: number;
-  /** Change given. */
   changeAmount: number;
-  /** Payment method, see below. */
+  /** "cash", "wechat", "alipay", "balance" and the like; "mixed" where the amounts of each method tell how it was paid. */
   paymentMethod: string;
-  /** Payment status, see below. */
+  /** "paid", "pending" or "refunded"; orders from elsewhere bring the server's own. */
   status: string;
-  /** The lines. */
   items: OrderItem[];
-  /** Remark. */
   remarks: string | null;
-  /** Cashier (employee) id. */
+  /** The cashier. */
   employeeId: number | null;
-  /** Cashier name. */
   employeeName: string | null;
-  /** Till device id. */
   deviceId: number | null;
-  /** Creation time. */
   createdAt: Date | null;
-  /** Last change. */
   updatedAt: Date | null;
-  /** Payment time as text. */
   paidAt: string | null;
-  /** Coupon used. */
   couponId: number | null;
-  /** Coupon code. */
   couponCode: string | null;
-  /** Coupon discount. */
   couponDiscount: number | null;
-  /** Member (level or price) discount. */
+  /** What the member's level or price took off. */
   memberDiscount: number | null;
-  /** Points earned by the sale. */
   pointsEarned: number | null;
-  /** Points spent. */
   pointsUsed: number | null;
-  /** Member balance after the sale. */
+  /** What the member had left after this sale. */
   memberBalanceAfter: number | null;
-  /** Member points after the sale. */
   memberPointsAfter: number | null;
-  /** Daily serial number of the sale. */
+  /** The number of the sale within its day. */
   dailySerial: number | null;
-  /** Part paid in cash. */
   cashAmount: number | null;
-  /** Part paid by WeChat. */
   wechatAmount: number | null;
-  /** Part paid by Alipay. */
   alipayAmount: number | null;
-  /** Part paid by a scanned payment code. */
+  /** Paid by a payment code that was scanned. */
   scanAmount: number | null;
-  /** Part paid from the member balance. */
+  /** Paid from the member's balance. */
   memberCardAmount: number | null;
-  /** Part paid by bank code. */
   bankCodeAmount: number | null;
-  /** Amount removed by till rounding. */
+  /** What the till rounded away. */
   roundingAmount: number | null;
-  /** Price adjustment. */
   priceAdjustment: number | null;
-  /** Manual discount. */
   manualDiscount: number | null;
-  /** Promotion discount. */
+  /** What a promotion took off. */
   activityDiscount: number | null;
-  /** Promotion name. */
   activityName: string | null;
-  /** Amount paid with points. */
+  /** Paid with points. */
   pointsDiscount: number | null;
-  /** Amount refunded so far. */
+  /** Refunded so far. */
   refundAmount: number | null;
-  /** Refund state. */
+  /** "partial" or "completed". */
   refundStatus: string | null;
-  /** Refund reason. */
   refundReason: string | null;
-  /** Payment channel transaction id. */
+  /** The payment channel's number. */
   transactionId: string | null;
-  /** The Suixingfu channel's own order id. */
+  /** The Suixingfu channel's own number of the order. */
   sxfUuid: string | null;
-  /** Payment channel. */
   paymentChannel: string | null;
-  /** Order type. */
   orderType: string | null;
-  /** Table number. */
   tableNumber: string | null;
-  /** Table name. */
   tableName: string | null;
-  /** Table id. */
   tableId: number | null;
-  /** Dining area. */
   areaName: string | null;
-  /** Guests. */
   guestCount: number | null;
-  /** Pickup number. */
   pickupNo: string | null;
-  /** Queue number. */
   queueNo: string | null;
-  /** Dine-in or take-away. */
+  /** Eaten here or taken away. */
   diningType: string | null;
-  /** Waiter id. */
   waiterId: number | null;
-  /** Waiter name. */
   waiterName: string | null;
-  /** Where the order came from. */
   orderSource: string | null;
 }
 
-const itemFields: Fields<OrderItem> = {
-  id: { read: integer, keys: ['id'], json: 'id' },
-  orderId: { read: integer, keys: ['order_id', 'orderId'], json: 'order_id' },
-  productId: { read: integer, keys: ['product_id', 'productId'], otherwise: 0, json: 'product_id', always: true },
-  productName: { read: text, keys: ['product_name', 'productName'], otherwise: '', json: 'product_name', always: true },
-  barcode: { read: text, keys: ['barcode'], json: 'barcode' },
-  pluCode: { read: text, keys: ['plu_code', 'pluCode'], json: 'plu_code' },
-  price: { read: real, keys: ['unit_price', 'price'], otherwise: 0, json: 'unit_price', always: true },
-  quantity: { read: real, keys: ['quantity'], otherwise: 1, json: 'quantity', always: true },
-  subtotal: { read: real, keys: ['subtotal'], otherwise: 0, json: 'subtotal', always: true },
-  unit: { read: text, keys: ['unit'], json: 'unit' },
-  discount: { read: real, keys: ['discount_amount', 'discount'], json: 'discount_amount', always: true },
-  remarks: { read: text, keys: ['remarks', 'remark'], json: 'remarks' },
-  isMemberPrice: { read: flag, keys: ['is_member_price'], otherwise: false, json: 'is_member_price', always: true },
-  isGift: { read: flag, keys: ['is_gift'], otherwise: false, json: 'is_gift', always: true },
-  hasDiscount: { read: flag, keys: ['has_discount'], otherwise: false, json: 'has_discount', always: true },
-  promotionName: { read: text, keys: ['promotion_name', 'promotionName'], json: 'promotion_name' },
-  originalPrice: { read: real, keys: ['original_price', 'originalPrice'], json: 'original_price' },
-};
-
-const readItem = recordReader(itemFields);
-const writeItem = recordWriter(itemFields);
-
 const toTheCent = (yuan: number): number => Money.centsToYuan(Money.yuanToCents(yuan));
 
+const readItem = (map: JsonRecord): OrderItem => ({
+  id: integer(map.id),
+  orderId: integer(map.order_id ?? map.orderId),
+  productId: integer(map.product_id ?? map.productId) ?? 0,
+  productName: text(map.product_name ?? map.productName) ?? '',
+  barcode: text(map.barcode),
+  pluCode: text(map.plu_code ?? map.pluCode),
+  price: real(map.unit_price ?? map.price) ?? 0,
+  quantity: real(map.quantity) ?? 1,
+  subtotal: real(map.subtotal) ?? 0,
+  unit: text(map.unit),
+  discount: real(map.discount_amount ?? map.discount),
+  remarks: text(map.remarks ?? map.remark),
+  isMemberPrice: flag(map.is_member_price),
+  isGift: flag(map.is_gift),
+  hasDiscount: flag(map.has_discount),
+  promotionName: text(map.promotion_name ?? map.promotionName),
+  originalPrice: real(map.original_price ?? map.originalPrice),
+});
+
+const wholeCentsOfItem = (item: OrderItem): OrderItem => ({ ...item, price: toTheCent(item.price), subtotal: toTheCent(item.subtotal) });
+
+const blankItem = readItem({});
+
 export const OrderItem = {
-  create(values: Partial<OrderItem> & Pick<OrderItem, 'productId' | 'productName' | 'price' | 'quantity' | 'subtotal'>): OrderItem {
-    const item = { ...readItem({}), ...values };
-    return { ...item, price: toTheCent(item.price), subtotal: toTheCent(item.subtotal) };
-  },
-  fromJson: (map: JsonRecord): OrderItem => OrderItem.create(readItem(map)),
-  toJson: (item: OrderItem): Record<string, unknown> => ({ ...writeItem(item), discount_amount: item.discount ?? 0 }),
+  create: (values: Partial<OrderItem> & Pick<OrderItem, 'productId' | 'productName' | 'price' | 'quantity' | 'subtotal'>): OrderItem => wholeCentsOfItem({ ...blankItem, ...given(values) }),
+
+  fromJson: (map: JsonRecord): OrderItem => wholeCentsOfItem(readItem(map)),
+
+  toJson: (item: OrderItem): Record<string, unknown> => given({
+    id: item.id,
+    order_id: item.orderId,
+    product_id: item.productId,
+    product_name: item.productName,
+    barcode: item.barcode,
+    plu_code: item.pluCode,
+    unit_price: item.price,
+    quantity: item.quantity,
+    subtotal: item.subtotal,
+    unit: item.unit,
+    discount_amount: item.discount ?? 0,
+    remarks: item.remarks,
+    is_member_price: Number(item.isMemberPrice),
+    is_gift: Number(item.isGift),
+    has_discount: Number(item.hasDiscount),
+    promotion_name: item.promotionName,
+    original_price: item.originalPrice,
+  }),
 };
 
-const lines: Reader<OrderItem[]> = (value) => readList(value, OrderItem.fromJson, '订单明细');
+const read = (map: JsonRecord): Order => ({
+  id: integer(map.id),
+  orderNo: text(map.order_no ?? map.orderNo) ?? '',
+  merchantId: integer(map.merchant_id ?? map.merchantId),
+  memberId: integer(map.member_id ?? map.memberId),
+  memberNo: text(map.member_no ?? map.memberNo),
+  memberName: text(map.member_name ?? map.memberName),
+  memberPhone: text(map.member_phone ?? map.memberPhone),
+  storeName: text(map.store_name ?? map.storeName),
+  totalAmount: real(map.original_amount ?? map.total_amount ?? map.totalAmount) ?? 0,
+  discountAmount: real(map.discount_amount ?? map.discountAmount) ?? 0,
+  finalAmount: real(map.final_amount ?? map.finalAmount) ?? 0,
+  paidAmount: real(map.paid_amount ?? map.paidAmount) ?? 0,
+  changeAmount: real(map.change_amount ?? map.changeAmount) ?? 0,
+  paymentMethod: text(map.payment_method ?? map.paymentMethod) ?? 'cash',
+  status: text(map.payment_status ?? map.status) ?? 'pending',
+  items: readList(map.items, OrderItem.fromJson, '订单明细'),
+  remarks: text(map.remark ?? map.remarks),
+  employeeId: integer(map.cashier_id ?? map.employee_id ?? map.employeeId),
+  employeeName: text(map.cashier_name ?? map.employee_name ?? map.employeeName),
+  deviceId: integer(map.device_id ?? map.deviceId),
+  createdAt: dateTime(map.created_at ?? map.createdAt),
+  updatedAt: dateTime(map.updated_at ?? map.updatedAt),
+  paidAt: text(map.paid_at ?? map.paidAt),
+  couponId: integer(map.coupon_id ?? map.couponId),
+  couponCode: text(map.coupon_code ?? map.couponCode),
+  couponDiscount: real(map.coupon_discount ?? map.couponDiscount),
+  memberDiscount: real(map.member_discount ?? map.memberDiscount),
+  pointsEarned: real(map.points_earned ?? map.pointsEarned),
+  pointsUsed: integer(map.points_used ?? map.pointsUsed),
+  memberBalanceAfter: real(map.member_balance_after ?? map.memberBalanceAfter),
+  memberPointsAfter: real(map.member_points_after ?? map.memberPointsAfter),
+  dailySerial: integer(map.daily_serial ?? map.dailySerial),
+  cashAmount: real(map.cash_amount ?? map.cashAmount),
+  wechatAmount: real(map.wechat_amount ?? map.wechatAmount),
+  alipayAmount: real(map.alipay_amount ?? map.alipayAmount),
+  scanAmount: real(map.scan_amount ?? map.scanAmount),
+  memberCardAmount: real(map.member_card_amount ?? map.memberCardAmount),
+  bankCodeAmount: real(map.bank_code_amount ?? map.bankCodeAmount),
+  roundingAmount: real(map.rounding_amount ?? map.roundingAmount),
+  priceAdjustment: real(map.price_adjustment ?? map.priceAdjustment),
+  manualDiscount: real(map.manual_discount ?? map.manualDiscount),
+  activityDiscount: real(map.activity_discount ?? map.activityDiscount),
+  activityName: text(map.activity_name ?? map.activityName),
+  pointsDiscount: real(map.points_discount ?? map.pointsDiscount),
+  refundAmount: real(map.refund_amount ?? map.refundAmount),
+  refundStatus: text(map.refund_status ?? map.refundStatus),
+  refundReason: text(map.refund_reason ?? map.refundReason),
+  transactionId: text(map.transaction_id ?? map.transactionId),
+  sxfUuid: text(map.sxf_uuid ?? map.sxfUuid),
+  paymentChannel: text(map.payment_channel ?? map.paymentChannel),
+  orderType: text(map.order_type ?? map.orderType),
+  tableNumber: text(map.table_number ?? map.tableNumber),
+  tableName: text(map.table_name ?? map.tableName),
+  tableId: integer(map.table_id ?? map.tableId),
+  areaName: text(map.area_name ?? map.areaName),
+  guestCount: integer(map.guest_count ?? map.guestCount),
+  pickupNo: text(map.pickup_no ?? map.pickupNo),
+  queueNo: text(map.queue_no ?? map.queueNo),
+  diningType: text(map.dining_type ?? map.diningType),
+  waiterId: integer(map.waiter_id ?? map.waiterId),
+  waiterName: text(map.waiter_name ?? map.waiterName),
+  orderSource: text(map.order_source ?? map.orderSource),
+});
 
-const fields: Fields<Order> = {
-  id: { read: integer, keys: ['id'], json: 'id' },
-  orderNo: { read: text, keys: ['order_no', 'orderNo'], otherwise: '', json: 'order_no', always: true },
-  merchantId: { read: integer, keys: ['merchant_id', 'merchantId'], json: 'merchant_id' },
-  memberId: { read: integer, keys: ['member_id', 'memberId'], json: 'member_id' },
-  memberNo: { read: text, keys: ['member_no', 'memberNo'], json: 'member_no' },
-  memberName: { read: text, keys: ['member_name', 'memberName'], json: 'member_name' },
-  memberPhone: { read: text, keys: ['member_phone', 'memberPhone'], json: 'member_phone' },
-  storeName: { read: text, keys: ['store_name', 'storeName'], json: 'store_name' },
-  totalAmount: { read: real, keys: ['original_amount', 'total_amount', 'totalAmount'], otherwise: 0, json: 'original_amount', always: true },
-  discountAmount: { read: real, keys: ['discount_amount', 'discountAmount'], otherwise: 0, json: 'discount_amount', always: true },
-  finalAmount: { read: real, keys: ['final_amount', 'finalAmount'], otherwise: 0, json: 'final_amount', always: true },
-  paidAmount: { read: real, keys: ['paid_amount', 'paidAmount'], otherwise: 0, json: 'paid_amount', always: true },
-  changeAmount: { read: real, keys: ['change_amount', 'changeAmount'], otherwise: 0, json: 'change_amount', always: true },
-  paymentMethod: { read: text, keys: ['payment_method', 'paymentMethod'], otherwise: 'cash', json: 'payment_method', always: true },
-  status: { read: text, keys: ['payment_status', 'status'], otherwise: 'pending', json: 'payment_status', always: true },
-  items: { read: lines, keys: ['items'], otherwise: [], json: 'items', always: true },
-  remarks: { read: text, keys: ['remark', 'remarks'], json: 'remark' },
-  employeeId: { read: integer, keys: ['cashier_id', 'employee_id', 'employeeId'], json: 'cashier_id' },
-  employeeName: { read: text, keys: ['cashier_name', 'employee_name', 'employeeName'], json: 'cashier_name' },
-  deviceId: { read: integer, keys: ['device_id', 'deviceId'], json: 'device_id' },
-  createdAt: { read: dateTime, keys: ['created_at', 'createdAt'], json: 'created_at' },
-  updatedAt: { read: dateTime, keys: ['updated_at', 'updatedAt'], json: 'updated_at' },
-  paidAt: { read: text, keys: ['paid_at', 'paidAt'], json: 'paid_at' },
-  couponId: { read: integer, keys: ['coupon_id', 'couponId'], json: 'coupon_id' },
-  couponCode: { read: text, keys: ['coupon_code', 'couponCode'], json: 'coupon_code' },
-  couponDiscount: { read: real, keys: ['coupon_discount', 'couponDiscount'], json: 'coupon_discount' },
-  memberDiscount: { read: real, keys: ['member_discount', 'memberDiscount'], json: 'member_discount' },
-  pointsEarned: { read: real, keys: ['points_earned', 'pointsEarned'], json: 'points_earned' },
-  pointsUsed: { read: integer, keys: ['points_used', 'pointsUsed'], json: 'points_used' },
-  memberBalanceAfter: { read: real, keys: ['member_balance_after', 'memberBalanceAfter'] },
-  memberPointsAfter: { read: real, keys: ['member_points_after', 'memberPointsAfter'] },
-  dailySerial: { read: integer, keys: ['daily_serial', 'dailySerial'] },
-  cashAmount: { read: real, keys: ['cash_amount', 'cashAmount'], json: 'cash_amount', always: true },
-  wechatAmount: { read: real, keys: ['wechat_amount', 'wechatAmount'], json: 'wechat_amount', always: true },
-  alipayAmount: { read: real, keys: ['alipay_amount', 'alipayAmount'], json: 'alipay_amount', always: true },
-  scanAmount: { read: real, keys: ['scan_amount', 'scanAmount'], json: 'scan_amount', always: true },
-  memberCardAmount: { read: real, keys: ['member_card_amount', 'memberCardAmount'], json: 'member_card_amount', always: true },
-  bankCodeAmount: { read: real, keys: ['bank_code_amount', 'bankCodeAmount'], json: 'bank_code_amount', always: true },
-  roundingAmount: { read: real, keys: ['rounding_amount', 'roundingAmount'], json: 'rounding_amount', always: true },
-  priceAdjustment: { read: real, keys: ['price_adjustment', 'priceAdjustment'], json: 'price_adjustment', always: true },
-  manualDiscount: { read: real, keys: ['manual_discount', 'manualDiscount'], json: 'manual_discount', always: true },
-  activityDiscount: { read: real, keys: ['activity_discount', 'activityDiscount'], json: 'activity_discount', always: true },
-  activityName: { read: text, keys: ['activity_name', 'activityName'], json: 'activity_name' },
-  pointsDiscount: { read: real, keys: ['points_discount', 'pointsDiscount'], json: 'points_discount', always: true },
-  refundAmount: { read: real, keys: ['refund_amount', 'refundAmount'], json: 'refund_amount' },
-  refundStatus: { read: text, keys: ['refund_status', 'refundStatus'], json: 'refund_status' },
-  refundReason: { read: text, keys: ['refund_reason', 'refundReason'], json: 'refund_reason' },
-  transactionId: { read: text, keys: ['transaction_id', 'transactionId'], json: 'transaction_id' },
-  sxfUuid: { read: text, keys: ['sxf_uuid', 'sxfUuid'], json: 'sxf_uuid' },
-  paymentChannel: { read: text, keys: ['payment_channel', 'paymentChannel'], json: 'payment_channel' },
-  orderType: { read: text, keys: ['order_type', 'orderType'], json: 'order_type' },
-  tableNumber: { read: text, keys: ['table_number', 'tableNumber'], json: 'table_number' },
-  tableName: { read: text, keys: ['table_name', 'tableName'], json: 'table_name' },
-  tableId: { read: integer, keys: ['table_id', 'tableId'], json: 'table_id' },
-  areaName: { read: text, keys: ['area_name', 'areaName'], json: 'area_name' },
-  guestCount: { read: integer, keys: ['guest_count', 'guestCount'], json: 'guest_count' },
-  pickupNo: { read: text, keys: ['pickup_no', 'pickupNo'], json: 'pickup_no' },
-  queueNo: { read: text, keys: ['queue_no', 'queueNo'], json: 'queue_no' },
-  diningType: { read: text, keys: ['dining_type', 'diningType'], json: 'dining_type' },
-  waiterId: { read: integer, keys: ['waiter_id', 'waiterId'], json: 'waiter_id' },
-  waiterName: { read: text, keys: ['waiter_name', 'waiterName'], json: 'waiter_name' },
-  orderSource: { read: text, keys: ['order_source', 'orderSource'], json: 'order_source' },
+const wholeCents = (order: Order): Order => {
+  for (const name of ['totalAmount', 'discountAmount', 'finalAmount', 'paidAmount', 'changeAmount'] as const) order[name] = toTheCent(order[name]);
+  for (const name of ['cashAmount', 'wechatAmount', 'alipayAmount', 'scanAmount', 'memberCardAmount', 'bankCodeAmount'] as const) {
+    if (order[name] !== null) order[name] = toTheCent(order[name]);
+  }
+  return order;
 };
 
-const read = recordReader(fields);
-const write = recordWriter(fields);
+const epochSeconds = (time: Date | null): number | null => time && Math.trunc(time.getTime() / 1000);
 
-const roundedAmounts = ['totalAmount', 'discountAmount', 'finalAmount', 'paidAmount', 'changeAmount'] as const;
-const splitAmounts = ['cashAmount', 'wechatAmount', 'alipayAmount', 'scanAmount', 'memberCardAmount', 'bankCodeAmount'] as const;
+const blank = read({});
 
 type RequiredOfOrder = 'orderNo' | 'totalAmount' | 'finalAmount' | 'paidAmount' | 'paymentMethod' | 'status' | 'items';
 
 export const Order = {
-  create(values: Partial<Order> & Pick<Order, RequiredOfOrder>): Order {
-    const order = { ...read({}), ...values };
-    for (const name of roundedAmounts) order[name] = toTheCent(order[name]);
-    for (const name of splitAmounts) order[name] = order[name] === null ? null : toTheCent(order[name]);
-    return order;
-  },
+  create: (values: Partial<Order> & Pick<Order, RequiredOfOrder>): Order => wholeCents({ ...blank, ...given(values) }),
 
-  fromJson(map: JsonRecord): Order {
-    return Order.create(read(map));
-  },
+  fromJson: (map: JsonRecord): Order => wholeCents(read(map)),
 
-  toJson(order: Order): Record<string, unknown> {
-    const map = write(order);
-    for (const [key, value] of Object.entries(map)) if (value === null) map[key] = 0;
-    for (const key of ['created_at', 'updated_at']) if (map[key] instanceof Date) map[key] = Math.trunc(map[key].getTime() / 1000);
-    map.items = order.items.map(OrderItem.toJson);
-    return map;
-  },
+  toJson: (order: Order): Record<string, unknown> => given({
+    id: order.id,
+    order_no: order.orderNo,
+    merchant_id: order.merchantId,
+    member_id: order.memberId,
+    member_no: order.memberNo,
+    member_name: order.memberName,
+    member_phone: order.memberPhone,
+    store_name: order.storeName,
+    original_amount: order.totalAmount,
+    discount_amount: order.discountAmount,
+    final_amount: order.finalAmount,
+    paid_amount: order.paidAmount,
+    change_amount: order.changeAmount,
+    payment_method: order.paymentMethod,
+    payment_status: order.status,
+    items: order.items.map(OrderItem.toJson),
+    remark: order.remarks,
+    cashier_id: order.employeeId,
+    cashier_name: order.employeeName,
+    device_id: order.deviceId,
+    created_at: epochSeconds(order.createdAt),
+    updated_at: epochSeconds(order.updatedAt),
+    paid_at: order.paidAt,
+    coupon_id: order.couponId,
+    coupon_code: order.couponCode,
+    coupon_discount: order.couponDiscount,
+    member_discount: order.memberDiscount,
+    points_earned: order.pointsEarned,
+    points_used: order.pointsUsed,
+    cash_amount: order.cashAmount ?? 0,
+    wechat_amount: order.wechatAmount ?? 0,
+    alipay_amount: order.alipayAmount ?? 0,
+    scan_amount: order.scanAmount ?? 0,
+    member_card_amount: order.memberCardAmount ?? 0,
+    bank_code_amount: order.bankCodeAmount ?? 0,
+    rounding_amount: order.roundingAmount ?? 0,
+    price_adjustment: order.priceAdjustment ?? 0,
+    manual_discount: order.manualDiscount ?? 0,
+    activity_discount: order.activityDiscount ?? 0,
+    activity_name: order.activityName,
+    points_discount: order.pointsDiscount ?? 0,
+    refund_amount: order.refundAmount,
+    refund_status: order.refundStatus,
+    refund_reason: order.refundReason,
+    transaction_id: order.transactionId,
+    sxf_uuid: order.sxfUuid,
+    payment_channel: order.paymentChannel,
+    order_type: order.orderType,
+    table_number: order.tableNumber,
+    table_name: order.tableName,
+    table_id: order.tableId,
+    area_name: order.areaName,
+    guest_count: order.guestCount,
+    pickup_no: order.pickupNo,
+    queue_no: order.queueNo,
+    dining_type: order.diningType,
+    waiter_id: order.waiterId,
+    waiter_name: order.waiterName,
+    order_source: order.orderSource,
+  }),
 
   isFullRefund: ({ refundAmount, paidAmount }: Order): boolean => (refundAmount ?? 0) > 0 && (refundAmount ?? 0) >= paidAmount,
 };

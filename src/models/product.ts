@@ -1,228 +1,250 @@
-import { type Fields, filledText, integer, type JsonRecord, type Reader, real, recordReader, recordWriter, text } from './read-json';
+import { parseJson } from '../utils/json';
+import { filledText, given, integer, type JsonRecord, real, text } from './read-json';
 
 /** One product of the merchant's catalogue. Amounts are in yuan; a switch is 1 or 0, and null where nobody set it. */
 export interface Product {
-  /** Local row id. */
   id: number | null;
-  /** Product name. */
   name: string;
-  /** Main barcode. */
   barcode: string | null;
-  /** PLU code for label scales. */
+  /** Its number on label scales. */
   pluCode: string | null;
-  /** Category row id. */
   categoryId: number | null;
-  /** Category name (filled from the category join). */
+  /** Filled in where the category was read along. */
   categoryName: string | null;
-  /** Retail price. */
   price: number;
-  /** Purchase (cost) price. */
   costPrice: number | null;
-  /** Wholesale price. */
   wholesalePrice: number | null;
-  /** Member price. */
   memberPrice: number | null;
-  /** Stock in the product's unit (fractional for weighed goods). */
+  /** In the product's unit; a fraction for weighed goods. */
   stock: number;
-  /** Unit of measure. */
   unit: string | null;
-  /** Specification shown with the name. */
+  /** Shown beside the name. */
   spec: string | null;
-  /** Image path or address. */
+  /** A path or an address. */
   image: string | null;
-  /** Description. */
   description: string | null;
-  /** 1 = active; readers of the catalogue skip status 0. */
+  /** 1 = on sale, 0 = taken off. */
   status: number;
-  /** Owning merchant. */
   merchantId: number | null;
-  /** Creation time as stored (text). */
   createdAt: string | null;
-  /** Last change as stored. */
   updatedAt: string | null;
-  /** 1 when the product is also sold in a big package. */
+  /** Whether it is sold in a big package too. */
   hasBigPackage: number | null;
-  /** Price of the big package. */
   bigPackagePrice: number | null;
-  /** Units per big package. */
+  /** Units in a big package. */
   bigPackageRatio: number | null;
-  /** Unit name of the big package. */
   bigPackageUnit: string | null;
-  /** The package product this one belongs to. */
+  /** The package product that this one belongs to. */
   parentProductId: number | null;
-  /** Barcode of the small (single) package that this product contains. */
+  /** The single package that this product contains. */
   smallPackageBarcode: string | null;
-  /** Name of that small package. */
   smallPackageName: string | null;
-  /** Price of that small package. */
   smallPackagePrice: number | null;
-  /** Small packages contained in one of this product. */
+  /** Single packages in one of this product. */
   packagingQuantity: number | null;
-  /** Name of the large package that contains this product. */
+  /** The package that contains this product. */
   largePackageName: string | null;
-  /** Units of this product in that large package. */
+  /** Units of this product in that package. */
   largePackageQuantity: number | null;
-  /** Barcode of that large package. */
   largePackageBarcode: string | null;
-  /** Id of the master product of a sub code. */
+  /** The product of which this one is a further code. */
   masterProductId: number | null;
-  /** Barcode of the master product of a sub code. */
   masterProductBarcode: string | null;
-  /** Further barcodes that find this product. */
+  /** Codes that find this product as well. */
   extraBarcodes: string[] | null;
   /** 1 = sold by weight, 0 = counted. */
   isWeighed: number | null;
-  /** Product type as the server names it. */
+  /** As the server names it. */
   productType: string | null;
-  /** Mnemonic code (initial letters of the name's pinyin). */
+  /** The first letters of the name's pinyin. */
   mnemonic: string | null;
-  /** Full pinyin of the name. */
   pinyin: string | null;
-  /** Display order. */
   sortOrder: number | null;
-  /** Remarks. */
   remarks: string | null;
-  /** Stored recognition feature in text form. */
+  /** What the camera knows the product by. */
   aiFeatureVector: string | null;
-  /** Time stamp of that feature. */
   aiFeatureUpdatedAt: number | null;
-  /** Number of recognitions. */
   aiRecognitionCount: number | null;
-  /** Production date. */
   productionDate: string | null;
-  /** Shelf life in days. */
+  /** In days. */
   shelfLife: number | null;
-  /** 1 = expiry alert switched on. */
   enableExpiryAlert: number | null;
-  /** Days before expiry at which to alert. */
+  /** Days before the expiry at which to warn. */
   alertDays: number | null;
-  /** Supplier. */
   supplierName: string | null;
-  /** Place of origin. */
   origin: string | null;
-  /** Specifications (a second text next to `spec`). */
+  /** A second text next to `spec`. */
   specifications: string | null;
-  /** Low-stock threshold. */
+  /** Below it the stock is low. */
   safetyStock: number | null;
-  /** 1 = the sale earns member points. */
+  /** Whether its sale earns points. */
   allowPoints: number | null;
-  /** 1 = discounts may apply. */
   allowDiscount: number | null;
-  /** Points granted with the product. */
+  /** Points that come with it. */
   giftPoints: number | null;
-  /** 1 = the member price applies. */
   enableMemberPrice: number | null;
-  /** 1 = shown in the mini-program shop. */
+  /** Whether the mini-program shop shows it. */
   allowMiniprogramDisplay: number | null;
-  /** 1 = may be sold when the stock is not enough. */
+  /** Whether it is sold when the stock does not suffice. */
   allowOversell: number | null;
 }
 
-/** A product's further barcodes: a list, the JSON text of one, or a single code. An empty list in a text is none. */
-const texts: Reader<string[]> = (value) => {
-  if (Array.isArray(value)) return value.map(String).filter(Boolean);
-  if (typeof value !== 'string' || !value) return null;
-  const list = value.startsWith('[') ? listIn(value) : null;
-  if (!list) return [value];
-  const codes = list.map(String).filter(Boolean);
-  return codes.length ? codes : null;
-};
+/** What `copyWith` can change. */
+type Changes = Pick<
+  Product,
+  'allowDiscount' | 'allowPoints' | 'categoryId' | 'categoryName' | 'costPrice' | 'masterProductBarcode' | 'memberPrice' | 'price' | 'stock' | 'unit' | 'updatedAt' | 'wholesalePrice'
+>;
 
-function listIn(json: string): unknown[] | null {
-  try {
-    const list: unknown = JSON.parse(json);
-    return Array.isArray(list) ? list : null;
-  } catch {
-    return null;
-  }
-}
-
-const fields: Fields<Product> = {
-  id: { read: integer, keys: ['id'], json: 'id' },
-  name: { read: text, keys: ['product_name', 'name'], otherwise: '', json: 'name', always: true },
-  barcode: { read: text, keys: ['barcode'], json: 'barcode' },
-  pluCode: { read: text, keys: ['plu_code', 'pluCode'], json: 'plu_code' },
-  categoryId: { read: integer, keys: ['category_id', 'categoryId'], json: 'category_id' },
-  categoryName: { read: text, keys: ['category_name', 'categoryName'], json: 'category_name' },
-  price: { read: real, keys: ['retail_price', 'price'], otherwise: 0, json: 'price', always: true },
-  costPrice: { read: real, keys: ['purchase_price', 'cost_price', 'costPrice'], json: 'cost_price' },
-  wholesalePrice: { read: real, keys: ['wholesale_price', 'wholesalePrice'], json: 'wholesale_price' },
-  memberPrice: { read: real, keys: ['member_price', 'memberPrice'], json: 'member_price' },
-  stock: { read: real, keys: ['current_stock', 'stock'], otherwise: 0, json: 'stock', always: true },
-  unit: { read: filledText, keys: ['unit_name', 'unit'], otherwise: '件', json: 'unit' },
-  spec: { read: text, keys: ['spec', 'specifications'], json: 'spec' },
-  image: { read: text, keys: ['product_image', 'image'], json: 'image' },
-  description: { read: text, keys: ['description'], json: 'description' },
-  status: { read: integer, keys: ['status'], otherwise: 1, json: 'status', always: true },
-  merchantId: { read: integer, keys: ['merchant_id', 'merchantId'], json: 'merchant_id' },
-  createdAt: { read: text, keys: ['created_at', 'createdAt'], json: 'created_at' },
-  updatedAt: { read: text, keys: ['updated_at', 'updatedAt'], json: 'updated_at' },
-  hasBigPackage: { read: integer, keys: ['has_big_package', 'hasBigPackage'], json: 'has_big_package' },
-  bigPackagePrice: { read: real, keys: ['big_package_price', 'bigPackagePrice'], json: 'big_package_price' },
-  bigPackageRatio: { read: real, keys: ['big_package_ratio', 'bigPackageRatio'], json: 'big_package_ratio' },
-  bigPackageUnit: { read: text, keys: ['big_package_unit', 'bigPackageUnit'], json: 'big_package_unit' },
-  parentProductId: { read: integer, keys: ['parent_product_id', 'parentProductId'], json: 'parent_product_id' },
-  smallPackageBarcode: { read: text, keys: ['small_package_barcode', 'smallPackageBarcode'], json: 'small_package_barcode' },
-  smallPackageName: { read: text, keys: ['small_package_name', 'smallPackageName'], json: 'small_package_name' },
-  smallPackagePrice: { read: real, keys: ['small_package_price', 'smallPackagePrice'], json: 'small_package_price' },
-  packagingQuantity: { read: real, keys: ['packaging_quantity', 'packagingQuantity'], json: 'packaging_quantity' },
-  largePackageName: { read: text, keys: ['large_package_name', 'largePackageName'], json: 'large_package_name' },
-  largePackageQuantity: { read: integer, keys: ['large_package_quantity', 'largePackageQuantity'], json: 'large_package_quantity' },
-  largePackageBarcode: { read: text, keys: ['large_package_barcode', 'largePackageBarcode'], json: 'large_package_barcode' },
-  masterProductId: { read: integer, keys: ['master_product_id', 'masterProductId'], json: 'master_product_id' },
-  masterProductBarcode: { read: text, keys: ['master_product_barcode', 'masterProductBarcode'], json: 'master_product_barcode' },
-  extraBarcodes: { read: texts, keys: ['extra_barcodes', 'extraBarcodes'], json: 'extra_barcodes' },
-  isWeighed: { read: integer, keys: ['is_weight_product', 'is_weighed', 'isWeighed'], json: 'is_weighed' },
-  productType: { read: text, keys: ['product_type'], json: 'product_type' },
-  mnemonic: { read: text, keys: ['mnemonic_code', 'mnemonic'], json: 'mnemonic_code' },
-  pinyin: { read: text, keys: ['pinyin'], json: 'pinyin' },
-  sortOrder: { read: integer, keys: ['sort_order', 'sortOrder'], json: 'sort_order' },
-  remarks: { read: text, keys: ['remarks', 'remark'], json: 'remarks' },
-  aiFeatureVector: { read: text, keys: ['ai_feature_vector', 'aiFeatureVector'], json: 'ai_feature_vector' },
-  aiFeatureUpdatedAt: { read: integer, keys: ['ai_feature_updated_at', 'aiFeatureUpdatedAt'], json: 'ai_feature_updated_at' },
-  aiRecognitionCount: { read: integer, keys: ['ai_recognition_count', 'aiRecognitionCount'], json: 'ai_recognition_count' },
-  productionDate: { read: text, keys: ['production_date', 'productionDate'], json: 'production_date' },
-  shelfLife: { read: integer, keys: ['shelf_life', 'shelfLife'], json: 'shelf_life' },
-  enableExpiryAlert: { read: integer, keys: ['enable_expiry_alert', 'enableExpiryAlert'], json: 'enable_expiry_alert' },
-  alertDays: { read: integer, keys: ['alert_days', 'alertDays'], json: 'alert_days' },
-  supplierName: { read: text, keys: ['supplier_name', 'supplierName'], json: 'supplier_name' },
-  origin: { read: text, keys: ['origin'], json: 'origin' },
-  specifications: { read: text, keys: ['specifications'], json: 'specifications' },
-  safetyStock: { read: integer, keys: ['safety_stock', 'safetyStock'], json: 'safety_stock' },
-  allowPoints: { read: integer, keys: ['allow_points', 'allowPoints', 'enable_points'], json: 'allow_points' },
-  allowDiscount: { read: integer, keys: ['allow_discount', 'allowDiscount', 'is_discount'], json: 'allow_discount' },
-  giftPoints: { read: integer, keys: ['gift_points', 'giftPoints'], json: 'gift_points' },
-  enableMemberPrice: { read: integer, keys: ['enable_member_price', 'enableMemberPrice'], json: 'enable_member_price' },
-  allowMiniprogramDisplay: { read: integer, keys: ['allow_miniprogram_display', 'allowMiniprogramDisplay'], json: 'allow_miniprogram_display' },
-  allowOversell: { read: integer, keys: ['allow_oversell', 'allowOversell'], otherwise: 1, json: 'allow_oversell' },
-};
-
-const read = recordReader(fields);
-const write = recordWriter(fields);
+/** Written out field by field: it reads the whole catalogue, and a loop over a table of fields takes four times as long. */
+const read = (map: JsonRecord): Product => ({
+  id: integer(map.id),
+  name: text(map.product_name ?? map.name) ?? '',
+  barcode: text(map.barcode),
+  pluCode: text(map.plu_code ?? map.pluCode),
+  categoryId: integer(map.category_id ?? map.categoryId),
+  categoryName: text(map.category_name ?? map.categoryName),
+  price: real(map.retail_price ?? map.price) ?? 0,
+  costPrice: real(map.purchase_price ?? map.cost_price ?? map.costPrice),
+  wholesalePrice: real(map.wholesale_price ?? map.wholesalePrice),
+  memberPrice: real(map.member_price ?? map.memberPrice),
+  stock: real(map.current_stock ?? map.stock) ?? 0,
+  unit: filledText(map.unit_name) ?? filledText(map.unit) ?? '件',
+  spec: text(map.spec ?? map.specifications),
+  image: text(map.product_image ?? map.image),
+  description: text(map.description),
+  status: integer(map.status) ?? 1,
+  merchantId: integer(map.merchant_id ?? map.merchantId),
+  createdAt: text(map.created_at ?? map.createdAt),
+  updatedAt: text(map.updated_at ?? map.updatedAt),
+  hasBigPackage: integer(map.has_big_package ?? map.hasBigPackage),
+  bigPackagePrice: real(map.big_package_price ?? map.bigPackagePrice),
+  bigPackageRatio: real(map.big_package_ratio ?? map.bigPackageRatio),
+  bigPackageUnit: text(map.big_package_unit ?? map.bigPackageUnit),
+  parentProductId: integer(map.parent_product_id ?? map.parentProductId),
+  smallPackageBarcode: text(map.small_package_barcode ?? map.smallPackageBarcode),
+  smallPackageName: text(map.small_package_name ?? map.smallPackageName),
+  smallPackagePrice: real(map.small_package_price ?? map.smallPackagePrice),
+  packagingQuantity: real(map.packaging_quantity ?? map.packagingQuantity),
+  largePackageName: text(map.large_package_name ?? map.largePackageName),
+  largePackageQuantity: integer(map.large_package_quantity ?? map.largePackageQuantity),
+  largePackageBarcode: text(map.large_package_barcode ?? map.largePackageBarcode),
+  masterProductId: integer(map.master_product_id ?? map.masterProductId),
+  masterProductBarcode: text(map.master_product_barcode ?? map.masterProductBarcode),
+  extraBarcodes: barcodes(map.extra_barcodes ?? map.extraBarcodes),
+  isWeighed: weighed(map),
+  productType: text(map.product_type),
+  mnemonic: text(map.mnemonic_code ?? map.mnemonic),
+  pinyin: text(map.pinyin),
+  sortOrder: integer(map.sort_order ?? map.sortOrder),
+  remarks: text(map.remarks ?? map.remark),
+  aiFeatureVector: text(map.ai_feature_vector ?? map.aiFeatureVector),
+  aiFeatureUpdatedAt: integer(map.ai_feature_updated_at ?? map.aiFeatureUpdatedAt),
+  aiRecognitionCount: integer(map.ai_recognition_count ?? map.aiRecognitionCount),
+  productionDate: text(map.production_date ?? map.productionDate),
+  shelfLife: integer(map.shelf_life ?? map.shelfLife),
+  enableExpiryAlert: integer(map.enable_expiry_alert ?? map.enableExpiryAlert),
+  alertDays: integer(map.alert_days ?? map.alertDays),
+  supplierName: text(map.supplier_name ?? map.supplierName),
+  origin: text(map.origin),
+  specifications: text(map.specifications),
+  safetyStock: integer(map.safety_stock ?? map.safetyStock),
+  allowPoints: integer(map.allow_points ?? map.allowPoints ?? map.enable_points),
+  allowDiscount: integer(map.allow_discount ?? map.allowDiscount ?? map.is_discount),
+  giftPoints: integer(map.gift_points ?? map.giftPoints),
+  enableMemberPrice: integer(map.enable_member_price ?? map.enableMemberPrice),
+  allowMiniprogramDisplay: integer(map.allow_miniprogram_display ?? map.allowMiniprogramDisplay),
+  allowOversell: integer(map.allow_oversell ?? map.allowOversell) ?? 1,
+});
 
 /** Older records say it by their type only. */
-const weighedTypes: Readonly<Record<string, number>> = { weight: 1, normal: 0, count: 0 };
-
-function withType(product: Product, map: JsonRecord): Product {
-  product.isWeighed ??= weighedTypes[String(map.product_type)] ?? weighedTypes[String(map.unit_type)] ?? null;
-  return product;
+function weighed(map: JsonRecord): number | null {
+  const said = map.is_weight_product ?? map.is_weighed ?? map.isWeighed;
+  if (said !== null && said !== undefined) return integer(said);
+  if (map.product_type === 'weight') return 1;
+  if (map.product_type === 'normal' || map.product_type === 'count') return 0;
+  return map.unit_type === 'weight' ? 1 : map.unit_type === 'count' ? 0 : null;
 }
+
+/** A list, the JSON text of one, or a single code. */
+function barcodes(value: unknown): string[] | null {
+  if (Array.isArray(value)) return value.map(text).filter((code) => code !== null && code !== '') as string[];
+  if (typeof value !== 'string' || !value) return null;
+  const list = value.startsWith('[') ? parseJson(value) : undefined;
+  if (!Array.isArray(list)) return [value];
+  const codes = barcodes(list);
+  return codes?.length ? codes : null;
+}
+
+const blank: Product = { ...read({}), unit: null, allowOversell: null };
 
 export const Product = {
   /** A product with nothing set but what is given. */
-  create(values: Partial<Product> & Pick<Product, 'name' | 'price'>): Product {
-    return { ...read({}), unit: null, allowOversell: null, ...values };
-  },
+  create: (values: Partial<Product> & Pick<Product, 'name' | 'price'>): Product => ({ ...blank, ...given(values) }),
 
   /** From a table row, from the server or from what the till itself saved. */
-  fromJson: (map: JsonRecord): Product => withType(read(map), map),
+  fromJson: (map: JsonRecord): Product => read(map),
+  fromRows: (rows: readonly JsonRecord[]): Product[] => rows.map(read),
 
-  /** Rows of one query. */
-  fromRows: (rows: readonly JsonRecord[]): Product[] => read.rows(rows).map((product, index) => withType(product, rows[index]!)),
+  toJson: (product: Product): Record<string, unknown> => given({
+    id: product.id,
+    name: product.name,
+    barcode: product.barcode,
+    plu_code: product.pluCode,
+    category_id: product.categoryId,
+    category_name: product.categoryName,
+    price: product.price,
+    cost_price: product.costPrice,
+    wholesale_price: product.wholesalePrice,
+    member_price: product.memberPrice,
+    stock: product.stock,
+    unit: product.unit,
+    spec: product.spec,
+    image: product.image,
+    description: product.description,
+    status: product.status,
+    merchant_id: product.merchantId,
+    created_at: product.createdAt,
+    updated_at: product.updatedAt,
+    has_big_package: product.hasBigPackage,
+    big_package_price: product.bigPackagePrice,
+    big_package_ratio: product.bigPackageRatio,
+    big_package_unit: product.bigPackageUnit,
+    parent_product_id: product.parentProductId,
+    small_package_barcode: product.smallPackageBarcode,
+    small_package_name: product.smallPackageName,
+    small_package_price: product.smallPackagePrice,
+    packaging_quantity: product.packagingQuantity,
+    large_package_name: product.largePackageName,
+    large_package_quantity: product.largePackageQuantity,
+    large_package_barcode: product.largePackageBarcode,
+    master_product_id: product.masterProductId,
+    master_product_barcode: product.masterProductBarcode,
+    extra_barcodes: product.extraBarcodes?.length ? product.extraBarcodes : null,
+    is_weighed: product.isWeighed,
+    product_type: product.productType,
+    mnemonic_code: product.mnemonic,
+    pinyin: product.pinyin,
+    sort_order: product.sortOrder,
+    remarks: product.remarks,
+    ai_feature_vector: product.aiFeatureVector,
+    ai_feature_updated_at: product.aiFeatureUpdatedAt,
+    ai_recognition_count: product.aiRecognitionCount,
+    production_date: product.productionDate,
+    shelf_life: product.shelfLife,
+    enable_expiry_alert: product.enableExpiryAlert,
+    alert_days: product.alertDays,
+    supplier_name: product.supplierName,
+    origin: product.origin,
+    specifications: product.specifications,
+    safety_stock: product.safetyStock,
+    allow_points: product.allowPoints,
+    allow_discount: product.allowDiscount,
+    gift_points: product.giftPoints,
+    enable_member_price: product.enableMemberPrice,
+    allow_miniprogram_display: product.allowMiniprogramDisplay,
+    allow_oversell: product.allowOversell,
+  }),
 
-  toJson(product: Product): Record<string, unknown> {
-    const map = write(product);
-    if (!product.extraBarcodes?.length) delete map.extra_barcodes;
-    return map;
-  },
+  /** What is null or left out stays as it was. */
+  copyWith: (product: Product, changes: Partial<Changes>): Product => ({ ...product, ...given(changes) }),
 };

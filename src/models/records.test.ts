@@ -12,6 +12,7 @@ test.each([
   [{ extra_barcodes: '["690","",691]' }, { extraBarcodes: ['690', '691'] }],
   [{ extra_barcodes: '[690' }, { extraBarcodes: ['[690'] }],
   [{ extra_barcodes: '[]', largePackageQuantity: 2.7 }, { extraBarcodes: null, largePackageQuantity: 2 }],
+  [{ member_price: false, is_weighed: 0, product_type: 'weight' }, { memberPrice: null, isWeighed: 0 }],
 ])('a product is read from %o', (map, expected) => {
   expect(Product.fromJson(map)).toMatchObject(expected);
 });
@@ -21,9 +22,25 @@ test('a product comes back as it was written', () => {
   expect(Product.fromJson(JSON.parse(JSON.stringify(Product.toJson(product))))).toEqual(product);
 });
 
+test('what a change leaves open stays as it was', () => {
+  const product = Product.create({ name: '苹果', price: 5.98, unit: undefined, memberPrice: 5 });
+  expect(Product.copyWith(product, { price: 4, memberPrice: null, unit: undefined })).toEqual({ ...product, price: 4 });
+});
+
+test.each([
+  [1_740_891_909, new Date(1_740_891_909_000)],
+  ['2025-03-02 13:05:09', new Date(2025, 2, 2, 13, 5, 9)],
+  ['2025-03-02', new Date(2025, 2, 2)],
+  ['2025-03-02T05:05:09Z', new Date(Date.UTC(2025, 2, 2, 5, 5, 9))],
+  ['第 12 单', null],
+  [1.5, null],
+])('an order made at %o', (stored, time) => {
+  expect(Order.fromJson({ created_at: stored }).createdAt).toEqual(time);
+});
+
 test('an order holds whole cents, and comes back with its lines', () => {
   const line = OrderItem.create({ productId: 3, productName: '苹果', price: 3.333, quantity: 1.2345, subtotal: 4.115, isGift: true });
-  const order = Order.create({ orderNo: 'A1', totalAmount: 10.005, finalAmount: 2.675, paidAmount: 2.68, paymentMethod: 'cash', status: 'paid', items: [line], createdAt: new Date('2026-03-01T08:00:00.700') });
+  const order = Order.create({ orderNo: 'A1', totalAmount: 10.005, finalAmount: 2.675, paidAmount: 2.68, paymentMethod: 'cash', status: 'paid', items: [line], scanAmount: undefined, createdAt: new Date('2026-03-01T08:00:00.700') });
   expect(order).toMatchObject({ totalAmount: 10.01, finalAmount: 2.68, items: [{ price: 3.33, quantity: 1.2345, subtotal: 4.12 }] });
   const stored = Order.toJson(order);
   expect(stored).toMatchObject({ cash_amount: 0, payment_status: 'paid', created_at: new Date('2026-03-01T08:00:00').getTime() / 1000, items: [{ is_gift: 1, discount_amount: 0 }] });

@@ -20,3 +20,9 @@ test.each([
 ])('%s', (compute, expected) => {
   expect(compute()).toBe(expected);
 });
+
+test.each([Number.NaN, Number.POSITIVE_INFINITY])('%d is no amount', (value) => {
+  expect(() => Money.yuanToCents(value)).toThrow(RangeError);
+  expect(() => Money.subtotalCents(1500, value)).toThrow(RangeError);
+  expect(() => Money.weightSubtotalCents(12.8, value)).toThrow(RangeError);
+});

@@ -11,12 +11,14 @@ export class OperationGuard {
 
   /** False when the operation is already running. */
   tryAcquire(key: string): boolean {
-    if (this.running.has(key)) return false;
+    const isFree = !this.running.has(key);
+    console.log(`[OperationGuard] ${isFree ? '获取操作锁' : '操作已在进行中，跳过'}: ${key}`);
     this.running.add(key);
-    return true;
+    return isFree;
   }
 
   release(key: string): void {
+    console.log(`[OperationGuard] 释放操作锁: ${key}`);
     this.running.delete(key);
   }
 

@@ -1,18 +1,18 @@
-const kilograms: Readonly<Record<string, number>> = {
-  kg: 1,
-  千克: 1,
-  公斤: 1,
-  斤: 0.5,
-  '500g': 0.5,
-  两: 0.05,
-  g: 0.001,
-  克: 0.001,
-  lb: 0.45359237,
-  oz: 0.028349523125,
-};
+const kilograms = new Map([
+  ['kg', 1],
+  ['千克', 1],
+  ['公斤', 1],
+  ['斤', 0.5],
+  ['500g', 0.5],
+  ['两', 0.05],
+  ['g', 0.001],
+  ['克', 0.001],
+  ['lb', 0.45359237],
+  ['oz', 0.028349523125],
+]);
 
 /** What one of a unit weighs. Goods sold by weight under any other unit, such as 件, are sold by the kilogram. */
-const kilogramsIn = (unit: string | null | undefined): number => kilograms[(unit ?? '').trim().toLowerCase()] ?? 1;
+const kilogramsIn = (unit: string | null | undefined): number => kilograms.get(unit?.trim().toLowerCase() ?? '') ?? 1;
 
 /** Scales measure to the gram and better; a millionth is finer than any of them. */
 const rounded = (value: number): number => Math.round(value * 1e6) / 1e6;

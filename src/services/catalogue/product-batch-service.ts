@@ -2,6 +2,7 @@ import { database } from '../../database/database-helper';
 import type { Executor } from '../../database/executor';
 import { debugLog } from '../../utils/debug-logger';
 import { localDateText, localTimeText } from '../../utils/local-time';
+import { attempt } from './attempt';
 
 export interface BatchDetails {
   barcode?: string;
@@ -10,17 +11,15 @@ export interface BatchDetails {
   remark?: string;
   supplierId?: number;
   supplierName?: string;
-  /** The transaction that brings the goods in. */
-  executor?: Executor;
 }
 
 /** Deliveries of a product, each with its own dates: sold from in the order in which they expire. */
 export class ProductBatchService {
   /** Answers the batch's id; null when it could not be stored. */
-  async createBatch(productId: number, productionDate: string, purchasePrice: number | null, quantity: number, shelfLife: number, details: BatchDetails = {}): Promise<number | null> {
-    const merchantId = database().currentMerchantIdStr;
-    if (merchantId === null) return null;
-    const store = async (txn: Executor): Promise<number> => {
+  createBatch(productId: number, productionDate: string, purchasePrice: number | null, quantity: number, shelfLife: number, details: BatchDetails = {}): Promise<number | null> {
+    const merchant_id = database().currentMerchantIdStr;
+    if (merchant_id === null) return Promise.resolve(null);
+    return attempt('创建批次失败', null, () => {
       const now = localTimeText();
       const batch = {
         product_id: productId,
@@ -34,18 +33,13 @@ export class ProductBatchService {
         supplier_id: details.supplierId ?? null,
         supplier_name: details.supplierName ?? null,
       };
-      const others = { merchant_id: merchantId, inbound_id: details.inboundId, remark: details.remark, status: 1, is_synced: 0, created_at: now, updated_at: now };
-      const id = await txn.insert('product_batches', { ...batch, ...others });
-      await database().addToSyncQueue('product_batches', id, 'INSERT', { id, barcode: details.barcode ?? null, ...batch }, { executor: txn });
-      return id;
-    };
-    try {
-      return details.executor ? await store(details.executor) : await database().transaction('new batch', store);
-    } catch (error) {
-      debugLog(`❌ 创建批次失败: ${String(error)}`);
-      if (details.executor) throw error;
-      return null;
-    }
+      const others = { merchant_id, inbound_id: details.inboundId, remark: details.remark, status: 1, is_synced: 0, created_at: now, updated_at: now };
+      return database().transaction('new batch', async (txn) => {
+        const id = await txn.insert('product_batches', { ...batch, ...others });
+        await database().addToSyncQueue('product_batches', id, 'INSERT', { id, barcode: details.barcode ?? null, ...batch }, { executor: txn });
+        return id;
+      });
+    });
   }
 
   generateBatchNo(): string {
@@ -54,27 +48,30 @@ export class ProductBatchService {
   }
 
   /** Takes sold goods from the batches; false when they do not cover it, which never stops the sale. */
-  async consumeBatchStock(productId: number, quantity: number, txn: Executor): Promise<boolean> {
-    const merchantId = database().currentMerchantIdStr;
-    if (merchantId === null) return false;
-    const batches = await txn.query<{ id: number; remaining_quantity: number }>(
-      'SELECT id, remaining_quantity FROM product_batches WHERE merchant_id = ? AND product_id = ? AND status = 1 AND remaining_quantity > 0 ORDER BY expiry_date, id',
-      [merchantId, productId],
-    );
-    const updated_at = localTimeText();
-    let need = quantity;
-    for (const { id, remaining_quantity: remaining } of batches) {
-      if (need <= 0) break;
-      const emptied = remaining < need;
-      const change = emptied ? { remaining_quantity: 0, status: 0, updated_at } : { remaining_quantity: remaining - need, updated_at };
-      await txn.update('product_batches', change, 'id = ?', [id]);
-      need = emptied ? need - remaining : 0;
-    }
-    return need <= 0;
+  consumeBatchStock(productId: number, quantity: number, txn: Executor): Promise<boolean> {
+    return attempt('消耗批次库存失败', false, async () => {
+      const batches = await txn.query<{ id: number; remaining_quantity: number }>(
+        'SELECT id, remaining_quantity FROM product_batches WHERE merchant_id = ? AND product_id = ? AND status = 1 AND remaining_quantity > 0 ORDER BY expiry_date, id',
+        [database().currentMerchantIdStr, productId],
+      );
+      const updated_at = localTimeText();
+      let need = quantity;
+      for (const { id, remaining_quantity: remaining } of batches) {
+        if (need <= 0) break;
+        const emptied = remaining < need;
+        const change = emptied ? { remaining_quantity: 0, status: 0, updated_at } : { remaining_quantity: remaining - need, updated_at };
+        await txn.update('product_batches', change, 'id = ?', [id]);
+        need = emptied ? need - remaining : 0;
+      }
+      // Most goods have no batches at all: that is nothing to warn of.
+      if (need > 0 && batches.length) debugLog(`⚠️ 批次库存不足，还需 ${need}`);
+      return need <= 0;
+    });
   }
 }
 
-function expiryDate(productionDate: string, shelfLife: number): string {
+/** The day on which goods of a production date expire. */
+export function expiryDate(productionDate: string, shelfLife: number): string {
   const [year, month, day] = productionDate.slice(0, 10).split('-').map(Number);
   const date = new Date(year!, month! - 1, day! + shelfLife);
   if (Number.isNaN(date.getTime())) throw new Error(`生产日期无效: ${productionDate}`);

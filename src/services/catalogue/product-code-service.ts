@@ -1,5 +1,4 @@
 import { database } from '../../database/database-helper';
-import type { Executor } from '../../database/executor';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { ApiService } from '../sync/api-service';
@@ -31,12 +30,9 @@ export class PluExhaustedError extends Error {
 export class ProductCodeService {
   private readonly api = new ApiService();
 
-  /** From the server when it can be reached, else from the till's own range. */
+  /** From the server when it can be reached, else from the till's own range; fails when that is used up. */
   async generatePluAndBarcode(): Promise<PluAnswer> {
-    const reserved = this.isOnline ? await this.reservePlu() : null;
-    if (reserved) return reserved;
-    const plu = await this.localPlu();
-    return { plu, barcode: this.pluToBarcode(plu) };
+    return (this.isOnline && (await this.reservePlu())) || this.localPlu();
   }
 
   pluToBarcode(plu: number): string {
@@ -57,7 +53,7 @@ export class ProductCodeService {
       try {
         const { success, data } = await this.api.get(path, { queryParameters: { action: 'generate_barcode' } });
         const barcode = String((data as { barcode?: unknown } | null)?.barcode ?? '');
-        if (success === true && barcode && !(await isTaken(database(), barcode))) return barcode;
+        if (success === true && barcode && !(await isTaken(barcode))) return barcode;
       } catch (error) {
         debugLog(`⚠️ 生成条码失败: ${String(error)}`);
       }
@@ -93,13 +89,15 @@ export class ProductCodeService {
   private async reservePlu(): Promise<PluAnswer | null> {
     try {
       const { success, data, message } = await this.api.get(path, { queryParameters: { action: 'reserve-plu' } });
-      const { plu, barcode, reserve_token: token } = (data ?? {}) as Record<string, unknown>;
-      const number = Number.parseInt(String(plu), 10);
-      if (success === true && number > 0) {
-        if (!(await takenPlus()).has(number)) return { plu: number, barcode: String(barcode ?? this.pluToBarcode(number)), reserve_token: token == null ? null : String(token) };
-        if (token) await this.releasePlu(number, String(token));
+      const reserved = (data ?? {}) as Record<string, unknown>;
+      const plu = Number.parseInt(String(reserved.plu), 10);
+      const token = reserved.reserve_token == null ? null : String(reserved.reserve_token);
+      if (success === true && plu > 0) {
+        const barcode = String(reserved.barcode ?? this.pluToBarcode(plu));
+        if (!(await takenPlus()).has(plu) && !(await isTaken(barcode))) return { plu, barcode, reserve_token: token };
+        if (token) await this.releasePlu(plu, token);
       }
-      debugLog(`⚠️ PLU云端返回失败: ${String(message ?? plu)}`);
+      debugLog(`⚠️ PLU云端返回失败: ${String(message ?? reserved.plu)}`);
     } catch (error) {
       debugLog(`⚠️ 云端PLU获取异常: ${String(error)}`);
     }
@@ -107,19 +105,22 @@ export class ProductCodeService {
   }
 
   /** The number after the greatest: scales may still hold one that was freed below it. After the last, the lowest free one. */
-  private async localPlu(): Promise<number> {
+  private async localPlu(): Promise<PluAnswer> {
+    const { first, last } = localPlus;
     const taken = await takenPlus();
-    const own = [...taken].filter((plu) => plu >= localPlus.first && plu <= localPlus.last);
-    const next = own.length ? Math.max(...own) + 1 : localPlus.first;
-    if (next <= localPlus.last) return next;
-    for (let plu: number = localPlus.first; plu <= localPlus.last; plu++) if (!taken.has(plu)) return plu;
+    const greatest = Math.max(first - 1, ...[...taken].filter((plu) => plu >= first && plu <= last));
+    const range = Array.from({ length: last - first + 1 }, (_, index) => first + index);
+    for (const plu of [...range.filter((number) => number > greatest), ...range]) {
+      const barcode = this.pluToBarcode(plu);
+      if (!taken.has(plu) && !(await isTaken(barcode))) return { plu, barcode };
+    }
     throw new PluExhaustedError();
   }
 
   private async localBarcode(): Promise<string> {
     for (let number = Date.now(); ; number++) {
       const barcode = String(number % 1_000_000).padStart(6, '0');
-      if (!(await isTaken(database(), barcode))) return barcode;
+      if (!(await isTaken(barcode))) return barcode;
     }
   }
 
@@ -139,7 +140,7 @@ async function takenPlus(): Promise<Set<number>> {
   return new Set(rows.map(({ plu }) => plu));
 }
 
-async function isTaken(executor: Executor, barcode: string): Promise<boolean> {
-  const [row] = await executor.query('SELECT id FROM products WHERE barcode = ? LIMIT 1', [barcode]);
-  return row !== undefined;
+async function isTaken(barcode: string): Promise<boolean> {
+  const rows = await database().query('SELECT id FROM products WHERE barcode = ? UNION ALL SELECT product_id FROM product_extra_barcodes WHERE barcode = ? LIMIT 1', [barcode, barcode]);
+  return rows.length > 0;
 }

@@ -1,0 +1,37 @@
+import { beforeEach, expect, test } from 'vitest';
+import { startTill } from '../../test/till';
+import { adoptServerId } from './adopt-server-id';
+import { database } from './database-helper';
+
+beforeEach(async () => {
+  await startTill();
+  await database().switchToMerchant(12);
+});
+
+const all = (sql: string) => database().query(sql);
+
+test('what is made here never has a number that the server may give to something else', async () => {
+  // As a file was left by an earlier version, which counted on from the server's numbers.
+  await database().delete('sqlite_sequence', "name = 'products'");
+  await database().insert('products', { id: 6, merchant_id: 12, product_name: '服务器的' });
+  await database().insert('products', { id: 7, merchant_id: 12, product_name: '新品' });
+  await database().insert('order_items', { order_id: 1, product_id: 7 });
+  await database().addToSyncQueue('products', 7, 'INSERT', { id: 7, category_id: 7 });
+  await database().close();
+
+  const [{ id }] = (await all("SELECT id FROM products WHERE product_name = '新品'")) as [{ id: number }];
+  expect(id).toBeGreaterThan(1_000_000_000);
+  expect(await all('SELECT product_id FROM order_items')).toEqual([{ product_id: id }]);
+  expect(await all('SELECT record_id, data FROM sync_queue')).toEqual([{ record_id: id, data: `{"id":${id},"category_id":7}` }]);
+  expect(await database().insert('products', { merchant_id: 12 })).toBeGreaterThan(id);
+  expect(await all('SELECT id FROM products WHERE id = 6')).toHaveLength(1);
+});
+
+test("where the server's copy has come already, the two become one, with what is still to be sent", async () => {
+  const id = await database().insert('products', { merchant_id: 12, product_name: '茶', retail_price: 6, current_stock: 3 });
+  await database().insert('products', { id: 70, merchant_id: 12, product_name: '茶', retail_price: 5, current_stock: 9 });
+  await database().addToSyncQueue('products', id, 'UPDATE', { id, retail_price: 6 });
+  await database().transaction('adopt', (txn) => adoptServerId(txn, 'products', id, 70));
+  expect(await all('SELECT id, retail_price, current_stock FROM products')).toEqual([{ id: 70, retail_price: 6, current_stock: 9 }]);
+  expect(await all('SELECT record_id, data_json FROM sync_queue')).toEqual([{ record_id: 70, data_json: '{"id":70,"retail_price":6}' }]);
+});

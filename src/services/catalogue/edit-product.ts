@@ -1,0 +1,140 @@
+import { database } from '../../database/database-helper';
+import type { Values } from '../../database/executor';
+import { debugLog } from '../../utils/debug-logger';
+import { localTimeText } from '../../utils/local-time';
+import { shared } from '../../utils/registry';
+import { OperationLogService } from '../logs/operation-log-service';
+import { attempt } from './attempt';
+import { ProductEvents } from './product-events';
+import { getProductByBarcode } from './product-lookups';
+import { tellScales } from './tell-scales';
+
+export interface PriceAnswer {
+  success: boolean;
+  message: string;
+  data?: {
+    product_id: number;
+    product_name: string;
+    retail_price: number;
+    member_price: number | null;
+    wholesale_price: number | null;
+    cost_price: number | null;
+  };
+}
+
+interface PriceRow {
+  product_name: string;
+  member_price: number | null;
+  wholesale_price: number | null;
+  purchase_price: number | null;
+}
+
+/** A new retail price for a product that is on sale. */
+export async function updatePrice(productId: number, price: number): Promise<PriceAnswer> {
+  try {
+    return await database().transaction('retail price', async (txn) => {
+      const [row] = await txn.query<PriceRow>('SELECT product_name, member_price, wholesale_price, purchase_price FROM products WHERE id = ? AND status = 1', [productId]);
+      if (!row) return { success: false, message: '商品不存在或已下架' };
+      const change = { updated_at: Math.floor(Date.now() / 1000), retail_price: price };
+      await txn.update('products', change, 'id = ?', [productId]);
+      await database().addToSyncQueue('products', productId, 'UPDATE', { id: productId, ...change }, { executor: txn });
+      const { purchase_price: cost_price, product_name, member_price, wholesale_price } = row;
+      return { success: true, message: '价格更新成功', data: { product_id: productId, product_name, retail_price: price, member_price, wholesale_price, cost_price } };
+    });
+  } catch (error) {
+    debugLog(`❌ 价格更新失败: ${String(error)}`);
+    return { success: false, message: `价格更新失败: ${String(error)}` };
+  }
+}
+
+export const updateProductPrice = (productId: number, price: number): Promise<boolean> =>
+  attempt('更新商品价格失败', false, async () => {
+    const row = await change(productId, { retail_price: price });
+    if (row) tellScales(productId, row, { is_weighed: 1 });
+    return row !== null;
+  });
+
+/** The id counts where no product has the barcode. */
+export async function updateProductPriceByBarcode(barcode: string, price: number, fallbackProductId: number | null = null): Promise<boolean> {
+  const product = barcode ? await getProductByBarcode(barcode) : null;
+  const id = product?.id ?? fallbackProductId;
+  if (id !== null) return updateProductPrice(id, price);
+  debugLog(`❌ [updateProductPriceByBarcode] ${barcode ? `商品条码 ${barcode} 不存在` : 'barcode 和 fallbackProductId 均为空'}`);
+  return false;
+}
+
+export const updateProductStock = (productId: number, stock: number): Promise<boolean> =>
+  attempt('更新商品库存失败', false, async () => (await change(productId, { current_stock: stock })) !== null);
+
+const noPackages = {
+  parent_product_id: null,
+  small_package_barcode: null,
+  small_package_name: null,
+  small_package_price: null,
+  packaging_quantity: null,
+  large_package_name: null,
+  large_package_quantity: null,
+  large_package_barcode: null,
+};
+
+/** Unbinds a product from its smaller and larger packages. */
+export const clearPackageRelation = (productId: number): Promise<boolean> =>
+  attempt('清除商品大小包装关系失败', false, async () => {
+    const named = ({ barcode }: Values): Values => (barcode ? { locate_barcode: barcode, barcode } : {});
+    return (await change(productId, noPackages, named)) !== null;
+  });
+
+export const deleteProduct = (productId: number): Promise<boolean> =>
+  attempt('删除商品失败', false, async () => {
+    const [product] = await remove([productId]);
+    if (!product) {
+      debugLog(`⚠️ 删除商品失败: 未找到商品 ID=${productId}`);
+      return false;
+    }
+    void shared(OperationLogService).logProductDelete(product.name, product.barcode);
+    return true;
+  });
+
+/** Answers how many there were to delete. */
+export async function deleteProducts(productIds: readonly number[]): Promise<number> {
+  if (!productIds.length) return 0;
+  return attempt('批量删除商品失败', 0, async () => {
+    const { length } = await remove(productIds);
+    if (length) void shared(OperationLogService).log(`批量删除 ${length} 个商品`, 'product_batch_delete');
+    return length;
+  });
+}
+
+/** Writes a few columns and queues them, with what else `named` tells the server. Answers the whole row; null when there is none. */
+async function change(productId: number, columns: Values, named: (row: Values) => Values = () => ({})): Promise<Values | null> {
+  return database().transaction('edit product', async (txn) => {
+    await txn.update('products', { ...columns, updated_at: localTimeText() }, 'id = ?', [productId]);
+    const [row] = await txn.query('SELECT * FROM products WHERE id = ?', [productId]);
+    if (!row) {
+      debugLog(`⚠️ 更新商品失败: 未找到商品 ID=${productId}`);
+      return null;
+    }
+    await database().addToSyncQueue('products', productId, 'UPDATE', { id: productId, ...named(row), ...columns }, { executor: txn });
+    return row;
+  });
+}
+
+interface RemovedProduct {
+  id: number;
+  name: string;
+  barcode: string | null;
+}
+
+/** A deletion reaches the server for each of the ids, also where the till has no such product any more. */
+async function remove(productIds: readonly number[]): Promise<RemovedProduct[]> {
+  const condition = `id IN (${productIds.map(() => '?').join(',')})`;
+  const removed = await database().transaction('delete products', async (txn) => {
+    const products = await txn.query<RemovedProduct>(`SELECT id, COALESCE(product_name, '') AS name, barcode FROM products WHERE ${condition}`, productIds);
+    if (!products.length) return [];
+    await txn.delete('products', condition, productIds);
+    for (const id of productIds) await database().addToSyncQueue('products', id, 'DELETE', { id }, { executor: txn });
+    return products;
+  });
+  if (removed.length) shared(ProductEvents).tell({ kind: 'deleted', products: removed });
+  return removed;
+}

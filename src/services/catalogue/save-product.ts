@@ -1,0 +1,165 @@
+import { moveAside } from '../../database/adopt-server-id';
+import { database } from '../../database/database-helper';
+import type { Executor, Row, Values } from '../../database/executor';
+import type { Product } from '../../models/product';
+import { debugLog } from '../../utils/debug-logger';
+import { localDateText, localTimeText } from '../../utils/local-time';
+import { shared } from '../../utils/registry';
+import { OperationLogService } from '../logs/operation-log-service';
+import { StorageService } from '../session/storage-service';
+import { attempt } from './attempt';
+import { CentralBarcodeService } from './central-barcode-service';
+import { DuplicateProductException } from './duplicate-product-exception';
+import { generateMnemonicCode } from './mnemonic-code';
+import { ProductBatchService } from './product-batch-service';
+import { productRow } from './product-row';
+import { tellScales } from './tell-scales';
+
+/** Answers the new product's id; null when it could not be stored. */
+export async function createProduct(product: Product): Promise<number | null> {
+  const unit = product.unit || '件';
+  const row: Values = { ...productRow({ ...product, unit }), mnemonic_code: product.mnemonic || generateMnemonicCode(product.name) };
+  let id: number;
+  try {
+    id = await database().transaction('new product', (txn) => insertProduct(txn, product, row));
+  } catch (error) {
+    if (error instanceof DuplicateProductException) throw error;
+    debugLog(`❌ 创建商品失败: ${String(error)}`);
+    return null;
+  }
+  tellScalesOf(id, product, row);
+  if (product.barcode && product.isWeighed !== 1) void addToLibrary(product);
+  if (product.stock > 0 && (product.shelfLife ?? 0) > 0) {
+    await new ProductBatchService().createBatch(id, product.productionDate || localDateText(), product.costPrice, product.stock, product.shelfLife!);
+  }
+  void shared(OperationLogService).logProductAdd(product);
+  return id;
+}
+
+async function insertProduct(txn: Executor, product: Product, row: Values): Promise<number> {
+  await database().ensureProductRelationColumns(txn);
+  await mustBeFree(txn, product.barcode);
+  const now = localTimeText();
+  const stored = { merchant_id: database().currentMerchantIdStr, ...row, created_at: now, updated_at: now };
+  const id = await txn.insert('products', stored);
+  const category_name = product.categoryName || (await categoryName(txn, product.categoryId));
+  await database().addToSyncQueue('products', id, 'INSERT', { ...stored, id, category_name }, { executor: txn });
+  return id;
+}
+
+/**
+ * Stores an edited product. `before` is the record as the edit found it: what the edit left alone stays as it is
+ * stored by now, such as a stock from which was sold meanwhile.
+ */
+export async function updateProduct(product: Product, before: Product): Promise<boolean> {
+  const { id } = product;
+  if (id === null) {
+    debugLog('❌ 更新商品失败: 商品ID为空');
+    return false;
+  }
+  try {
+    const row = await database().transaction('edit product', (txn) => changeProduct(txn, id, product, before));
+    if (!row) {
+      debugLog(`⚠️ 更新商品失败: 未找到商品 ID=${id}`);
+      return false;
+    }
+    tellScalesOf(id, product, row);
+    void shared(OperationLogService).logProductEdit(product.name);
+    return true;
+  } catch (error) {
+    if (!(error instanceof DuplicateProductException)) debugLog(`❌ 更新商品失败: ${String(error)}`);
+    throw error;
+  }
+}
+
+/** Answers the whole row as it is now; null when there is none. */
+async function changeProduct(txn: Executor, id: number, product: Product, before: Product): Promise<Values | null> {
+  await database().ensureProductRelationColumns(txn);
+  const [stored] = await txn.query('SELECT * FROM products WHERE id = ?', [id]);
+  if (!stored) return null;
+  await mustBeFree(txn, product.barcode, id);
+  const found = productRow(before);
+  const wanted = productRow({ ...product, mnemonic: product.name === before.name ? product.mnemonic : mnemonicAfterRename(product, stored) });
+  const changes = Object.fromEntries(Object.entries(wanted).filter(([column, value]) => value !== found[column] && value !== stored[column]));
+  if (!Object.keys(changes).length) return stored;
+
+  const written = { ...changes, updated_at: localTimeText() };
+  await txn.update('products', written, 'id = ?', [id]);
+  // The server may know the product by the barcode that it has just lost.
+  const locate = stored.barcode ? { locate_barcode: stored.barcode } : {};
+  await database().addToSyncQueue('products', id, 'UPDATE', { ...written, id, ...locate }, { executor: txn });
+  return { ...stored, ...written };
+}
+
+/** A code that was made from the old name follows the new one; a code that somebody chose stays. */
+function mnemonicAfterRename({ name, mnemonic }: Product, stored: Row): string | null {
+  const oldName = String(stored.product_name ?? '').trim();
+  const newName = name.trim();
+  if (!newName || newName === oldName) return mnemonic;
+  const current = mnemonic?.trim() || String(stored.mnemonic_code ?? '').trim();
+  const chosen = current && current.toUpperCase() !== generateMnemonicCode(oldName);
+  return chosen ? mnemonic : generateMnemonicCode(newName) || mnemonic;
+}
+
+/** What purchase and wholesale documents know of a product that they brought. */
+const documentColumns = 'product_name barcode plu_code category_id retail_price purchase_price cost_price wholesale_price member_price current_stock unit unit_name product_image status'.split(' ');
+
+/**
+ * Keeps the local copy of a product that the server has numbered. Another product that was made here, and has
+ * that number by chance, makes room.
+ */
+export async function saveProductToLocalWithSupplier(product: Product, supplierId: string | number | null): Promise<boolean> {
+  const { id, barcode } = product;
+  if (id === null) {
+    debugLog('❌ 保存商品到本地失败: 商品ID为空');
+    return false;
+  }
+  const known = productRow({ ...product, unit: product.unit || '件' });
+  const now = localTimeText();
+  const row: Values = {
+    merchant_id: database().currentMerchantIdStr,
+    ...Object.fromEntries(documentColumns.map((column) => [column, known[column]])),
+    product_type: product.productType ?? 'normal',
+    mnemonic_code: product.mnemonic?.trim() || generateMnemonicCode(product.name) || null,
+    supplier_id: supplierId,
+    created_at: now,
+    updated_at: now,
+  };
+  return attempt('保存商品到本地失败', false, () =>
+    database().transaction('product of the server', async (txn) => {
+      const [stored] = await txn.query('SELECT barcode FROM products WHERE id = ?', [id]);
+      if (stored && (!barcode || stored.barcode !== barcode)) await moveAside(txn, 'products', id);
+      if (!(await txn.update('products', row, 'id = ?', [id]))) await txn.insert('products', { id, ...row });
+      return true;
+    }),
+  );
+}
+
+export const saveProductToLocal = (product: Product): Promise<boolean> => saveProductToLocalWithSupplier(product, null);
+
+async function mustBeFree(txn: Executor, barcode: string | null, ownId = 0): Promise<void> {
+  if (!barcode) return;
+  const [holder] = await txn.query('SELECT product_name FROM products WHERE barcode = ? AND merchant_id = ? AND id <> ? LIMIT 1', [barcode, database().currentMerchantIdStr, ownId]);
+  if (holder) throw new DuplicateProductException(barcode, String(holder.product_name ?? ''));
+}
+
+async function categoryName(txn: Executor, id: number | null): Promise<string | null> {
+  if (id === null) return null;
+  const [category] = await txn.query<{ category_name: string | null }>('SELECT category_name FROM product_categories WHERE id = ?', [id]);
+  return category?.category_name ?? null;
+}
+
+function tellScalesOf(id: number, product: Product, row: Values): void {
+  const type = String(row.product_type);
+  if (type !== 'weight' && type !== 'count') return;
+  tellScales(id, row, { is_weighed: product.isWeighed ?? Number(type === 'weight'), product_type: type });
+}
+
+/** So that other shops find the product by its barcode. The shop's own copy never depends on it. */
+const addToLibrary = ({ barcode, name, unit, categoryName, price, image }: Product): Promise<void> =>
+  attempt('上传中央条码库失败（不影响本地保存）', undefined, async () => {
+    const merchantId = await shared(StorageService).getMerchantId();
+    if (!merchantId) return;
+    const product = { barcode, product_name: name, unit_name: unit ?? '', category_name: categoryName ?? '', retail_price: price, image_url: image ?? '' };
+    await shared(CentralBarcodeService).uploadProduct(product, merchantId);
+  });

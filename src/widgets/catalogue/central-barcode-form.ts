@@ -1,0 +1,161 @@
+import { makeAutoObservable } from 'mobx';
+import { getProductCategories, getSuppliers, getUnits } from '../../database/catalogue-accessors';
+import type { Row } from '../../database/executor';
+import { S } from '../../l10n/localization-service';
+import { Product } from '../../models/product';
+import type { LibraryRecord } from '../../services/catalogue/central-barcode-service';
+import { createCategory, createUnit } from '../../services/catalogue/create-choice';
+import { DuplicateProductException } from '../../services/catalogue/duplicate-product-exception';
+import { ProductService } from '../../services/catalogue/product-service';
+import { debugLog } from '../../utils/debug-logger';
+
+export type PriceField = 'retail' | 'purchase';
+
+export interface Choice {
+  id: number;
+  name: string;
+}
+
+export type SaveOutcome =
+  | { kind: 'saved'; product: Product }
+  /** Without a message where a field says what is wrong. */
+  | { kind: 'refused'; message?: string }
+  | { kind: 'taken'; by: DuplicateProductException };
+
+const priceLabels: Readonly<Record<PriceField, string>> = { retail: '零售价', purchase: '进价' };
+const greatestPrice = 99_999_999.99;
+
+const choicesOf = (rows: readonly Row[], column: string): Choice[] => rows.map((row) => ({ id: Number(row.id), name: String(row[column] ?? row.name ?? '') }));
+
+/** A scanned product on its way into the shop's catalogue. */
+export class CentralBarcodeForm {
+  name: string;
+  isNameMissing = false;
+  prices: Readonly<Record<PriceField, string>>;
+  activePrice: PriceField = 'retail';
+  isSaving = false;
+  categories: readonly Choice[] = [];
+  units: readonly Choice[] = [];
+  suppliers: readonly Choice[] = [];
+  category: Choice | null = null;
+  unit: Choice | null = null;
+  supplier: Choice | null = null;
+  readonly image: string | null;
+  /** Whether the library knows the product. */
+  readonly isKnown: boolean;
+  /** The next key replaces the price instead of extending it. */
+  private readonly replaced = new Set<PriceField>(['retail', 'purchase']);
+
+  constructor(
+    private readonly barcode: string,
+    private readonly found: LibraryRecord,
+  ) {
+    this.name = String(found.product_name ?? '');
+    this.isKnown = this.name !== '';
+    this.prices = { retail: String(found.retail_price ?? 0), purchase: '0' };
+    this.image = found.image_url ? String(found.image_url) : null;
+    makeAutoObservable<this, 'barcode' | 'found' | 'replaced'>(this, { barcode: false, found: false, replaced: false }, { deep: false, autoBind: true });
+  }
+
+  /** The lists to choose from. What the library names and the shop does not have yet is made. */
+  async load(): Promise<void> {
+    try {
+      const readCategories = async () => choicesOf(await getProductCategories(), 'category_name');
+      const readUnits = async () => choicesOf(await getUnits(), 'unit_name');
+      const suppliers = choicesOf(await getSuppliers(), 'supplier_name');
+      const categories = await findOrCreate(String(this.found.category_name ?? ''), readCategories, createCategory);
+      const units = await findOrCreate(String(this.found.unit_name ?? S('dialogs.central_barcode.piece')), readUnits, createUnit);
+      Object.assign(this, { suppliers, categories: categories.choices, category: categories.chosen, units: units.choices, unit: units.chosen });
+    } catch (error) {
+      debugLog(`❌ 加载数据失败: ${String(error)}`);
+    }
+  }
+
+  setName(name: string): void {
+    this.name = name;
+    this.isNameMissing = false;
+  }
+
+  pressKey(key: string): void {
+    const field = this.activePrice;
+    const text = this.prices[field];
+    const isFirst = this.replaced.has(field);
+    if (key === 'C') {
+      this.setPrice('');
+      this.replaced.add(field);
+    } else if (key === '⌫') {
+      this.setPrice(text.slice(0, -1));
+    } else if (key === '.') {
+      this.replaced.delete(field);
+      if (isFirst || !text) this.setPrice('0.');
+      else if (!text.includes('.')) this.setPrice(`${text}.`);
+    } else {
+      this.replaced.delete(field);
+      this.setPrice(isFirst ? key : text + key);
+    }
+  }
+
+  async save(): Promise<SaveOutcome> {
+    if (this.isSaving) return { kind: 'refused' };
+    this.isNameMissing = !this.name.trim();
+    if (this.isNameMissing) return { kind: 'refused' };
+    if (!this.category) return { kind: 'refused', message: S('dialogs.central_barcode.select_category') };
+    const wrongPrice = this.checkPrices();
+    if (wrongPrice) return { kind: 'refused', message: wrongPrice };
+    this.isSaving = true;
+    try {
+      const product = this.product(this.category);
+      const id = await new ProductService().createProduct(product);
+      return id === null ? { kind: 'refused', message: S('dialogs.central_barcode.save_failed') } : { kind: 'saved', product: { ...product, id } };
+    } catch (error) {
+      return error instanceof DuplicateProductException ? { kind: 'taken', by: error } : { kind: 'refused', message: `保存失败: ${String(error)}` };
+    } finally {
+      this.isSaving = false;
+    }
+  }
+
+  private product(category: Choice): Product {
+    return Product.create({
+      name: this.name.trim(),
+      price: Number(this.prices.retail),
+      barcode: this.barcode,
+      costPrice: Number(this.prices.purchase),
+      unit: this.unit?.name || S('dialogs.central_barcode.piece'),
+      categoryId: category.id,
+      categoryName: category.name,
+      supplierName: this.supplier?.name ?? null,
+      image: this.image,
+      isWeighed: 0,
+    });
+  }
+
+  private setPrice(text: string): void {
+    this.prices = { ...this.prices, [this.activePrice]: text };
+  }
+
+  /** Answers what is wrong with the prices. */
+  private checkPrices(): string | null {
+    if (!(Number(this.prices.retail) > 0)) {
+      this.activePrice = 'retail';
+      return '零售价必须大于 0，请填写实际售价后再加入购物车';
+    }
+    for (const field of ['retail', 'purchase'] as const) {
+      const text = this.prices[field].trim();
+      const label = priceLabels[field];
+      const price = Number(text);
+      if (Number.isNaN(price)) return `${label}不是有效数字：${text}`;
+      if (price < 0) return `${label}不能为负数`;
+      if (price > greatestPrice) return `${label}超出范围：${text}\n最大只能填 99999999.99，请检查是否误把条码填进了价格`;
+    }
+    return null;
+  }
+}
+
+/** The choice of that name, made where there is none; the first one where nothing is named. */
+async function findOrCreate(name: string, read: () => Promise<Choice[]>, create: (name: string) => Promise<number | null>): Promise<{ choices: Choice[]; chosen: Choice | null }> {
+  const choices = await read();
+  const known = choices.find((choice) => choice.name === name);
+  if (known || !name) return { choices, chosen: known ?? choices[0] ?? null };
+  const id = await create(name);
+  return id === null ? { choices, chosen: choices[0] ?? null } : { choices: await read(), chosen: { id, name } };
+}
