@@ -7,22 +7,9 @@ async function readCatalogue(): Promise<{ time: number; longestFrame: number }> 
   return page.evaluate(async () => {
     const { database, Product } = await window.machine;
     await database().switchToMerchant(7);
-    const rows = Array.from({ length: 50_000 }, (_, index) => ({
-      merchant_id: 7,
-      product_name: `有机红富士苹果 ${index}`,
-      barcode: String(6_900_000_000_000 + index),
-      plu_code: String(index),
-      category_id: index % 40,
-      retail_price: 12.8,
-      cost_price: 9.5,
-      member_price: 11.9,
-      current_stock: index / 10,
-      unit: '千克',
-      mnemonic_code: 'YJHFSPG',
-    }));
-    await database().transaction('catalogue', async (txn) => {
-      for (const row of rows) void txn.insert('products', row);
-    });
+    await database().execute(`INSERT INTO products (merchant_id, product_name, barcode, plu_code, category_id, retail_price, cost_price, member_price, current_stock, unit, mnemonic_code)
+      WITH RECURSIVE numbers(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers WHERE n < 50000)
+      SELECT 7, '有机红富士苹果 ' || n, 6900000000000 + n, n, n % 40, 12.8, 9.5, 11.9, n / 10.0, '千克', 'YJHFSPG' FROM numbers`);
 
     const products: unknown[] = [];
     let reading = true;
@@ -35,7 +22,7 @@ async function readCatalogue(): Promise<{ time: number; longestFrame: number }> 
     });
     const start = performance.now();
     const catalogue = 'SELECT p.*, c.category_name FROM products p LEFT JOIN product_categories c ON c.id = p.category_id';
-    for await (const rows of (await database().database()).slices(catalogue)) for (const row of rows) products.push(Product.fromJson(row));
+    for await (const rows of (await database().database()).slices(catalogue)) products.push(...Product.fromRows(rows));
     const time = performance.now() - start;
     reading = false;
     if (products.length !== 50_000) throw new Error(`${products.length} products were read`);

@@ -1,10 +1,13 @@
 import { database } from '../../database/database-helper';
+import type { Executor } from '../../database/executor';
+import { queueChange } from '../../database/sync-queue-writer';
 import { debugLog } from '../../utils/debug-logger';
-import { ask } from '../sync/server-line';
+import { shared } from '../../utils/registry';
 import type { SyncRun } from '../sync/sync-run';
 import { SyncQueueService } from '../sync/sync-queue-service';
+import { unsynced } from '../sync/unsent-stock';
+import { uploadRow } from '../sync/upload/upload-run';
 import { reuploadPayload, type StoredOrder } from './reupload-payload';
-import { shared } from '../../utils/registry';
 
 export interface OrderRange {
   start: Date;
@@ -29,17 +32,18 @@ type Outcome = 'success' | 'duplicate' | 'failed' | 'not_found';
 const atOnce = 10;
 
 export class OrderService {
-  /**
-   * Sends paid orders straight from the books, without the queue. The server knows an order by its number, so
-   * one that it already holds is not doubled.
-   */
-  async reuploadOrdersByDateRange(run: SyncRun, { start, end, onlyUnsynced }: OrderRange, onProgress?: ReuploadProgress): Promise<ReuploadResult> {
+  /** Whether the books hold a paid order, of whatever day, that the server has not got. */
+  async hasUnsyncedOrders(executor: Executor = database()): Promise<boolean> {
+    return (await executor.query(`SELECT id FROM orders WHERE ${unsynced} AND +payment_status = 'paid' AND order_no != '' LIMIT 1`)).length > 0;
+  }
+
+  /** Sends paid orders of the books again. The server knows an order by its number: one that it holds is not doubled. */
+  async reuploadOrdersByDateRange(run: SyncRun, range: OrderRange, onProgress?: ReuploadProgress): Promise<ReuploadResult> {
     const result: ReuploadResult = { total: 0, success: 0, duplicate: 0, failed: 0, failed_orders: [] };
     try {
-      const numbers = await this.paidOrders(run, { start, end, onlyUnsynced });
+      const numbers = await this.paidOrders(run, range);
       result.total = numbers.length;
       for (let first = 0; first < numbers.length; first += atOnce) {
-        run.check();
         const batch = numbers.slice(first, first + atOnce);
         const outcomes = await Promise.all(batch.map((orderNo) => this.reuploadOrder(run, orderNo)));
         outcomes.forEach((outcome, index) => {
@@ -54,32 +58,31 @@ export class OrderService {
     return result;
   }
 
+  /** The order goes by the queue, but at once: what becomes of its answer is settled there like that of any other change. */
   async reuploadOrder(run: SyncRun, orderNo: string): Promise<Outcome> {
-    try {
-      const [order] = await run.connection.query<StoredOrder>('SELECT * FROM orders WHERE order_no = ?', [orderNo]);
-      if (!order) return 'not_found';
-      const path = '/backend/merchant-backend/api/orders.php?action=create';
-      const { accepted, body, message } = await ask(run, { path, body: await reuploadPayload(run.connection, order), idempotencyKey: orderNo });
-      if (!accepted) {
-        debugLog(`❌ 补传订单失败: ${orderNo}, ${message}`);
-        return 'failed';
-      }
-      await run.connection.transaction('order reached the server', async (txn) => {
-        await txn.update('orders', { sync_status: 1, synced_at: Math.floor(Date.now() / 1000) }, 'order_no = ?', [orderNo]);
-        await shared(SyncQueueService).removeTaskByOrderNo(orderNo, txn);
-      });
-      const data = body.data as { is_duplicate?: unknown } | null | undefined;
-      return data?.is_duplicate === true || body.is_duplicate === true ? 'duplicate' : 'success';
-    } catch (error) {
-      debugLog(`❌ 补传订单异常: ${orderNo}, ${String(error)}`);
-      return 'failed';
-    }
+    const row = await run.connection.transaction('reupload order', (txn) => this.rowOf(run, orderNo, txn));
+    if (row === null) return 'not_found';
+    const outcome = await uploadRow(run, row);
+    if (outcome === 'failed' || outcome === 'held') return 'failed';
+    await shared(SyncQueueService).removeTaskByOrderNo(orderNo, run.connection);
+    return outcome === 'known' ? 'duplicate' : 'success';
+  }
+
+  /** The row of the queue that brings the order, made where there is none; null where the books have no such order. */
+  private async rowOf({ merchantText: merchantId }: SyncRun, orderNo: string, txn: Executor): Promise<number | null> {
+    const [waiting] = await txn.query<{ id: number }>(
+      "SELECT id FROM sync_queue WHERE table_name = 'orders' AND operation = 'INSERT' AND instr(data, ?) > 0 ORDER BY id LIMIT 1",
+      [`"order_no":${JSON.stringify(orderNo)}`],
+    );
+    if (waiting) return waiting.id;
+    const [order] = await txn.query<StoredOrder>('SELECT * FROM orders WHERE order_no = ?', [orderNo]);
+    return order ? queueChange(txn, { tableName: 'orders', recordId: order.id, operation: 'INSERT', data: await reuploadPayload(txn, order), merchantId }) : null;
   }
 
   private async paidOrders(run: SyncRun, { start, end, onlyUnsynced }: OrderRange): Promise<string[]> {
     const rows = await run.connection.query<{ order_no: string }>(
       `SELECT order_no FROM orders WHERE ${database().getMerchantIdWhereClause()} AND created_at >= ? AND created_at <= ? AND payment_status = 'paid'
-       ${onlyUnsynced ? 'AND (sync_status IS NULL OR sync_status != 1)' : ''} ORDER BY created_at`,
+       ${onlyUnsynced ? `AND ${unsynced}` : ''} ORDER BY created_at`,
       [String(run.merchantId), run.merchantId, seconds(start), seconds(end)],
     );
     return rows.map(({ order_no }) => order_no).filter(Boolean);

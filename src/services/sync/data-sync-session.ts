@@ -2,8 +2,8 @@ import { makeAutoObservable, observable } from 'mobx';
 import { database } from '../../database/database-helper';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
-import { DataSyncService } from './data-sync-service';
-import { type DataSyncType, dataSyncTypes, type SyncProgress } from './data-sync-type';
+import { DataSyncService, type SyncOutcome } from './data-sync-service';
+import { dataSyncTypes, downloadedTypes, type SyncProgress } from './data-sync-type';
 import type { SyncRun } from './sync-run';
 import { SyncManager, type SyncRefusal } from './sync-manager';
 
@@ -18,8 +18,8 @@ const refusals: Readonly<Record<SyncRefusal, string>> = {
 /** A phase that makes no progress for so long is given up. */
 const patience = { uploading: 180_000, downloading: 300_000 } as const;
 
-/** How many types count as the whole of a phase until the phase has ended. */
-const typesExpected = 15;
+/** What the large types count for in a download, beside 1 for each of the others. */
+const weights: Readonly<Record<string, number>> = { products: 20, members: 10 };
 
 /** The exchange of all data that a cashier watches, after a login or on demand. */
 export class DataSyncSession {
@@ -45,7 +45,7 @@ export class DataSyncSession {
       await this.prepareDatabase();
       const outcome = await shared(SyncManager).exclusive('full', (run) => this.exchange(run), { wait: 60_000 });
       if ('refusal' in outcome) throw new Error(refusals[outcome.refusal]);
-      this.phase = outcome.result.length ? 'incomplete' : 'completed';
+      this.phase = outcome.result.failed.length ? 'incomplete' : 'completed';
     } catch (error) {
       this.errorMessage ||= error instanceof Error ? error.message : String(error);
       this.phase = 'failed';
@@ -63,10 +63,8 @@ export class DataSyncSession {
 
   /** From 0 to 1: either phase is half of it. */
   get ratio(): number {
-    const done = (progress: ReadonlyMap<string, SyncProgress>): number =>
-      0.5 * Math.min(1, [...progress.values()].filter(({ isCompleted }) => isCompleted).length / typesExpected);
-    if (this.phase === 'uploading') return done(this.upload);
-    if (this.phase === 'downloading') return 0.5 + done(this.download);
+    if (this.phase === 'uploading') return 0.5 * (rowsOf(this.upload, 'current') / (rowsOf(this.upload, 'total') || 1));
+    if (this.phase === 'downloading') return 0.5 + 0.5 * sum(downloadedTypes, ({ name }) => weightOf(name) * doneOf(this.download.get(name))) / sum(downloadedTypes, ({ name }) => weightOf(name));
     return this.phase === 'completed' || this.phase === 'incomplete' ? 1 : 0;
   }
 
@@ -84,13 +82,13 @@ export class DataSyncSession {
     }
   }
 
-  private async exchange(run: SyncRun): Promise<DataSyncType[]> {
+  private async exchange(run: SyncRun): Promise<SyncOutcome> {
     this.run = run;
     this.enter('uploading');
-    await new DataSyncService((progress) => this.show('uploading', progress)).uploadAllData(run);
+    const sent = await new DataSyncService((progress) => this.show('uploading', progress)).uploadAllData(run);
     this.enter('downloading');
-    const { failed } = await new DataSyncService((progress) => this.show('downloading', progress)).downloadAllData(run);
-    return failed;
+    const received = await new DataSyncService((progress) => this.show('downloading', progress)).downloadAllData(run);
+    return { failed: [...sent.failed, ...received.failed] };
   }
 
   private enter(phase: 'uploading' | 'downloading'): void {
@@ -118,3 +116,16 @@ export function listedProgress(progress: ReadonlyMap<string, SyncProgress>): { s
   const entries = dataSyncTypes.map(({ name }) => progress.get(name)).filter((entry) => entry !== undefined);
   return { succeeded: entries.filter(({ hasError, total }) => !hasError && total > 0), failed: entries.filter(({ hasError }) => hasError) };
 }
+
+/** All rows of a phase, as far as they are known. */
+export const rowsOf = (progress: ReadonlyMap<string, SyncProgress>, key: 'current' | 'total'): number => sum([...progress.values()], (entry) => entry[key]);
+
+/** From 0 to 1. What is downloaded has to be fetched, and then to be stored. */
+function doneOf(progress: SyncProgress | undefined): number {
+  if (!progress?.total) return progress?.isCompleted ? 1 : 0;
+  return progress.isCompleted ? 1 : (progress.current + (progress.written ?? 0)) / (2 * progress.total);
+}
+
+const weightOf = (type: string): number => weights[type] ?? 1;
+
+const sum = <T>(items: readonly T[], value: (item: T) => number): number => items.reduce((all, item) => all + value(item), 0);

@@ -84,6 +84,10 @@ export interface SyncProgress {
   typeName: string;
   current: number;
   total: number;
+  /** Of a download: how many of the rows that came are stored by now. */
+  written?: number;
   isCompleted: boolean;
   hasError: boolean;
 }
+
+export type ProgressListener = (progress: SyncProgress) => void;

@@ -1,11 +1,14 @@
 import { makeAutoObservable, reaction } from 'mobx';
 import { database } from '../../database/database-helper';
+import { setSyncNotifier } from '../../database/sync-queue-writer';
 import { syncTaskStatus } from '../../models/sync-task';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { OrderService } from '../orders/order-service';
-import { DataSyncService, type DownloadOutcome } from './data-sync-service';
+import { DataSyncService, type SyncOutcome } from './data-sync-service';
+import type { SyncProgress } from './data-sync-type';
 import { NetworkManager } from './network-manager';
+import { ServerAwayError } from './server-line';
 import { RunEndedError, SyncRun } from './sync-run';
 import { SyncQueueService } from './sync-queue-service';
 
@@ -35,12 +38,11 @@ const uploadEvery = 300_000;
 const reconcileEvery = 180_000;
 /** A burst of changes leads to one upload. */
 const newTaskDelay = 500;
-const outcomeShownFor = 500;
-const watchdogAfter = 180_000;
+const shownFor: Readonly<Record<'success' | 'partialSuccess' | 'error', number>> = { success: 500, partialSuccess: 500, error: 3000 };
 
 const temporaryErrors = ['timeout', 'connection', 'socket', 'network', '503', '502', '504', '服务器繁忙', '请稍后重试'];
 
-export const isTemporary = (error: unknown): boolean => temporaryErrors.some((word) => String(error).toLowerCase().includes(word));
+const isTemporary = (error: unknown): boolean => error instanceof ServerAwayError || temporaryErrors.some((word) => String(error).toLowerCase().includes(word));
 
 /**
  * Decides when the till talks to the server about its data, and sees to it that only one such conversation
@@ -53,15 +55,16 @@ export class SyncManager {
   pendingCount = 0;
   failedCount = 0;
   private run: SyncRun | null = null;
-  private ended: Promise<unknown> = Promise.resolve();
-  private uploadWanted = false;
+  private ended: Promise<void> = Promise.resolve();
+  /** What was asked for while a run was under way, and follows it. */
+  private readonly wanted = new Set<'upload' | 'download'>();
   private readonly timers = new Map<string, ReturnType<typeof setTimeout>>();
   private stopListening: (() => void) | null = null;
 
   constructor() {
-    makeAutoObservable<this, 'run' | 'ended' | 'uploadWanted' | 'timers' | 'stopListening'>(
+    makeAutoObservable<this, 'run' | 'ended' | 'wanted' | 'timers' | 'stopListening'>(
       this,
-      { run: false, ended: false, uploadWanted: false, timers: false, stopListening: false },
+      { run: false, ended: false, wanted: false, timers: false, stopListening: false },
       { deep: false, autoBind: true },
     );
   }
@@ -70,43 +73,36 @@ export class SyncManager {
     return this.state === 'syncing';
   }
 
-  /** May run again at each login. Rows that were left half sent, or failed, are taken up anew. */
+  /** May run again at each login. Rows that failed are taken up anew. */
   async initialize(): Promise<void> {
-    database().setSyncNotifier(this.onNewTask);
-    this.stopListening ??= reaction(() => shared(NetworkManager).status === 'online', this.onNetworkChanged);
+    setSyncNotifier(this.onNewTask);
+    this.stopListening ??= reaction(() => this.isOnline, this.onNetworkChanged);
     await this.reviveFailedRows();
-    await this.updateCounts();
-    if (this.isOnline) this.startAutoSync();
-    if (this.isOnline && this.pendingCount > 0) this.onNewTask();
+    if (!this.isOnline) return;
+    this.startAutoSync();
+    if (this.pendingCount > 0) this.onNewTask();
   }
 
   async syncUpload(): Promise<boolean> {
-    this.uploadWanted = false;
-    const refusal = await this.exclusive('upload', (run) => this.upload(run)).then(refusalOf, this.onRunFailed);
-    if (refusal === 'busy') this.uploadWanted = true;
-    return refusal === null;
+    const begun = await this.attempt('upload', this.upload);
+    if (begun === 'busy') this.wanted.add('upload');
+    return begun === 'done';
   }
 
   /** Everything in both directions: the queue, orders that never arrived, then the server's data. */
   async syncAll(): Promise<boolean> {
-    const refusal = await this.exclusive('full', (run) => this.exchange(run)).then(refusalOf, (error: unknown) => {
-      if (isTemporary(error)) this.after('retry', 5000, () => this.isOnline && !this.isBusy && void this.syncAll());
-      return this.onRunFailed(error);
-    });
-    return refusal === null;
+    return (await this.attempt('full', this.exchange, () => this.after('retry', 5000, () => this.isOnline && !this.isBusy && void this.syncAll()))) === 'done';
   }
 
   /** The server has announced that its data changed. */
   async syncDownload(): Promise<boolean> {
-    this.after('watchdog', watchdogAfter, () => this.isBusy && debugLog('⚠️ [同步] 下载超过3分钟仍未结束'));
-    const refusal = await this.exclusive('download', (run) => this.exchange(run)).then(refusalOf, this.onRunFailed);
-    this.cancelTimer('watchdog');
-    return refusal === null;
+    const begun = await this.attempt('download', this.exchange);
+    if (begun === 'busy') this.wanted.add('download');
+    return begun === 'done';
   }
 
   async resetFailedTasks(): Promise<void> {
     await this.reviveFailedRows();
-    await this.updateCounts();
     await this.syncAll();
   }
 
@@ -115,22 +111,28 @@ export class SyncManager {
    * why it did not begin; with `wait` it stands in line that long. An error of `work` is the caller's.
    */
   async exclusive<T>(operation: SyncOperationName, work: (run: SyncRun) => Promise<T>, { wait = 0 } = {}): Promise<{ result: T } | { refusal: SyncRefusal }> {
-    if (this.run && !(await this.freeWithin(wait))) return { refusal: 'busy' };
-    const merchantId = database().currentMerchantIdInt;
-    if (merchantId === null) return { refusal: 'no-merchant' };
+    const deadline = Date.now() + wait;
+    while (this.run) {
+      const left = deadline - Date.now();
+      if (left <= 0) return { refusal: 'busy' };
+      await Promise.race([this.ended, new Promise((resolve) => setTimeout(resolve, left))]);
+    }
+    const run = SyncRun.forCurrentMerchant();
+    if (!run) return { refusal: 'no-merchant' };
     if (!this.isOnline) return { refusal: 'offline' };
-    const run = (this.run = new SyncRun(merchantId));
     let free!: () => void;
-    this.ended = new Promise<void>((resolve) => (free = resolve));
+    this.run = run;
+    this.ended = new Promise((resolve) => (free = resolve));
     this.state = 'syncing';
     this.currentOperation = operation;
+    this.progress = { total: 0, current: 0 };
     let outcome: SyncState = 'idle';
     try {
       await run.begin();
       const result = await work(run);
       run.check();
       await this.updateCounts();
-      outcome = this.failedCount > 0 || isPartial(result) ? 'partialSuccess' : 'success';
+      outcome = this.failedCount > 0 || (result as SyncOutcome | undefined)?.failed?.length ? 'partialSuccess' : 'success';
       return { result };
     } catch (error) {
       outcome = error instanceof RunEndedError ? 'idle' : 'error';
@@ -139,19 +141,14 @@ export class SyncManager {
       this.run = null;
       this.show(outcome);
       free();
-      if (this.uploadWanted && this.isOnline) this.after('upload', 100, () => void this.syncUpload());
+      if (this.wanted.size) this.after('wanted', 100, this.followUp);
     }
   }
 
   /** Stops the run that holds the place. It ends at its next step and gives the place free. */
   forceResetToIdle(): void {
-    this.run?.cancel();
-    if (!this.run) this.state = 'idle';
-  }
-
-  /** The sync dialog has done an upload and a download of its own. */
-  notifySyncComplete(): void {
-    if (!this.isBusy) this.show('success');
+    if (this.run) this.run.cancel();
+    else this.state = 'idle';
   }
 
   startAutoSync(): void {
@@ -165,77 +162,101 @@ export class SyncManager {
   }
 
   dispose(): void {
+    setSyncNotifier(null);
     this.stopListening?.();
     this.stopListening = null;
     this.run?.cancel();
+    this.wanted.clear();
     for (const name of this.timers.keys()) this.cancelTimer(name);
   }
 
   private get isOnline(): boolean {
-    return shared(NetworkManager).status === 'online';
+    return shared(NetworkManager).isOnline;
   }
 
-  private upload(run: SyncRun): Promise<number> {
-    const service = new DataSyncService(({ current, total }) => (this.progress = { current, total, message: '批量上传中' }));
+  private async attempt(operation: SyncOperationName, work: (run: SyncRun) => Promise<SyncOutcome>, onTemporaryError?: () => void): Promise<'done' | 'failed' | SyncRefusal> {
+    try {
+      const answer = await this.exclusive(operation, work);
+      return 'refusal' in answer ? answer.refusal : 'done';
+    } catch (error) {
+      if (error instanceof RunEndedError) return 'failed';
+      debugLog(`⚠️ [同步] ${String(error)}`);
+      if (isTemporary(error)) onTemporaryError?.();
+      return 'failed';
+    }
+  }
+
+  private upload(run: SyncRun): Promise<SyncOutcome> {
+    const types = new Map<string, SyncProgress>();
+    const sum = (key: 'current' | 'total'): number => [...types.values()].reduce((all, entry) => all + entry[key], 0);
+    const service = new DataSyncService((entry) => {
+      types.set(entry.type, entry);
+      this.progress = { current: sum('current'), total: sum('total'), message: '批量上传中' };
+    });
     return service.uploadAllData(run);
   }
 
-  private async exchange(run: SyncRun): Promise<DownloadOutcome> {
-    await this.upload(run);
+  private async exchange(run: SyncRun): Promise<SyncOutcome> {
+    const { failed } = await this.upload(run);
     await this.sendMissingOrders(run);
-    return new DataSyncService().downloadAllData(run);
+    this.progress = { total: 0, current: 0 };
+    const outcome = await new DataSyncService().downloadAllData(run);
+    return { failed: [...failed, ...outcome.failed] };
   }
 
   /** Orders that were sold but whose way to the server got lost, whatever their day. */
-  private async sendMissingOrders(run: SyncRun): Promise<void> {
+  private async sendMissingOrders(run: SyncRun): Promise<SyncOutcome> {
     const { total, success, duplicate, failed } = await new OrderService().reuploadOrdersByDateRange(run, { start: new Date(0), end: new Date(), onlyUnsynced: true });
     if (total) console.log(`[同步] 补传订单 ${total}: 成功 ${success}, 已存在 ${duplicate}, 失败 ${failed}`);
+    return { failed: [] };
   }
 
   private async reconcileOrders(): Promise<void> {
-    if (this.isBusy) return;
-    await this.exclusive('orders', (run) => this.sendMissingOrders(run)).catch(this.onRunFailed);
+    if (!this.isBusy && (await new OrderService().hasUnsyncedOrders().catch(() => false))) await this.attempt('orders', this.sendMissingOrders);
   }
 
   private async uploadAgain(): Promise<void> {
     if (this.isBusy) return;
     await this.reviveFailedRows();
+    if (this.pendingCount > 0) await this.syncUpload();
+  }
+
+  private async followUp(): Promise<void> {
+    const wanted = new Set(this.wanted);
+    this.wanted.clear();
+    if (wanted.has('download')) return void (await this.syncDownload());
     await this.updateCounts();
     if (this.pendingCount > 0) await this.syncUpload();
   }
 
   private onNewTask(): void {
-    this.after('new task', newTaskDelay, () => {
-      void this.updateCounts();
-      if (this.isBusy) this.uploadWanted = true;
-      else if (this.isOnline) void this.syncUpload();
+    this.after('new task', newTaskDelay, async () => {
+      await this.updateCounts();
+      if (this.pendingCount > 0) await this.syncUpload();
     });
   }
 
   private onNetworkChanged(online: boolean): void {
     if (!online) return this.stopAutoSync();
     this.startAutoSync();
-    this.after('catch up', 1000, () => void this.catchUp());
-  }
-
-  private async catchUp(): Promise<void> {
-    await this.updateCounts();
-    if (this.isOnline && this.pendingCount > 0) await this.syncAll();
-  }
-
-  private onRunFailed(error: unknown): 'failed' {
-    if (!(error instanceof RunEndedError)) debugLog(`⚠️ [同步] ${String(error)}`);
-    return 'failed';
+    this.after('catch up', 1000, async () => {
+      await this.updateCounts();
+      if (this.pendingCount > 0) await this.syncAll();
+    });
   }
 
   private async reviveFailedRows(): Promise<void> {
-    const { pending, failed } = syncTaskStatus;
+    const { pending, syncing, failed } = syncTaskStatus;
     await database()
-      .execute(
-        `UPDATE sync_queue SET status = ?, sync_status = ?, retry_count = 0, error_message = NULL WHERE status IN (1, ${failed.value}) OR sync_status = ?`,
-        [pending.value, pending.text, failed.text],
-      )
+      .execute("UPDATE sync_queue SET status = ?, sync_status = ?, retry_count = 0, error_message = NULL WHERE (status IN (?, ?) OR sync_status = ?) AND sync_status != 'completed'", [
+        pending.value,
+        pending.text,
+        syncing.value,
+        failed.value,
+        failed.text,
+      ])
       .catch((error: unknown) => debugLog(`⚠️ [同步] 重置失败任务出错: ${String(error)}`));
+    await this.updateCounts();
   }
 
   private async updateCounts(): Promise<void> {
@@ -247,17 +268,7 @@ export class SyncManager {
   /** Shows how a run ended, for a moment. */
   private show(outcome: SyncState): void {
     this.state = outcome;
-    if (outcome !== 'idle') this.after('outcome', outcome === 'error' ? 3000 : outcomeShownFor, () => this.state === outcome && (this.state = 'idle'));
-  }
-
-  private async freeWithin(milliseconds: number): Promise<boolean> {
-    const deadline = Date.now() + milliseconds;
-    while (this.run) {
-      const left = deadline - Date.now();
-      if (left <= 0) return false;
-      await Promise.race([this.ended, new Promise((resolve) => setTimeout(resolve, left))]);
-    }
-    return true;
+    if (outcome in shownFor) this.after('outcome', shownFor[outcome as keyof typeof shownFor], () => this.state === outcome && (this.state = 'idle'));
   }
 
   private after(name: string, delay: number, work: () => unknown): void {
@@ -275,7 +286,3 @@ export class SyncManager {
     this.timers.delete(name);
   }
 }
-
-const refusalOf = (answer: { result: unknown } | { refusal: SyncRefusal }): SyncRefusal | null => ('refusal' in answer ? answer.refusal : null);
-
-const isPartial = (result: unknown): boolean => !!(result as DownloadOutcome | undefined)?.failed?.length;

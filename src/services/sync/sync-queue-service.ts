@@ -1,6 +1,6 @@
 import { database } from '../../database/database-helper';
 import type { Executor } from '../../database/executor';
-import { type ChangeData, type QueueOptions, rowsBeingSent } from '../../database/sync-queue-writer';
+import type { ChangeData, QueueOptions } from '../../database/sync-queue-writer';
 import { type SyncOperation, type SyncTask, syncTaskFromRow, syncTaskStatus, type SyncTaskStatus } from '../../models/sync-task';
 import { debugLog } from '../../utils/debug-logger';
 
@@ -35,11 +35,10 @@ export class SyncQueueService {
     return tolerant(0, () => executor.delete('sync_queue', "table_name = 'orders' AND operation = 'INSERT' AND instr(data, ?) > 0", [`"order_no":${JSON.stringify(orderNo)}`]));
   }
 
-  /** Gives up what waits or failed; a row that is being sent at this moment stays. */
+  /** Gives up what waits or failed, of which the server has not heard or has refused it. */
   clearAllTasks(): Promise<number> {
-    const travelling = [...rowsBeingSent];
-    const places = travelling.map(() => '?').join(', ');
-    return tolerant(0, () => database().delete('sync_queue', `status IN (0, 3) AND id NOT IN (${places})`, travelling));
+    const { pending, failed } = syncTaskStatus;
+    return tolerant(0, () => database().delete('sync_queue', 'status IN (?, ?)', [pending.value, failed.value]));
   }
 }
 

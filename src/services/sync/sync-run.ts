@@ -21,7 +21,17 @@ export class SyncRun {
   private cancelled = false;
   private readonly requests = new Set<string>();
 
-  constructor(readonly merchantId: number) {}
+  private constructor(
+    readonly merchantId: number,
+    /** The same id as the merchant logged in with it. */
+    readonly merchantText: string,
+  ) {}
+
+  /** For the merchant of this moment; null when there is none whose id is a number. */
+  static forCurrentMerchant(): SyncRun | null {
+    const { currentMerchantIdInt: id, currentMerchantIdStr: text } = database();
+    return id === null || text === null ? null : new SyncRun(id, text);
+  }
 
   async begin(): Promise<void> {
     this.connectionAtStart = await database().database();
@@ -40,7 +50,7 @@ export class SyncRun {
   }
 
   get isLive(): boolean {
-    return !this.cancelled && !!this.connectionAtStart?.isOpen && database().currentMerchantIdInt === this.merchantId;
+    return !this.cancelled && !!this.connectionAtStart?.isOpen && database().isInitialized && database().currentMerchantIdInt === this.merchantId;
   }
 
   /** Ends the run at its next step, and what it is waiting for at once. */

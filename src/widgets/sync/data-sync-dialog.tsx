@@ -2,10 +2,8 @@ import { Button, Loader, Progress } from '@mantine/core';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { S } from '../../l10n/localization-service';
-import { DataSyncSession, listedProgress } from '../../services/sync/data-sync-session';
+import { DataSyncSession, listedProgress, rowsOf } from '../../services/sync/data-sync-session';
 import type { SyncProgress } from '../../services/sync/data-sync-type';
-import { SyncManager } from '../../services/sync/sync-manager';
-import { shared } from '../../utils/registry';
 import { DialogFrame } from '../shell/dialog-frame';
 import { CheckCircleIcon, DownloadIcon, ErrorIcon, SyncIcon, UpdateIcon, WarningIcon } from '../shell/icons';
 import { ask, type DialogProps } from '../shell/navigator';
@@ -25,7 +23,6 @@ export const DataSyncDialog = observer(function DataSyncDialog({ merchantId, clo
 
   useEffect(() => {
     if (phase !== 'completed') return;
-    shared(SyncManager).notifySyncComplete();
     const timer = setTimeout(() => close(true), 1000);
     return () => clearTimeout(timer);
   }, [phase, close]);
@@ -49,6 +46,7 @@ export const DataSyncDialog = observer(function DataSyncDialog({ merchantId, clo
         </div>
       ) : (
         <>
+          <p className={styles.description}>{S('sync.syncing_desc')}</p>
           <div className={styles.sections}>
             <Section icon={<UpdateIcon size={22} />} title={S('sync.uploading')} active={phase === 'uploading'} done={phase !== 'preparing' && phase !== 'uploading'} progress={session.upload} current={session.currentType} />
             <Section icon={<DownloadIcon size={22} />} title={S('sync.downloading')} active={phase === 'downloading'} done={phase === 'completed' || phase === 'incomplete'} progress={session.download} current={session.currentType} />
@@ -90,14 +88,14 @@ interface SectionProps {
 
 const Section = observer(function Section({ icon, title, active, done, progress, current }: SectionProps) {
   const { succeeded, failed } = listedProgress(progress);
-  const sum = (key: 'current' | 'total'): number => succeeded.reduce((all, entry) => all + entry[key], 0);
+  const total = rowsOf(progress, 'total');
   return (
     <section className={styles.section} data-active={active || undefined}>
       <header className={styles.line}>
         {icon}
         <h3>{title}</h3>
-        {done && sum('total') > 0 && <span className={styles.good}>{S('sync.total_items', { count: sum('total') })}</span>}
-        {active && `${sum('current')} / ${sum('total')}`}
+        {done && total > 0 && <span className={styles.good}>{S('sync.total_items', { count: total })}</span>}
+        {active && `${rowsOf(progress, 'current')} / ${total}`}
         {done && !failed.length && <CheckCircleIcon size={20} />}
       </header>
       {done && !succeeded.length && !failed.length && <p className={styles.quiet}>{S('sync.no_data')}</p>}
@@ -110,13 +108,19 @@ const Section = observer(function Section({ icon, title, active, done, progress,
       {succeeded.map((entry) => (
         <Row key={entry.type} entry={entry} current={active && entry.typeName === current} />
       ))}
-      {failed.length > 0 && <p className={styles.bad}>{S('sync.failed_types', { count: failed.length })}</p>}
+      {failed.length > 0 && (
+        <p className={styles.bad} ref={done ? intoView : undefined}>
+          {S('sync.failed_types', { count: failed.length })}
+        </p>
+      )}
       {failed.map((entry) => (
         <Row key={entry.type} entry={entry} current={false} />
       ))}
     </section>
   );
 });
+
+const intoView = (element: HTMLElement | null): void => element?.scrollIntoView({ block: 'center' });
 
 function Row({ entry: { typeName, current: done, total, isCompleted, hasError }, current }: { entry: SyncProgress; current: boolean }) {
   const row = useRef<HTMLDivElement>(null);
@@ -125,7 +129,8 @@ function Row({ entry: { typeName, current: done, total, isCompleted, hasError },
   }, [current]);
   const color = hasError ? 'red' : isCompleted ? 'green' : 'brand';
   return (
-    <div ref={row} className={styles.row} data-current={current || undefined}>
+    <div ref={row} className={styles.row} data-current={current || undefined} data-outcome={hasError ? 'failed' : isCompleted ? 'done' : undefined}>
+      {hasError ? <ErrorIcon size={18} /> : isCompleted ? <CheckCircleIcon size={18} /> : <SyncIcon size={18} />}
       <span>{typeName}</span>
       <Progress value={total ? (done / total) * 100 : 0} color={color} transitionDuration={0} />
       <span className={styles.count}>

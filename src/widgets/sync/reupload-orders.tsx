@@ -1,12 +1,12 @@
 import { Button, Checkbox, Loader, Progress } from '@mantine/core';
-import { DatePickerInput } from '@mantine/dates';
+import dayjs from 'dayjs';
 import { makeAutoObservable } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { type OrderRange, OrderService, type ReuploadResult } from '../../services/orders/order-service';
 import { SyncManager, type SyncRefusal } from '../../services/sync/sync-manager';
-import { localDateText } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
+import { DayPicker } from '../logs/day-picker';
 import { CenteredToast } from '../shell/centered-toast';
 import { DialogFrame } from '../shell/dialog-frame';
 import { CheckCircleIcon, UpdateIcon, WarningIcon } from '../shell/icons';
@@ -54,25 +54,24 @@ async function send(range: OrderRange, progress: ReuploadProgress): Promise<Reup
 }
 
 function RangeDialog({ close }: DialogProps<OrderRange>) {
-  const today = localDateText();
-  const [start, setStart] = useState(today);
-  const [end, setEnd] = useState(today);
+  const [start, setStart] = useState(() => new Date());
+  const [end, setEnd] = useState(() => new Date());
   const [onlyUnsynced, setOnlyUnsynced] = useState(false);
-  const begin = (): void => close({ start: new Date(`${start}T00:00:00`), end: new Date(`${end}T23:59:59`), onlyUnsynced });
+  const begin = (): void => close({ start: dayjs(start).startOf('day').toDate(), end: dayjs(end).endOf('day').toDate(), onlyUnsynced });
   const actions = (
     <>
       <Button variant="default" onClick={() => close()}>取消</Button>
       <Button onClick={begin}>开始补传</Button>
     </>
   );
-  const picker = { valueFormat: 'YYYY-MM-DD', minDate: '2023-01-01', maxDate: today, popoverProps: { zIndex: 10_000 } };
+  const look = { valueFormat: 'YYYY-MM-DD', minDate: '2023-01-01', w: '100%' };
   return (
     <DialogFrame title="补传订单" icon={<UpdateIcon size={28} />} width={520} actions={actions}>
       <p className={styles.text}>将所选日期范围的本地订单重新上传到云端。云端按订单号去重，已存在的订单自动跳过，不会产生重复数据。</p>
       <p className={styles.note}>默认补传全部订单。若本地和云端订单数对不上（如本地100单云端只有50单），请保持默认设置。</p>
       <div className={styles.dates}>
-        <DatePickerInput label="开始：" value={start} onChange={(date) => date && setStart(date)} {...picker} />
-        <DatePickerInput label="结束：" value={end} onChange={(date) => date && setEnd(date)} {...picker} />
+        <DayPicker label="开始：" value={start} onPick={setStart} {...look} />
+        <DayPicker label="结束：" value={end} onPick={setEnd} {...look} />
       </div>
       <Checkbox
         size="lg"

@@ -63,16 +63,16 @@ const StatusDialog = observer(function StatusDialog({ close }: DialogProps<void>
 
   const actions = (
     <>
-      <Button variant="light" color="red" onClick={() => void clear()}>清除任务</Button>
-      <Button variant="light" disabled={!online || manager.isBusy} onClick={() => void reuploadOrders().then(load)}>补传订单</Button>
-      {manager.isBusy && <Button variant="light" color="orange" onClick={reset}>强制重置</Button>}
-      {failed > 0 && <Button variant="light" color="orange" onClick={() => void retry()}>重试失败</Button>}
-      <Button disabled={!online || manager.isBusy} onClick={() => void sync()}>{manager.isBusy ? '同步中...' : '立即同步'}</Button>
-      <Button variant="default" onClick={() => close()}>关闭</Button>
+      <Button size="md" variant="light" color="red" onClick={() => void clear()}>清除任务</Button>
+      <Button size="md" variant="light" disabled={!online || manager.isBusy} onClick={() => void reuploadOrders().then(load)}>补传订单</Button>
+      {manager.isBusy && <Button size="md" variant="light" color="orange" onClick={reset}>强制重置</Button>}
+      {failed > 0 && <Button size="md" variant="light" color="orange" onClick={() => void retry()}>重试失败</Button>}
+      <Button size="md" disabled={!online || manager.isBusy} onClick={() => void sync()}>{manager.isBusy ? '同步中...' : '立即同步'}</Button>
+      <Button size="md" variant="default" onClick={() => close()}>关闭</Button>
     </>
   );
   return (
-    <DialogFrame title="同步状态" icon={<SyncIcon size={28} />} width={640} actions={actions}>
+    <DialogFrame title="同步状态" icon={<SyncIcon size={28} />} width={760} actions={actions}>
       <div className={styles.state}>
         <span className={styles.dot} data-online={online || undefined} />
         网络状态：{online ? '已连接' : '已断开'}

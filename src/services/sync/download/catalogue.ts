@@ -1,4 +1,5 @@
 import type { Executor } from '../../../database/executor';
+import { roundStock, unsentMovements } from '../unsent-stock';
 import type { Draft, SaveRule, SaveRules, Slice } from './save-rule';
 
 const missing = (value: unknown): boolean => value === undefined || value === null || value === '';
@@ -11,47 +12,26 @@ function categoryFields(row: Draft): void {
 
 function unitFields(row: Draft): void {
   row.unit_name ??= row.name;
-  row.status ??= 1;
-  row.sort_order ??= 0;
 }
 
 function productFields(row: Draft): void {
   if ('enable_points' in row && !('allow_points' in row)) row.allow_points = row.enable_points;
-  const unit = String(missing(row.unit) ? (missing(row.unit_name) ? '件' : row.unit_name) : row.unit);
-  Object.assign(row, { unit, unit_name: unit });
-  delete row.unit_id;
-  const stock = Number(row.current_stock ?? row.stock ?? 0);
-  row.current_stock = Number.isFinite(stock) ? stock : 0;
-  delete row.stock;
+  if ('unit' in row || 'unit_name' in row) {
+    const unit = String([row.unit, row.unit_name, '件'].find((name) => !missing(name)));
+    Object.assign(row, { unit, unit_name: unit });
+  }
+  if ('current_stock' in row || 'stock' in row) row.current_stock = Number(row.current_stock ?? row.stock) || 0;
   // The address is enough: a picture is fetched when it is first shown.
   const image = [row.product_image, row.image, row.image_url].find((address) => !missing(address));
   for (const name of ['product_image', 'image', 'image_url']) delete row[name];
   if (typeof image === 'string' && /^https?:\/\//.test(image)) Object.assign(row, { product_image: image, cloud_image_url: image });
 }
 
-/** The server knows nothing yet of these movements: its figure is put right by each of them once. */
+/** The server knows nothing yet of what moved here since: its figure is put right by each movement once. */
 async function addUnsentMovements({ drafts }: Slice, txn: Executor): Promise<void> {
-  const ids = [...drafts.keys()];
-  const places = ids.map(() => '?').join(', ');
-  const moved = await txn.query<{ id: number; quantity: number }>(
-    `WITH unsent AS (
-       SELECT id, order_no FROM orders WHERE payment_status = 'paid' AND (sync_status IS NULL OR sync_status != 1)
-     ), movements AS (
-       SELECT CAST(json_extract(data, '$.product_id') AS INTEGER) AS id, json_extract(data, '$.change_quantity') AS quantity
-       FROM sync_queue WHERE table_name = 'stock_changes' AND json_valid(data)
-         AND COALESCE(json_extract(data, '$.reference_no'), '') NOT IN (SELECT order_no FROM unsent WHERE order_no IS NOT NULL)
-       UNION ALL
-       SELECT CAST(json_extract(data, '$.id') AS INTEGER), json_extract(data, '$.stock_change_quantity')
-       FROM sync_queue WHERE table_name = 'products' AND json_valid(data) AND json_extract(data, '$.stock_change_quantity') IS NOT NULL
-       UNION ALL
-       SELECT item.product_id, -item.quantity FROM unsent JOIN order_items item ON item.order_id = unsent.id
-     )
-     SELECT id, SUM(quantity) AS quantity FROM movements WHERE id IN (${places}) GROUP BY id`,
-    ids,
-  );
-  for (const { id, quantity } of moved) {
+  for (const [id, quantity] of await unsentMovements(txn, [...drafts.keys()])) {
     const draft = drafts.get(id);
-    if (draft && 'current_stock' in draft) draft.current_stock = Math.round((Number(draft.current_stock) + quantity) * 1e6) / 1e6;
+    if (draft && 'current_stock' in draft) draft.current_stock = roundStock(Number(draft.current_stock) + quantity);
   }
 }
 
@@ -70,12 +50,32 @@ async function findProducts({ drafts, sources, merchantId }: Slice, txn: Executo
   }
 }
 
-const products: SaveRule = { fields: productFields, sameBy: ['barcode'], merge: addUnsentMovements, absent: 'off-sale', neverEmpty: true };
+/** A batch that was taken off sale at this till stays so: the server is not told of it. */
+async function keepProcessed({ drafts }: Slice, txn: Executor): Promise<void> {
+  const ids = [...drafts.keys()];
+  const processed = await txn.query<{ id: number }>(`SELECT id FROM product_batches WHERE status = -1 AND id IN (${ids.map(() => '?').join(', ')})`, ids);
+  for (const { id } of processed) for (const column of ['status', 'remark']) delete drafts.get(id)?.[column];
+}
+
+async function mergeBatches(slice: Slice, txn: Executor): Promise<void> {
+  await findProducts(slice, txn);
+  await keepProcessed(slice, txn);
+}
+
+const products: SaveRule = {
+  fields: productFields,
+  sameBy: ['barcode'],
+  // A price holds for a unit: the two names of the unit never part.
+  alsoProtects: { unit: 'unit_name', unit_name: 'unit', stock: 'current_stock', name: 'product_name', price: 'retail_price', purchase_price: 'cost_price' },
+  merge: addUnsentMovements,
+  absent: 'off-sale',
+  neverEmpty: true,
+};
 
 export const catalogueRules: SaveRules = {
   productCategories: { fields: categoryFields, sameBy: ['category_name'] },
   products,
-  productUnits: { fields: unitFields, sameBy: ['unit_name'] },
+  productUnits: { fields: unitFields, defaults: { status: 1, sort_order: 0 }, sameBy: ['unit_name'] },
   suppliers: { sameBy: ['supplier_name'] },
-  productBatches: { merge: findProducts },
+  productBatches: { sameBy: ['batch_no'], merge: mergeBatches },
 };

@@ -21,30 +21,31 @@ function memberCouponFields(row: Draft): void {
   if (row.templateId !== undefined) row.template_id = row.templateId;
   delete row.couponId;
   delete row.templateId;
-  row.title ??= row.coupon_name ?? '优惠券';
-  const defaults: Draft = { template_id: 0, member_id: 0, coupon_code: '', rule_config: '', valid_start: '', valid_end: '', status: 'unused', source: 'pos' };
-  for (const [name, value] of Object.entries(defaults)) row[name] ??= value;
+  row.title ??= row.coupon_name;
 }
 
-function promotionFields(row: Draft): void {
-  row.promotion_rule ??= '{}';
-}
+const couponDefaults: Draft = { title: '优惠券', template_id: 0, member_id: 0, coupon_code: '', rule_config: '', valid_start: '', valid_end: '', status: 'unused', source: 'pos' };
 
-/** What a package gives away is listed inside it; the till keeps it in a table of its own. */
-async function saveGifts(run: SyncRun, packages: readonly ServerRow[]): Promise<void> {
+/**
+ * What a package gives away is listed inside it; the till keeps it in a table of its own. A gift keeps its number
+ * there: what members have claimed refers to it.
+ */
+async function saveGifts({ connection, merchantId }: SyncRun, packages: readonly ServerRow[]): Promise<void> {
   for (const { id, gift_products: gifts } of packages) {
     const packageId = integer(id);
     if (packageId === null || !Array.isArray(gifts)) continue;
-    await run.connection.transaction('recharge gifts', async (txn) => {
-      await txn.delete('member_recharge_gift_products', 'recharge_config_id = ? AND (merchant_id = ? OR CAST(merchant_id AS INTEGER) = ?)', [
-        packageId,
-        String(run.merchantId),
-        run.merchantId,
-      ]);
+    await connection.transaction('recharge gifts', async (txn) => {
+      const stored = await txn.query('SELECT * FROM member_recharge_gift_products WHERE recharge_config_id = ? AND CAST(merchant_id AS INTEGER) = ?', [packageId, merchantId]);
       for (const gift of gifts as ServerRow[]) {
         const productId = integer(gift?.product_id);
-        if (productId !== null) await txn.insert('member_recharge_gift_products', await giftRow(txn, run.merchantId, packageId, productId, gift));
+        if (productId === null) continue;
+        const row = await giftRow(txn, merchantId, packageId, productId, gift);
+        const place = stored.findIndex(({ product_id }) => product_id === productId);
+        const [known] = place < 0 ? [] : stored.splice(place, 1);
+        if (!known) await txn.insert('member_recharge_gift_products', { ...row, created_at: localTimeText() });
+        else if (Object.entries(row).some(([column, value]) => known[column] !== value)) await txn.update('member_recharge_gift_products', row, 'id = ?', [known.id!]);
       }
+      for (const { id: gone } of stored) await txn.delete('member_recharge_gift_products', 'id = ?', [gone!]);
     });
   }
 }
@@ -62,7 +63,6 @@ async function giftRow(txn: Executor, merchantId: number, packageId: number, pro
     limit_quantity: integer(gift.limit_quantity) ?? 0,
     valid_days: integer(gift.valid_days) ?? 365,
     status: 'active',
-    created_at: localTimeText(),
   };
 }
 
@@ -71,11 +71,11 @@ async function barcodeOf(txn: Executor, productId: number): Promise<string> {
   return String(product?.barcode ?? '').trim();
 }
 
-const memberCoupons: SaveRule = { key: 'coupon_id', fields: memberCouponFields };
+const memberCoupons: SaveRule = { key: 'coupon_id', sentAs: 'couponId', fields: memberCouponFields, defaults: couponDefaults };
 
 export const marketingRules: SaveRules = {
   rechargePackages: { afterwards: saveGifts },
   timesCardConfig: { fields: timesCardFields },
   memberCoupons,
-  promotions: { fields: promotionFields },
+  promotions: { defaults: { promotion_rule: '{}' } },
 };

@@ -61,6 +61,7 @@ async function keepDeletions({ drafts }: Slice, txn: Executor): Promise<void> {
 const members: SaveRule = {
   fields: memberFields,
   sameBy: ['phone', 'member_no'],
+  isAlive: ({ status }) => status === 1,
   protects: 'record',
   alsoUnsent: membersWithUnsentMoney,
   merge: completeMembers,

@@ -1,4 +1,4 @@
-import { type DataSyncType, type SyncProgress, typeName } from '../data-sync-type';
+import { type DataSyncType, type ProgressListener, typeName } from '../data-sync-type';
 import { ask } from '../server-line';
 import type { SyncRun } from '../sync-run';
 
@@ -16,27 +16,28 @@ export interface DownloadedType {
 const pageSize = 500;
 
 /** All rows of one type. A page that fails, or that cannot be read, fails the whole type: half a list is none. */
-export async function readPages(run: SyncRun, type: DataSyncType, onProgress: (progress: SyncProgress) => void): Promise<DownloadedType> {
+export async function readPages(run: SyncRun, type: DataSyncType, onProgress: ProgressListener): Promise<DownloadedType> {
   const rows: ServerRow[] = [];
-  const totals = new Set<number>();
-  let complete = true;
+  const totals = new Set<unknown>();
   const report = (total: number): void =>
-    onProgress({ type: type.name, typeName: typeName(type), current: rows.length, total, isCompleted: false, hasError: false });
+    onProgress({ type: type.name, typeName: typeName(type), current: rows.length, total: Math.max(total, rows.length), isCompleted: false, hasError: false });
 
   report(0);
+  let begins: string | undefined;
   for (let page = 1; ; page++) {
-    const { status, accepted, body, message } = await ask(run, { method: 'GET', path: pagePath(type, page), timeouts: { receive: 60_000 } });
-    if (!accepted) throw new Error(`API错误: ${message || (status === 200 ? '服务器返回失败' : `HTTP ${status}`)}`);
+    const { status, verdict, body, message } = await ask(run, { method: 'GET', path: pagePath(type, page), timeouts: { receive: 60_000 } });
+    if (verdict !== 'accepted') throw new Error(`API错误: ${message || (status === 200 ? '服务器返回失败' : `HTTP ${status}`)}`);
     const list = rowsOf(body.data, type);
-    for (const row of list ?? []) rows.push(row);
-    const total = totalOf(body);
-    if (total !== null) totals.add(total);
-    complete &&= list !== null;
-    report(Math.max(total ?? 0, rows.length));
-    if ((list?.length ?? 0) < pageSize) break;
+    if (!list) return { rows, complete: false };
+    const source = isObject(body.data) ? (isObject(body.data.pagination) ? body.data.pagination : body.data) : body;
+    const total = Number.isInteger(source.total) ? (source.total as number) : 0;
+    totals.add(source.total);
+    // A server that knows no pages sends the same list again.
+    const sameAgain = list.length > 0 && begins === (begins = JSON.stringify(list[0]));
+    if (!sameAgain) for (const row of list) rows.push(row);
+    report(total || Number(source.count) || 0);
+    if (sameAgain || !list.length || (list.length < pageSize && rows.length >= total)) return { rows, complete: totals.size === 1 && rows.length >= total };
   }
-  const [total] = totals;
-  return { rows, complete: complete && totals.size <= 1 && (total === undefined || total <= rows.length) };
 }
 
 function pagePath({ path }: DataSyncType, page: number): string {
@@ -51,7 +52,7 @@ const isObject = (value: unknown): value is Record<string, unknown> => typeof va
 /** Null where the answer holds no list at all, which says nothing about what the server has. */
 export function rowsOf(data: unknown, { name, listFields }: Pick<DataSyncType, 'name' | 'listFields'>): ServerRow[] | null {
   if (Array.isArray(data)) return data as ServerRow[];
-  if (!isObject(data)) return null;
+  if (!isObject(data) || !Object.keys(data).length) return null;
   if (name === 'memberPointsSettings' || name === 'memberSettings') {
     const settings = [data.config, data.settings].find(isObject);
     if (settings) return [settings];
@@ -61,11 +62,4 @@ export function rowsOf(data: unknown, { name, listFields }: Pick<DataSyncType, '
   const list = named ?? Object.values(data).find((value) => Array.isArray(value) && isObject(value[0]));
   if (list) return list as ServerRow[];
   throw new Error(`服务器返回的数据无法识别: ${Object.keys(data).join(', ')}`);
-}
-
-function totalOf(body: Readonly<Record<string, unknown>>): number | null {
-  const data = isObject(body.data) ? body.data : body;
-  const source = isObject(data.pagination) ? data.pagination : data;
-  const total = source.total ?? source.count;
-  return Number.isInteger(total) ? (total as number) : null;
 }

@@ -5,37 +5,37 @@ import type { ServerRow } from './page-reader';
 
 export type Draft = Record<string, unknown>;
 
-/** What waits in the queue for one record. */
-export interface Unsent {
-  /** Every field that a waiting change speaks of. */
-  fields: ReadonlySet<string>;
-  deleted: boolean;
-}
-
 export interface Slice {
   /** The records about to be written, by their number; a rule may change or remove them. */
   drafts: Map<number, Draft>;
   /** The same records as the server sent them. */
   sources: ReadonlyMap<number, ServerRow>;
-  unsent: ReadonlyMap<number, Unsent>;
   merchantId: number;
 }
 
 export interface SaveRule {
   /** The column that holds the record's number; `id` when absent. */
   key?: string;
+  /** The server's name for it, where it has one of its own. */
+  sentAs?: string;
   /** Field rules, on the server's own names. */
   fields?: (row: Draft) => void;
-  /** Columns that name the same thing here as there: a record made on this till is recognised by them. */
+  /** What a new record gets in columns of which the server says nothing, and any record where it says that there is nothing. */
+  defaults?: Draft;
+  /** Columns that name the same thing here as there: a record that the server lists under another number is recognised by them. */
   sameBy?: readonly string[];
+  /** Whether a record of this till can be recognised at all. */
+  isAlive?: (local: Row) => boolean;
   /**
    * What a waiting change protects: the fields it speaks of, or the whole record with all that hangs on it.
    * Its fields when absent.
    */
   protects?: 'fields' | 'record';
+  /** Columns that go together with a field of another name: protected with it. */
+  alsoProtects?: Readonly<Record<string, string>>;
   /** Records that changes waiting for other tables speak of; they are protected whole. */
   alsoUnsent?: (txn: Executor, ids: readonly number[]) => Promise<number[]>;
-  /** One record a merchant, which the server may send without a number. */
+  /** One record a merchant, whatever number it has here or there. */
   single?: boolean;
   /** Further knowledge of this till, read and applied in the transaction that writes the slice. */
   merge?: (slice: Slice, txn: Executor) => Promise<void>;

@@ -6,16 +6,15 @@ function employeeFields(row: Draft): void {
   row.login_account ??= row.phone ?? row.employee_code ?? '';
   // Whoever has logged in on this till once can do so offline; the till needs no password of anybody else.
   delete row.password;
-  row.role ||= 'cashier';
+  if (row.role === '') row.role = null;
 }
 
 function wholesaleCustomerFields(row: Draft): void {
   row.wholesaler_name ??= row.customer_name;
   row.wholesaler_code ??= row.customer_code;
-  row.status ??= 1;
 }
 
 export const staffRules: SaveRules = {
-  employees: { fields: employeeFields },
-  wholesaleCustomers: { fields: wholesaleCustomerFields, sameBy: ['wholesaler_code'] },
+  employees: { fields: employeeFields, defaults: { role: 'cashier' } },
+  wholesaleCustomers: { fields: wholesaleCustomerFields, defaults: { status: 1 }, sameBy: ['wholesaler_code'] },
 };

@@ -2,7 +2,8 @@ import type { Executor } from '../../../database/executor';
 import { platform } from '../../../platform';
 import { ask } from '../server-line';
 import type { SyncRun } from '../sync-run';
-import { adoptAnsweredId, changedFields, type ChangeData, type Fields, first, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
+import { isStockUnclear, roundStock, unsentMovements } from '../unsent-stock';
+import { byOperation, changedFields, type ChangeData, type Fields, first, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
 
 const recordExists = ['已存在', 'duplicate', 'exists'];
 
@@ -15,7 +16,7 @@ const categories: UploadRule = {
     return { kind: 'update', action: 'update-category', body: { id, ...fields } };
   },
   existsWords: recordExists,
-  accepted: adoptAnsweredId,
+  errorPrefix: { INSERT: '分类新增失败: ', UPDATE: '分类更新失败: ', DELETE: '分类删除失败: ' },
 };
 
 const units: UploadRule = {
@@ -27,7 +28,7 @@ const units: UploadRule = {
     return null;
   },
   existsWords: recordExists,
-  accepted: adoptAnsweredId,
+  errorPrefix: { INSERT: '单位新增失败: ', UPDATE: '单位更新失败: ' },
 };
 
 const same = (...keys: string[]): Fields => Object.fromEntries(keys.map((key) => [key, {}]));
@@ -55,26 +56,34 @@ const productFields: Fields = {
 };
 
 const products: UploadRule = {
-  async request({ operation, data }, run) {
+  async request({ id: row, operation, data }, run) {
     if (operation === 'DELETE') return { kind: 'delete', action: 'delete', body: { id: data.id } };
-    const [stored] = await run.connection.query<ChangeData>('SELECT * FROM products WHERE id = ?', [Number(data.id)]);
-    const image = await imageAddress(run, first(data.product_image, data.image));
-    const stock = stored?.current_stock;
-    if (operation === 'INSERT') {
-      const product: ChangeData = { ...stored, ...data, ...(stock == null ? {} : { current_stock: stock }) };
-      const category_name = first(data.category_name || null, await categoryName(run.connection, product.category_id), '默认分类');
-      const { locate_barcode, ...record } = wholeRecord({ ...product, category_name, product_image: image }, productFields);
-      return { kind: 'add', action: 'create', body: { ...record, plu_code: record.plu_code ?? '', ...(locate_barcode == null ? {} : { locate_barcode }) } };
+    const id = Number(data.id);
+    const isNew = operation === 'INSERT';
+    const [stored] = isNew ? await run.connection.query<ChangeData>('SELECT * FROM products WHERE id = ?', [id]) : [];
+    const product: ChangeData = isNew ? { category_id: null, current_stock: 0, ...stored, ...data } : { ...data };
+    // Only what is about the stock speaks of it: a new price must not bring an old stock along.
+    if ('current_stock' in product || 'stock' in product) {
+      const stock = await run.connection.transaction('stock there', (txn) => stockThere(txn, id, row));
+      if (stock === 'unclear') return 'held';
+      product.current_stock = first(stock, product.current_stock, product.stock);
     }
-    // The latest stock counts, but only where the change is about stock: a new price must not bring an old stock along.
-    const change: ChangeData = { ...data, ...('current_stock' in data && stock != null ? { current_stock: stock } : {}) };
-    if ('category_id' in data && !data.category_name) change.category_name = (await categoryName(run.connection, data.category_id)) ?? '默认分类';
-    if (image !== null) change.product_image = image;
-    return { kind: 'update', action: 'update', body: changedFields(change, productFields) };
+    if ('category_id' in product && !product.category_name) product.category_name = (await categoryName(run.connection, product.category_id)) ?? '默认分类';
+    const image = first(product.product_image, product.image);
+    if (image !== null) product.product_image = await imageAddress(run, image);
+    if (!isNew) return { kind: 'update', action: 'update', body: changedFields(product, productFields) };
+    const { locate_barcode: _, ...record } = wholeRecord(product, productFields);
+    return { kind: 'add', action: 'create', body: { ...record, plu_code: record.plu_code ?? '' } };
   },
   existsWords: recordExists,
-  accepted: adoptAnsweredId,
 };
+
+/** The stock that the server has to have once this change is there: what else moved here reaches it by itself. */
+async function stockThere(executor: Executor, id: number, row: number): Promise<number | 'unclear' | null> {
+  if (await isStockUnclear(executor, id, row)) return 'unclear';
+  const [stored] = await executor.query<{ stock: number | null }>('SELECT current_stock AS stock FROM products WHERE id = ?', [id]);
+  return stored?.stock == null ? null : roundStock(stored.stock - ((await unsentMovements(executor, [id], row)).get(id) ?? 0));
+}
 
 /** A movement of stock reaches the server as an update of its product. */
 const stockChanges: UploadRule = {
@@ -106,9 +115,9 @@ async function imageAddress(run: SyncRun, image: unknown): Promise<unknown> {
   try {
     if (!(await platform.files.status(image))?.isFile) return image;
     const path = '/api/merchant/upload-image';
-    const { accepted, body } = await ask(run, { path, multipart: [{ name: 'file', file: image }], timeouts: { send: 60_000, receive: 60_000 } });
+    const { verdict, body } = await ask(run, { path, multipart: [{ name: 'file', file: image }], timeouts: { send: 60_000, receive: 60_000 } });
     const url = (body.data as { url?: unknown } | undefined)?.url;
-    return accepted && typeof url === 'string' ? url : image;
+    return verdict === 'accepted' && typeof url === 'string' ? url : image;
   } catch (error) {
     console.log(`⚠️ [同步] 商品图片上传失败: ${String(error)}`);
     return image;
@@ -122,12 +131,7 @@ export const catalogueRules: UploadRules = {
   stock_changes: stockChanges,
   product_batches: { request: ({ data }) => ({ kind: 'add', body: data }), errorPrefix: '商品批次同步失败: ' },
   suppliers: {
-    request({ operation, data }) {
-      if (operation === 'INSERT') return { kind: 'add', action: 'create', body: data };
-      if (operation === 'UPDATE') return { kind: 'update', action: 'update', body: data };
-      return { kind: 'delete', action: 'delete', body: { id: data.id } };
-    },
+    request: byOperation({ INSERT: 'create', UPDATE: 'update', DELETE: 'delete' }, { deletion: ({ id }) => ({ id }) }),
     existsWords: recordExists,
-    accepted: adoptAnsweredId,
   },
 };

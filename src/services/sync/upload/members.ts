@@ -1,4 +1,4 @@
-import { adoptAnsweredId, changedFields, type ChangeData, type Fields, first, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
+import { byOperation, changedFields, type ChangeData, type Fields, first, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
 
 const recordExists = ['已存在', 'duplicate', 'exists'];
 
@@ -62,15 +62,10 @@ const members: UploadRule = {
     return { kind: 'update', method: 'PUT', action: 'update', body: changedFields(data, updatedFields) };
   },
   existsWords: recordExists,
-  accepted: adoptAnsweredId,
 };
 
 const rechargePackages: UploadRule = {
-  request({ operation, data }) {
-    if (operation === 'INSERT') return { kind: 'add', action: 'add_recharge_config', body: data };
-    if (operation === 'UPDATE') return { kind: 'update', action: 'update_recharge_config', body: data };
-    return { kind: 'delete', action: 'delete_recharge_config', body: data };
-  },
+  request: byOperation({ INSERT: 'add_recharge_config', UPDATE: 'update_recharge_config', DELETE: 'delete_recharge_config' }),
 };
 
 const timesCardTemplates: UploadRule = {
@@ -133,7 +128,6 @@ const levels: UploadRule = {
     return { kind: 'delete', method: 'DELETE', action: 'delete_level', query: { id: data.id, level_code: data.level_code ?? '' } };
   },
   existsWords: recordExists,
-  accepted: adoptAnsweredId,
 };
 
 export const memberRules: UploadRules = {

@@ -1,4 +1,4 @@
-import { type ChangeData, first, type UploadRule, type UploadRules } from './upload-rule';
+import { type ChangeData, type Fields, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
 
 const orders: UploadRule = {
   request({ operation, data }) {
@@ -10,7 +10,8 @@ const orders: UploadRule = {
     if (operation === 'UPDATE') return { kind: 'update', action: 'update', body: withDeductedBalance(data) };
     return { kind: 'delete', action: 'delete', body: { id: data.id } };
   },
-  async accepted({ operation, data }, _answer, txn) {
+  errorPrefix: { UPDATE_STATUS: '订单状态同步失败: ' },
+  async accepted({ operation, data }, txn) {
     if (operation === 'UPDATE_STATUS' || !data.order_no) return;
     await txn.update('orders', { sync_status: 1, synced_at: Math.floor(Date.now() / 1000) }, 'order_no = ?', [String(data.order_no)]);
   },
@@ -21,31 +22,39 @@ function withDeductedBalance(data: ChangeData): ChangeData {
   return Number(data.member_card_amount ?? 0) > 0 ? { ...data, skip_balance_deduct: true, balance_deducted: true } : data;
 }
 
+const takings = ['wechat_amount', 'alipay_amount', 'scan_amount', 'balance_amount', 'points_amount', 'cash_amount'];
+const otherSums = ['personal_wechat_amount', 'recharge_total', 'recharge_gift', 'refund_total'];
+
+const shiftFields: Fields = {
+  shift_no: {},
+  cashier_id: { from: ['cashier_id', 'employee_id'] },
+  cashier_name: {},
+  order_count: { from: ['order_count', 'total_orders'], otherwise: 0 },
+  total_amount: { from: ['total_amount', 'total_sales'], otherwise: 0 },
+  ...Object.fromEntries([...takings, ...otherSums].map((name) => [name, { otherwise: 0 }])),
+  cash_reserve: { from: ['cash_reserve', 'start_cash'], otherwise: 0 },
+  actual_cash: { from: ['actual_cash', 'end_cash'], otherwise: 0 },
+  difference: { otherwise: 0 },
+  status: { otherwise: 'normal' },
+  remark: { otherwise: '' },
+  start_time: { from: ['start_time', 'created_at'] },
+  end_time: {},
+  shift_date: {},
+  merchant_id: {},
+};
+
+/** A shift in the words of the server; the same on whatever road it gets there. */
+export const shiftRecord = (data: ChangeData): ChangeData => wholeRecord(data, shiftFields);
+
 /** The server keeps every shift that was handed over: a deletion stays on the till. */
 const shiftRecords: UploadRule = {
   request({ operation, data }) {
-    if (operation !== 'INSERT' && operation !== 'UPDATE') return null;
-    const added = operation === 'INSERT';
-    return { kind: added ? 'add' : 'update', action: added ? 'add_shift_record' : 'update_shift_record', body: queuedShift(data) };
+    if (operation === 'DELETE') return null;
+    const isNew = operation === 'INSERT';
+    return { kind: isNew ? 'add' : 'update', action: isNew ? 'add_shift_record' : 'update_shift_record', body: shiftRecord(data) };
   },
   errorPrefix: '交班记录同步失败: ',
 };
-
-function queuedShift(data: ChangeData): ChangeData {
-  return {
-    shift_no: first(data.shift_no),
-    cashier_id: first(data.cashier_id, data.employee_id),
-    order_count: first(data.order_count, data.total_orders, 0),
-    total_amount: first(data.total_amount, data.total_sales, 0),
-    cash_reserve: first(data.cash_reserve, data.start_cash, 0),
-    actual_cash: first(data.actual_cash, data.end_cash, 0),
-    difference: first(data.difference, 0),
-    status: first(data.status, 'normal'),
-    remark: first(data.remark, ''),
-    start_time: first(data.start_time, data.created_at),
-    merchant_id: data.merchant_id,
-  };
-}
 
 export const orderRules: UploadRules = {
   orders,

@@ -8,6 +8,6 @@ import { wholesaleRules } from './wholesale';
 
 const rules: UploadRules = { ...catalogueRules, ...memberRules, ...memberLedgerRules, ...orderRules, ...wholesaleRules, ...couponRules };
 
-const plain: UploadRule = { request: byOperation({ INSERT: 'create', UPDATE: 'update', DELETE: 'delete' }) };
+const plain: UploadRule = { request: byOperation({ INSERT: 'create', UPDATE: 'update', DELETE: 'delete' }, { deletion: ({ id }) => ({ id }) }) };
 
 export const uploadRuleFor = (table: string): UploadRule => rules[table] ?? plain;

@@ -1,14 +1,13 @@
-import { adoptServerId } from '../../../database/adopt-server-id';
 import type { Executor } from '../../../database/executor';
 import type { SyncOperation } from '../../../models/sync-task';
-import type { AnswerBody } from '../server-line';
 import type { SyncRun } from '../sync-run';
 
 export type ChangeData = Record<string, unknown>;
 
 /** A queued change, ready to be sent: its data names the merchant of the run, and its member by phone and card. */
 export interface Change {
-  table: string;
+  /** Its row in the queue. */
+  id: number;
   operation: SyncOperation;
   data: ChangeData;
 }
@@ -27,17 +26,18 @@ export interface UploadRequest {
   body?: unknown;
 }
 
+/** `held`: something else has to be settled first, and the change waits for the next run. */
+export type Prepared = UploadRequest | 'held' | null;
+
 export interface UploadRule {
   /** Null where the server takes no such change: it then stays on the till, and its row is done. */
-  request(change: Change, run: SyncRun): UploadRequest | null | Promise<UploadRequest | null>;
+  request(change: Change, run: SyncRun): Prepared | Promise<Prepared>;
   /** Words of a refused `add` which say that the record is there; the usual ones when absent. */
   existsWords?: readonly string[];
   /** Stands before the error where no proper answer came. */
-  errorPrefix?: string;
-  /** Stored where the server refuses without a word. */
-  refusedMessage?: string;
+  errorPrefix?: string | Partial<Record<SyncOperation, string>>;
   /** What an accepted change means for the till; stored together with the end of its row. */
-  accepted?(change: Change, answer: AnswerBody, txn: Executor): Promise<void>;
+  accepted?(change: Change, txn: Executor): Promise<void>;
 }
 
 export type UploadRules = Readonly<Record<string, UploadRule>>;
@@ -72,23 +72,14 @@ function valueOf(data: ChangeData, key: string, { from = [key], as }: Field): un
 /** The first value that is there. */
 export const first = (...values: unknown[]): unknown => values.find((value) => value !== undefined && value !== null) ?? null;
 
-/** The usual three actions, with the data as it was queued. */
-export function byOperation(actions: { INSERT: string; UPDATE: string; DELETE: string }): UploadRule['request'] {
+/** The usual three actions, each with the data as it was queued. */
+export function byOperation(actions: Record<'INSERT' | 'UPDATE' | 'DELETE', string>, { deletion = (data) => data }: { deletion?: (data: ChangeData) => ChangeData } = {}): UploadRule['request'] {
   return ({ operation, data }) => {
     if (operation === 'INSERT') return { kind: 'add', action: actions.INSERT, body: data };
     if (operation === 'UPDATE') return { kind: 'update', action: actions.UPDATE, body: data };
-    return { kind: 'delete', action: actions.DELETE, body: data };
+    return { kind: 'delete', action: actions.DELETE, body: deletion(data) };
   };
 }
 
 /** Records that are only ever added: whatever the operation, the server is told of the record itself. */
 export const alwaysAdd = (action: string): UploadRule['request'] => ({ data }) => ({ kind: 'add', action, body: data });
-
-/** A new record goes under the number that the server gave it, here as there. */
-export async function adoptAnsweredId({ table, operation, data }: Change, answer: AnswerBody, txn: Executor): Promise<void> {
-  if (operation !== 'INSERT') return;
-  const serverId = Number((answer.data as { id?: unknown } | null | undefined)?.id ?? answer.id);
-  const localId = Number(data.id);
-  if (!Number.isSafeInteger(serverId) || serverId <= 0 || !localId || serverId === localId) return;
-  await adoptServerId(txn, table, localId, serverId);
-}

@@ -1,101 +1,67 @@
-import type { Executor, Row } from '../../../database/executor';
-import { rowsBeingSent } from '../../../database/sync-queue-writer';
-import { type SyncOperation, syncTaskStatus, uploadPaths } from '../../../models/sync-task';
-import { errorCode } from '../../../platform';
-import type { HttpFailure } from '../../../platform/http';
+import { adoptServerId, isNumberedByServer } from '../../../database/adopt-server-id';
+import type { Row } from '../../../database/executor';
+import { type SyncOperation, uploadPaths } from '../../../models/sync-task';
 import { debugLog } from '../../../utils/debug-logger';
-import { ask, NotAuthorisedError, type ServerAnswer } from '../server-line';
-import { RunEndedError, type SyncRun } from '../sync-run';
+import { type JsonObject, objectOf } from '../../../utils/json';
+import { ask, endHopeless, NotAuthorisedError, type ServerAnswer } from '../server-line';
+import type { SyncRun } from '../sync-run';
+import { noteFailure, noteRefusal, putBack, settle, takeUp } from './queue-row';
 import { uploadRuleFor } from './rules';
-import type { Change, UploadRequest, UploadRule } from './upload-rule';
+import type { Change, Prepared, UploadRequest, UploadRule } from './upload-rule';
 
-/** After so many refusals a row rests until the failed rows are taken up again. */
-const refusalsAtMost = 5;
+const operations = new Set<SyncOperation>(['INSERT', 'UPDATE', 'DELETE']);
 
-export interface UploadHooks {
-  /** Called after each row. */
-  onProgress?: (done: number, total: number) => void;
-  /** Asked after a request without an answer: whether the server can be reached at all. */
-  isReachable: () => Promise<boolean>;
-}
+/** `known`: the server had it already. `held`: an earlier change of the same record has to be settled first. */
+export type Outcome = 'accepted' | 'known' | 'failed' | 'held';
 
-/** Nobody answers: the rows stay as they are until the server is back. */
-export class ServerAwayError extends Error {
-  override readonly name = 'ServerAwayError';
-  constructor(reason: string) {
-    super(`connection: ${reason}`);
-  }
-}
+/** Sends one row. It leaves the queue once the server has the change; any other stays, with the reason. */
+export async function uploadRow(run: SyncRun, id: number): Promise<Outcome> {
+  run.check();
+  const taken = await takeUp(run, id);
+  if (!taken) return 'held';
+  const { row, isRepetition } = taken;
+  const table = String(row.table_name);
+  const rule = uploadRuleFor(table);
+  const operation = String(row.operation ?? row.sync_type ?? 'INSERT').toUpperCase() as SyncOperation;
+  const fail = async (reason: string, isUndone: boolean): Promise<Outcome> => {
+    debugLog(`⚠️ [同步] 上传失败 #${id}: ${reason}`);
+    await (isUndone ? noteRefusal(run, id, reason) : noteFailure(run.connection, id, reason));
+    return 'failed';
+  };
 
-/** The changes of this merchant that wait, the most urgent first and each record's own in their order. */
-export function pendingChanges(run: SyncRun): Promise<Row[]> {
-  const id = run.merchantId;
-  return run.connection.query(
-    `SELECT * FROM sync_queue WHERE (status = 0 OR sync_status = 'pending')
-     AND (merchant_id IN (?, ?, ?) OR merchant_id IS NULL OR merchant_id = 0) ORDER BY priority, id`,
-    [id, String(id), String(id).padStart(6, '0')],
-  );
-}
-
-/** Sends rows one after another. A row leaves the queue once the server has it; any other stays, with the reason. */
-export async function uploadChanges(run: SyncRun, rows: readonly Row[], { onProgress, isReachable }: UploadHooks): Promise<void> {
-  let done = 0;
-  for (const row of rows) {
-    run.check();
-    const id = Number(row.id);
-    if (!rowsBeingSent.has(id)) await uploadRow(run, id, isReachable);
-    onProgress?.(++done, rows.length);
-  }
-}
-
-async function uploadRow(run: SyncRun, id: number, isReachable: UploadHooks['isReachable']): Promise<void> {
-  rowsBeingSent.add(id);
+  let change: Change;
+  let request: Prepared;
   try {
-    // Read anew, now that nobody changes it any more: it may have taken in a change, or be gone.
-    const [row] = await run.connection.query('SELECT * FROM sync_queue WHERE id = ?', [id]);
-    if (row) await send(run, row);
+    if (!uploadPaths.has(table)) throw new Error('未配置上传端点');
+    if (!operations.has(operation) && !(table === 'orders' && operation === 'UPDATE_STATUS')) throw new Error(`未知操作类型: ${operation}`);
+    change = { id, operation, data: await dataOf(run, row) };
+    request = await rule.request(change, run);
   } catch (error) {
-    if (error instanceof RunEndedError || !run.isLive) throw error;
-    if (error instanceof NotAuthorisedError) {
-      await answered(run.connection, id);
-      throw error;
-    }
-    await refused(run, id, error instanceof Error ? error.message : String(error));
-    if (transportFailures.has(errorCode(error)) && !(await isReachable())) throw new ServerAwayError(String(error));
-  } finally {
-    rowsBeingSent.delete(id);
+    run.check();
+    return fail(textOf(error), !isRepetition);
   }
+  if (request === 'held') {
+    if (!isRepetition) await putBack(run, id);
+    return 'held';
+  }
+  if (!request) return accept(run, row, rule, change, {});
+
+  const prefix = typeof rule.errorPrefix === 'object' ? (rule.errorPrefix[operation] ?? '') : (rule.errorPrefix ?? '');
+  let answer: ServerAnswer;
+  try {
+    answer = await send(run, row, request);
+  } catch (error) {
+    run.check();
+    const outcome = await fail(prefix + textOf(error), error instanceof NotAuthorisedError && !isRepetition);
+    await endHopeless(error);
+    return outcome;
+  }
+  const { verdict, message, status } = answer;
+  if (verdict === 'accepted' || isSettled(request, rule, answer)) return accept(run, row, rule, change, answer.body);
+  return fail(message || (status === 200 ? 'API返回失败' : `${prefix}HTTP ${status}`), verdict === 'refused' || (verdict === 'turned away' && !isRepetition));
 }
 
-async function send(run: SyncRun, row: Row): Promise<void> {
-  const id = Number(row.id);
-  const path = uploadPaths.get(String(row.table_name));
-  if (path === undefined) return refused(run, id, '未配置上传端点');
-  const change = await prepare(run, row);
-  const rule = uploadRuleFor(change.table);
-  const request = await rule.request(change, run);
-  if (!request) return void (await settle(run.connection, id));
-
-  // From here on the server may have it, whatever becomes of the answer.
-  await run.connection.update('sync_queue', { last_attempt_at: new Date().toISOString() }, 'id = ?', [id]);
-  const answer = await ask(run, {
-    method: request.method,
-    path: withQuery(path, request),
-    body: request.body,
-    idempotencyKey: `${run.sender}-${id}-${row.updated_at ?? row.created_at}`,
-  });
-  if (answer.accepted || isSettled(request, rule, answer)) {
-    await run.connection.transaction('settle a sent change', async (txn) => {
-      await rule.accepted?.(change, answer.body, txn);
-      await settle(txn, id);
-    });
-    return;
-  }
-  if (answer.status < 500) await answered(run.connection, id);
-  await refused(run, id, answer.message || refusal(rule, answer));
-}
-
-async function prepare(run: SyncRun, row: Row): Promise<Change> {
+async function dataOf(run: SyncRun, row: Row): Promise<Change['data']> {
   const data = JSON.parse(String(row.data ?? row.data_json ?? '{}')) as Change['data'];
   data.merchant_id = run.merchantId;
   if (data.member_id && Number(data.member_id) !== 0) {
@@ -103,45 +69,42 @@ async function prepare(run: SyncRun, row: Row): Promise<Change> {
     if (member?.phone) data.member_phone = String(member.phone);
     if (member?.member_no) data.member_no = String(member.member_no);
   }
-  return { table: String(row.table_name), operation: String(row.operation ?? row.sync_type ?? 'INSERT').toUpperCase() as SyncOperation, data };
+  return data;
 }
 
-function withQuery(path: string, { action, query = {} }: UploadRequest): string {
-  const url = new URL(path, 'http://server');
+function send(run: SyncRun, row: Row, { method, action, query = {}, body }: UploadRequest): Promise<ServerAnswer> {
+  const url = new URL(uploadPaths.get(String(row.table_name))!, 'http://server');
   if (action) url.searchParams.set('action', action);
   for (const [name, value] of Object.entries(query)) url.searchParams.set(name, String(value));
-  return url.pathname + url.search;
+  return ask(run, { method, path: url.pathname + url.search, body, idempotencyKey: `${run.sender}-${row.id}-${row.last_attempt_at}` });
 }
 
 const usualExistsWords = ['已存在', 'duplicate'];
 const goneWords = ['不存在', '未知操作', 'not found', 'not exist', '无效', '找不到', 'unknown', 'invalid'];
 
 /** Whether a refusal only says that there is nothing left to do. */
-export function isSettled({ kind }: Pick<UploadRequest, 'kind'>, { existsWords = usualExistsWords }: Pick<UploadRule, 'existsWords'>, { status, message }: Pick<ServerAnswer, 'status' | 'message'>): boolean {
-  if (status >= 500) return false;
-  if (kind === 'add') return existsWords.some((word) => message.includes(word)) && !message.includes('不存在') && !message.includes('not exist');
-  if (kind === 'delete') return status === 404 || goneWords.some((word) => message.toLowerCase().includes(word));
-  return false;
+function isSettled({ kind }: UploadRequest, { existsWords = usualExistsWords }: UploadRule, { status, verdict, message }: ServerAnswer): boolean {
+  if (kind === 'delete' && status === 404) return true;
+  if (verdict !== 'refused') return false;
+  if (kind === 'add') return existsWords.some((word) => message.includes(word)) && !message.includes('not exist');
+  return kind === 'delete' && goneWords.some((word) => message.toLowerCase().includes(word));
 }
 
-const refusal = ({ errorPrefix = '', refusedMessage = 'API返回失败' }: UploadRule, { status }: ServerAnswer): string =>
-  status === 200 ? refusedMessage : `${errorPrefix}HTTP ${status}`;
-
-const transportFailures = new Set<string>(['CONNECT_TIMEOUT', 'SEND_TIMEOUT', 'RECEIVE_TIMEOUT', 'BAD_CERTIFICATE', 'CONNECTION'] satisfies HttpFailure[]);
-
-const settle = (executor: Executor, id: number): Promise<number> => executor.delete('sync_queue', 'id = ?', [id]);
-
-/** The server has said no: it does not have the change. */
-const answered = (executor: Executor, id: number): Promise<number> => executor.update('sync_queue', { last_attempt_at: null }, 'id = ?', [id]);
-
-async function refused(run: SyncRun, id: number, message: string): Promise<void> {
-  debugLog(`⚠️ [同步] 上传失败 #${id}: ${message}`);
-  const { pending, failed } = syncTaskStatus;
-  await run.connection.execute(
-    `UPDATE sync_queue SET retry_count = COALESCE(retry_count, 0) + 1, error_message = ?,
-       status = CASE WHEN COALESCE(retry_count, 0) + 1 >= ${refusalsAtMost} THEN ${failed.value} ELSE ${pending.value} END,
-       sync_status = CASE WHEN COALESCE(retry_count, 0) + 1 >= ${refusalsAtMost} THEN '${failed.text}' ELSE '${pending.text}' END
-     WHERE id = ?`,
-    [message, id],
-  );
+/** What the server has is settled here too, and a new record goes under the number that it has there. */
+async function accept({ connection }: SyncRun, row: Row, { accepted }: UploadRule, change: Change, answer: JsonObject): Promise<Outcome> {
+  const table = String(row.table_name);
+  const data = objectOf(answer.data);
+  const serverId = Number(data?.id ?? answer.id);
+  const isNumbered = change.operation === 'INSERT' && isNumberedByServer(table) && Number.isSafeInteger(serverId) && serverId > 0;
+  if (!isNumbered && !accepted) await settle(connection, change.id);
+  else {
+    await connection.transaction('accepted change', async (txn) => {
+      await settle(txn, change.id);
+      if (isNumbered) await adoptServerId(txn, table, Number(row.record_id), serverId);
+      await accepted?.(change, txn);
+    });
+  }
+  return answer.success === false || answer.is_duplicate === true || data?.is_duplicate === true ? 'known' : 'accepted';
 }
+
+const textOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));

@@ -1,0 +1,47 @@
+import { debugLog } from '../../../utils/debug-logger';
+import { type DataSyncType, downloadedTypes, type ProgressListener, type SyncProgress, typeName } from '../data-sync-type';
+import { endHopeless } from '../server-line';
+import { RunEndedError, type SyncRun } from '../sync-run';
+import { readPages } from './page-reader';
+import { saveRuleFor } from './rules';
+import { knownRecords, saveRecords } from './save-run';
+
+/** Brings every type down. One that cannot be fetched or written keeps its local rows, and holds up no other: those are answered. */
+export async function downloadTypes(run: SyncRun, onProgress: ProgressListener): Promise<DataSyncType[]> {
+  const known = new Map<DataSyncType, ReadonlySet<number>>();
+  for (const type of downloadedTypes) known.set(type, await knownRecords(run, type, saveRuleFor(type.name)));
+
+  const downloads = downloadedTypes.map((type) => ({ type, data: readPages(run, type, onProgress) }));
+  for (const { data } of downloads) data.catch(() => undefined);
+  const failed: DataSyncType[] = [];
+  for (const { type, data } of downloads) {
+    let rows = 0;
+    try {
+      const downloaded = await data;
+      run.check();
+      rows = downloaded.rows.length;
+      const report = (written: number): void => onProgress({ ...progressOf(type, rows), written });
+      await saveRecords(run, type, saveRuleFor(type.name), downloaded, known.get(type)!, report);
+      await remember(run, type);
+    } catch (error) {
+      if (error instanceof RunEndedError || !run.isLive) throw error;
+      await endHopeless(error);
+      debugLog(`❌ [同步] ${typeName(type)} 下载失败，保留本地数据: ${String(error)}`);
+      failed.push(type);
+    }
+    const hasError = failed.includes(type);
+    onProgress({ ...progressOf(type, hasError ? 0 : rows), isCompleted: true, hasError });
+  }
+  return failed;
+}
+
+const progressOf = (type: DataSyncType, rows: number): SyncProgress => ({ type: type.name, typeName: typeName(type), current: rows, total: rows, isCompleted: false, hasError: false });
+
+async function remember(run: SyncRun, { tableName }: DataSyncType): Promise<void> {
+  const now = Math.floor(Date.now() / 1000);
+  await run.connection.execute(
+    `INSERT INTO sync_metadata (table_name, last_sync_time, sync_type, created_at, updated_at) VALUES (?, ?, 'full', ?, ?)
+     ON CONFLICT(table_name) DO UPDATE SET last_sync_time = excluded.last_sync_time, sync_type = 'incremental', updated_at = excluded.updated_at`,
+    [tableName, now, now, now],
+  );
+}

@@ -1,0 +1,166 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { Control } from '../../../../demo/control';
+import { demoMerchant } from '../../../../demo/server';
+import { download, openShop, upload } from '../../../../test/shop';
+import { database } from '../../../database/database-helper';
+import { shared } from '../../../utils/registry';
+import { NetworkManager } from '../network-manager';
+import { SyncManager } from '../sync-manager';
+
+let control: Control;
+
+beforeEach(async () => {
+  control = await openShop();
+});
+
+interface Good {
+  id: number;
+  barcode: string;
+  current_stock: number;
+}
+
+const merchant_id = Number(demoMerchant.merchantId);
+const there = (kind: Parameters<ReturnType<Control['shop']>['records']>[0]) => control.shop().records(kind);
+const all = (sql: string, ...args: (string | number)[]) => database().query(sql, args);
+const one = async (sql: string, ...args: (string | number)[]) => (await all(sql, ...args))[0];
+const changes = async () => Number((await one('SELECT total_changes() AS count'))!.count);
+
+test('the first download brings the shop, a second one writes nothing anew', async () => {
+  expect(await download()).toEqual({ failed: [] });
+  expect(await one('SELECT (SELECT COUNT(*) FROM products) AS products, (SELECT COUNT(*) FROM members) AS members, (SELECT COUNT(*) FROM employees) AS employees')).toEqual({
+    products: there('products').size,
+    members: there('members').size,
+    employees: 2,
+  });
+  const before = await changes();
+  const types = Number((await one('SELECT COUNT(*) AS count FROM sync_metadata'))!.count);
+  expect(await download()).toEqual({ failed: [] });
+  expect((await changes()) - before).toBe(types);
+});
+
+test.each(['drop', 'html', 'cut-json', 'break-off', { status: 200, body: { success: true, data: { rows: 5 } } }] as const)('a page that cannot be read costs its type nothing: %o', async (fault) => {
+  const products = there('products');
+  while (products.size < 700) products.add({ product_name: '新品', status: 1 });
+  await download();
+  const before = await all('SELECT * FROM products');
+  products.change(products.all()[0]!, { retail_price: 0.01 });
+  products.remove(products.all()[1]!);
+  control.fail(fault, { path: 'api/products.php', when: ({ query }) => query.page === '2' && !query.action });
+  expect((await download()).failed.map(({ name }) => name)).toEqual(['products']);
+  expect(await all('SELECT * FROM products')).toEqual(before);
+});
+
+test('what was changed here and not sent survives, and what the server changed arrives', async () => {
+  await download();
+  const [apple, pear] = there('products').all();
+  const { id } = apple!;
+  await database().update('products', { retail_price: 5, ai_feature_vector: '[1]' }, 'id = ?', [id]);
+  await database().addToSyncQueue('products', id, 'UPDATE', { id, retail_price: 5 });
+  await database().execute('UPDATE sync_queue SET status = 3');
+  await database().delete('products', 'id = ?', [pear!.id]);
+  await database().addToSyncQueue('products', pear!.id, 'DELETE', { id: pear!.id });
+  there('products').change(apple!, { product_name: '红富士', retail_price: 9, current_stock: 40 });
+  await download();
+  expect(await one('SELECT product_name, retail_price, current_stock, ai_feature_vector FROM products WHERE id = ?', id)).toEqual({
+    product_name: '红富士',
+    retail_price: 5,
+    current_stock: 40,
+    ai_feature_vector: '[1]',
+  });
+  expect(await all('SELECT id FROM products WHERE id = ?', pear!.id)).toEqual([]);
+});
+
+test('what the server says nothing of stays as it is; a new record gets what it needs', async () => {
+  await download();
+  const { id } = there('member_coupons').all()[0]!;
+  await database().update('member_coupons', { status: 'used', title: '老券' }, 'coupon_id = ?', [id]);
+  for (const row of there('member_coupons').all()) there('member_coupons').remove(row);
+  there('member_coupons').restore({ id, couponId: id, member_id: 3 });
+  there('member_coupons').restore({ id: 900, couponId: 900, coupon_code: 'X', title: null });
+  const { id: unit } = there('product_units').add({ name: '扎', status: null });
+  await download();
+  expect(await all('SELECT coupon_id, status, title, member_id FROM member_coupons ORDER BY coupon_id')).toEqual([
+    { coupon_id: id, status: 'used', title: '老券', member_id: 3 },
+    { coupon_id: 900, status: 'unused', title: '优惠券', member_id: 0 },
+  ]);
+  expect(await one('SELECT unit_name, status FROM product_units WHERE id = ?', unit)).toEqual({ unit_name: '扎', status: 1 });
+});
+
+test('each unsent movement of stock counts once', async () => {
+  await download();
+  const [{ id, current_stock, barcode }, { id: second }] = there('products').all() as never as [Good, Good];
+  await database().insert('orders', { id: 5, order_no: 'A5', merchant_id, payment_status: 'paid', created_at: 1, sync_status: 0 });
+  await database().insert('order_items', { order_id: 5, product_id: id, barcode, quantity: 1.5 });
+  await database().update('products', { master_product_barcode: barcode }, 'id = ?', [second]);
+  await database().insert('order_items', { order_id: 5, product_id: second, quantity: 100 });
+  await database().addToSyncQueue('orders', 5, 'INSERT', { order_no: 'A5', items: [{ product_id: id, quantity: 1.5 }] });
+  await database().addToSyncQueue('products', 991, 'UPDATE', { id, barcode, stock_change_type: 'auto_unpack_in', stock_change_quantity: 12 });
+  await database().addToSyncQueue('stock_changes', 1, 'INSERT', { product_id: id, barcode, change_quantity: 2 });
+  await database().addToSyncQueue('refunds', 0, 'INSERT', { items: [{ product_id: id, quantity: 0.5 }] });
+  const stock = async () => (await one('SELECT current_stock FROM products WHERE id = ?', id))!.current_stock;
+  await download();
+  expect(await stock()).toBeCloseTo(current_stock - 1.5 + 12 + 2 + 0.5, 6);
+  expect(await one('SELECT current_stock FROM products WHERE id = ?', second)).toEqual({ current_stock: there('products').get(second)!.current_stock });
+  await upload();
+  await download();
+  expect(await stock()).toBeCloseTo(current_stock - 1.5 + 12 + 2 + 0.5, 6);
+});
+
+test('members who share a phone both stay, and the one made here becomes the one there', async () => {
+  const phone = '13100000000';
+  const [first, second] = [there('members').add({ member_no: 'M1', phone, status: 1, total_balance: 50 }), there('members').add({ member_no: 'M2', phone, status: 1 })];
+  const id = await database().insert('members', { merchant_id, member_no: 'M9', phone, status: 1 });
+  await database().insert('balance_details', { merchant_id, member_id: id, change_type: 'x', amount_type: 'x', amount_change: 1, balance_before: 0, balance_after: 1, source_type: 'x' });
+  await database().addToSyncQueue('members', id, 'INSERT', { id, phone, member_no: 'M9' });
+  await database().execute("UPDATE sync_queue SET status = 3, sync_status = 'failed'");
+  await download();
+  expect(await all('SELECT id, member_no, total_balance FROM members WHERE phone = ? ORDER BY id', phone)).toEqual([
+    { id: first.id, member_no: 'M1', total_balance: 50 },
+    { id: second.id, member_no: 'M2', total_balance: 0 },
+  ]);
+  expect(await all("SELECT member_id FROM balance_details WHERE change_type = 'x'")).toEqual([{ member_id: first.id }]);
+  expect(await all('SELECT id FROM sync_queue')).toEqual([]);
+});
+
+test('what the server has deleted goes, unless something unsent speaks against it', async () => {
+  await download();
+  const [gone, recharged, edited] = there('members').all();
+  for (const member of [gone!, recharged!, edited!]) there('members').remove(member);
+  await database().addToSyncQueue('member_recharge_records', 1, 'INSERT', { member_id: recharged!.id, recharge_amount: 5 });
+  await database().addToSyncQueue('members', edited!.id, 'UPDATE', { id: edited!.id, tags: 'x' });
+  await database().execute("UPDATE sync_queue SET status = 3, sync_status = 'failed'");
+  const product = there('products').all()[0]!;
+  there('products').remove(product);
+  for (const promotion of there('promotions').all()) there('promotions').remove(promotion);
+  await download();
+  expect(await all('SELECT id FROM members WHERE id <= 3 ORDER BY id')).toEqual([{ id: recharged!.id }, { id: edited!.id }]);
+  expect(await one('SELECT status FROM products WHERE id = ?', product.id)).toEqual({ status: 0 });
+  expect(await all('SELECT id FROM promotions')).toEqual([]);
+
+  for (const kept of there('products').all()) there('products').remove(kept);
+  await download();
+  expect(await one('SELECT COUNT(*) AS count FROM products WHERE status = 0')).toEqual({ count: 1 });
+});
+
+test('the gifts of a recharge package follow the server, and keep their numbers', async () => {
+  await download();
+  const gifts = () => all('SELECT id, recharge_config_id AS package, quantity FROM member_recharge_gift_products ORDER BY id');
+  const [first, second] = await gifts();
+  const change = (id: unknown, gift_products: unknown) => there('member_recharge_config').change(there('member_recharge_config').get(id)!, { gift_products });
+  change(first!.package, [{ product_id: there('member_recharge_config').get(first!.package)!.gift_products![0 as never]['product_id'], quantity: 2 }]);
+  change(second!.package, []);
+  await download();
+  expect(await gifts()).toEqual([{ ...first, quantity: 2 }]);
+});
+
+test('a download that the till has left behind writes nothing into the next merchant', async () => {
+  control.fail({ delay: 100 }, { path: '.php' });
+  const downloading = download();
+  downloading.catch(() => undefined);
+  await expect.poll(() => control.requests.filter(({ path }) => path.endsWith('products.php')).length).toBeGreaterThan(0);
+  await database().switchToMerchant(777);
+  await expect(downloading).rejects.toThrow('同步已中止');
+  expect(await all('SELECT (SELECT COUNT(*) FROM products) + (SELECT COUNT(*) FROM members) + (SELECT COUNT(*) FROM sync_metadata) AS count')).toEqual([{ count: 0 }]);
+  expect(shared(SyncManager).isBusy).toBe(false);
+  expect(shared(NetworkManager).isOnline).toBe(true);
+});

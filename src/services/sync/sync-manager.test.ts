@@ -1,0 +1,112 @@
+import { autorun } from 'mobx';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { Control } from '../../../demo/control';
+import { demoMerchant } from '../../../demo/server';
+import { openShop } from '../../../test/shop';
+import { database } from '../../database/database-helper';
+import { shared } from '../../utils/registry';
+import { StorageService } from '../session/storage-service';
+import { DataSyncSession } from './data-sync-session';
+import { NetworkManager } from './network-manager';
+import { SyncManager } from './sync-manager';
+
+let control: Control;
+let manager: SyncManager;
+
+beforeEach(async () => {
+  control = await openShop();
+  manager = shared(SyncManager);
+});
+
+const asked = (action: string) => control.requests.filter((request) => request.action === action);
+const soldLongAgo = (order_no: string) => database().insert('orders', { order_no, merchant_id: Number(demoMerchant.merchantId), payment_status: 'paid', created_at: 1_600_000_000, final_amount: 5 });
+
+test('one run at a time, whoever stands in line; a reset ends the run, which then makes room', async () => {
+  let running = 0;
+  const steps: string[] = [];
+  const work = (name: string) => async () => {
+    expect(++running).toBe(1);
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    running--;
+    steps.push(name);
+    return name;
+  };
+  const first = manager.exclusive('upload', work('first'));
+  await vi.waitFor(() => expect(running).toBe(1), { interval: 1 });
+  const waiting = ['second', 'third'].map((name) => manager.exclusive('full', work(name), { wait: 5000 }));
+  expect(await manager.exclusive('orders', work('none'))).toEqual({ refusal: 'busy' });
+  expect(await manager.syncAll()).toBe(false);
+  manager.forceResetToIdle();
+  expect(manager.isBusy).toBe(true);
+  await expect(first).rejects.toThrow('同步已中止');
+  expect(await Promise.all(waiting)).toEqual([{ result: 'second' }, { result: 'third' }]);
+  expect(steps).toEqual(['first', 'second', 'third']);
+});
+
+test('what is queued is sent soon, in one run; what comes meanwhile, and what the server announces, follows it', async () => {
+  const states: string[] = [];
+  onTestFinished(autorun(() => states.push(manager.state)));
+  control.fail({ delay: 100 }, { action: 'add-unit' });
+  for (const name of ['扎', '捆', '板']) await database().addToSyncQueue('product_units', name.charCodeAt(0), 'INSERT', { name });
+  await expect.poll(() => asked('add-unit').length, { timeout: 2000 }).toBe(1);
+  await database().addToSyncQueue('product_units', 7, 'INSERT', { name: '筐' });
+  expect(await manager.syncDownload()).toBe(false);
+  await expect.poll(() => asked('get_levels').length, { timeout: 5000 }).toBe(1);
+  await expect.poll(() => manager.state).toBe('idle');
+  expect(asked('add-unit')).toHaveLength(4);
+  expect(states).toEqual(['idle', 'syncing', 'success', 'syncing', 'success', 'idle']);
+});
+
+test('a till that starts online looks after orders that got lost, of whatever day', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  await manager.initialize();
+  await soldLongAgo('OLD1');
+  vi.advanceTimersByTime(180_000);
+  await expect.poll(() => control.timesApplied('create', { order_no: 'OLD1' })).toBe(1);
+  await expect.poll(() => database().query("SELECT sync_status FROM orders WHERE order_no = 'OLD1'")).toEqual([{ sync_status: 1 }]);
+});
+
+test('the server comes back, and gets what was sold meanwhile', async () => {
+  await control.goOffline();
+  for (let check = 0; check < 3; check++) await shared(NetworkManager).checkConnection();
+  await database().addToSyncQueue('orders', 1, 'INSERT', { order_no: 'A1' });
+  expect(await manager.syncUpload()).toBe(false);
+  await control.comeBack();
+  await shared(NetworkManager).checkConnection();
+  await expect.poll(() => control.timesApplied('create', { order_no: 'A1' }), { timeout: 3000 }).toBe(1);
+});
+
+test('a token that no longer holds ends the run, and asks for a new login', async () => {
+  await database().addToSyncQueue('product_units', 1, 'INSERT', { name: '扎' });
+  await database().addToSyncQueue('product_units', 2, 'INSERT', { name: '捆' });
+  control.expireTokens();
+  expect(await manager.syncUpload()).toBe(false);
+  expect(asked('add-unit')).toHaveLength(1);
+  expect(manager.state).toBe('error');
+  expect(await shared(StorageService).isLoginExpired()).toBe(true);
+  expect(await database().query('SELECT last_attempt_at FROM sync_queue')).toEqual([{ last_attempt_at: null }, { last_attempt_at: null }]);
+});
+
+test('the exchange that a cashier watches is a success only when everything got through', async () => {
+  const connection = await database().database();
+  const session = new DataSyncSession(Number(demoMerchant.merchantId));
+  control.fail('html', { path: 'suppliers.php' });
+  control.fail('drop', { action: 'get_levels' });
+  await database().addToSyncQueue('suppliers', 1, 'INSERT', { supplier_name: '新疆果业' });
+  await session.start();
+  expect(session.phase).toBe('incomplete');
+  expect([...session.upload.values(), ...session.download.values()].filter(({ hasError }) => hasError).map(({ type }) => type)).toEqual(['suppliers', 'memberLevels']);
+
+  control.heal();
+  await session.start();
+  expect([session.phase, session.ratio]).toEqual(['completed', 1]);
+  expect(await database().database()).toBe(connection);
+
+  control.fail({ delay: 200 });
+  const stopped = session.start();
+  await expect.poll(() => session.phase).toBe('downloading');
+  session.stop();
+  await stopped;
+  expect(session.phase).toBe('failed');
+});

@@ -1,0 +1,54 @@
+import type { Executor } from '../../database/executor';
+
+/** Orders that the server has not got; written so that the few of them are found by an index among all the others. */
+export const unsynced = '(sync_status IS NULL OR sync_status < 1 OR sync_status > 1)';
+
+/**
+ * What moved on this till and the server has not heard of, by product. The server's stock and each of these
+ * movements once is the stock here; the stock here without them is what the server has to have.
+ */
+export async function unsentMovements(executor: Executor, productIds: readonly number[], exceptRow = 0): Promise<Map<number, number>> {
+  const rows = await executor.query<{ id: number; quantity: number }>(
+    `WITH unsent AS (
+       SELECT id, order_no FROM orders WHERE ${unsynced} AND +payment_status IN ('paid', 'pending', 'refunded')
+     ), changes AS (
+       SELECT table_name, data FROM sync_queue WHERE table_name IN ('products', 'stock_changes', 'refunds') AND id != ? AND json_valid(data)
+     ), movements (id, quantity) AS (
+       -- What is sold under a second barcode leaves the stock of its main product, by a movement of its own.
+       SELECT item.product_id, -item.quantity FROM unsent JOIN order_items item ON item.order_id = unsent.id
+         JOIN products product ON product.id = item.product_id AND COALESCE(product.master_product_barcode, '') = ''
+       UNION ALL
+       SELECT json_extract(data, '$.id'), json_extract(data, '$.stock_change_quantity') FROM changes WHERE table_name = 'products'
+       UNION ALL
+       SELECT json_extract(data, '$.product_id'), json_extract(data, '$.change_quantity') FROM changes
+         WHERE table_name = 'stock_changes' AND COALESCE(json_extract(data, '$.reference_no'), '') NOT IN (SELECT order_no FROM unsent)
+       UNION ALL
+       SELECT json_extract(item.value, '$.product_id'), json_extract(item.value, '$.quantity') FROM changes, json_each(data, '$.items') item
+         WHERE table_name = 'refunds'
+     )
+     SELECT CAST(id AS INTEGER) AS id, SUM(quantity) AS quantity FROM movements
+     WHERE CAST(id AS INTEGER) IN (${productIds.map(() => '?').join(', ')}) AND quantity IS NOT NULL GROUP BY 1`,
+    [exceptRow, ...productIds],
+  );
+  return new Map(rows.map(({ id, quantity }) => [id, quantity]));
+}
+
+/** Whether a movement of the product was sent without an answer: until it is settled nobody knows the stock there. */
+export async function isStockUnclear(executor: Executor, productId: number, exceptRow: number): Promise<boolean> {
+  const rows = await executor.query(
+    `WITH unclear AS (
+       SELECT table_name, data FROM sync_queue WHERE last_attempt_at IS NOT NULL AND id != ?
+         AND table_name IN ('orders', 'products', 'refunds', 'stock_changes') AND json_valid(data)
+     ), products (id) AS (
+       SELECT json_extract(data, '$.id') FROM unclear WHERE table_name = 'products' AND json_extract(data, '$.stock_change_quantity') IS NOT NULL
+       UNION ALL SELECT json_extract(data, '$.product_id') FROM unclear WHERE table_name = 'stock_changes'
+       UNION ALL SELECT json_extract(item.value, '$.product_id') FROM unclear, json_each(data, '$.items') item
+     )
+     SELECT id FROM products WHERE CAST(id AS INTEGER) = ? LIMIT 1`,
+    [exceptRow, productId],
+  );
+  return rows.length > 0;
+}
+
+/** Grams are the smallest that is counted; the tails of binary fractions are not. */
+export const roundStock = (stock: number): number => Math.round(stock * 1e6) / 1e6;

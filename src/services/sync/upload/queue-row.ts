@@ -1,0 +1,74 @@
+import { localFrom } from '../../../database/adopt-server-id';
+import type { Executor, Row } from '../../../database/executor';
+import { joinLaterChange } from '../../../database/sync-queue-writer';
+import { syncTaskStatus } from '../../../models/sync-task';
+import type { SyncRun } from '../sync-run';
+
+/** After so many failures a row rests until the failed rows are taken up again. */
+const failuresAtMost = 5;
+
+export interface WaitingRow {
+  id: number;
+  table: string;
+  failures: number;
+  /** 1 where it was sent and no answer came. */
+  isUnanswered: 0 | 1;
+}
+
+/** The changes of this merchant that wait, the most urgent first and each record's own in their order. */
+export function waitingRows({ connection, merchantId: id }: SyncRun): Promise<WaitingRow[]> {
+  const record = "COALESCE(CASE WHEN json_valid(data) THEN json_extract(data, '$.id') END, record_id)";
+  return connection.query<WaitingRow>(
+    `SELECT id, table_name AS "table", COALESCE(retry_count, 0) AS failures, last_attempt_at IS NOT NULL AS isUnanswered FROM sync_queue
+     WHERE (status = 0 OR sync_status = 'pending') AND (merchant_id IN (?, ?, ?) OR merchant_id IS NULL OR merchant_id = 0)
+     ORDER BY MIN(priority) OVER (PARTITION BY table_name, ${record}), id`,
+    [id, String(id), String(id).padStart(6, '0')],
+  );
+}
+
+/**
+ * Takes a row up to be sent. From here on it stays as it is, because the server may have it whatever becomes of the
+ * answer; the time of its first attempt tells a repetition from a new sending. Null while something has to be settled
+ * first: an earlier change of the same record that has no answer yet, or the adding of a record that this one names,
+ * which the server may know by a number that the till has still to learn.
+ */
+export async function takeUp({ connection }: SyncRun, id: number): Promise<{ row: Row; isRepetition: boolean } | null> {
+  const now = new Date().toISOString();
+  const [row] = await connection.query(
+    `UPDATE sync_queue SET last_attempt_at = COALESCE(last_attempt_at, ?) WHERE id = ? AND NOT EXISTS (
+       SELECT 1 FROM sync_queue other WHERE other.last_attempt_at IS NOT NULL AND other.record_id != 0 AND other.id != sync_queue.id AND (
+         (other.table_name = sync_queue.table_name AND other.record_id = sync_queue.record_id AND other.id < sync_queue.id)
+         OR (sync_queue.last_attempt_at IS NULL AND other.operation = 'INSERT' AND other.status = 0 AND other.record_id >= ${localFrom}
+           AND instr(sync_queue.data, other.record_id) > 0)
+       )
+     ) RETURNING *`,
+    [now, id],
+  );
+  return row ? { row, isRepetition: row.last_attempt_at !== now } : null;
+}
+
+/** The change was not sent after all. */
+export const putBack = ({ connection }: SyncRun, id: number): Promise<number> => connection.update('sync_queue', { last_attempt_at: null }, 'id = ?', [id]);
+
+/** The server has the change. */
+export const settle = (txn: Executor, id: number): Promise<number> => txn.delete('sync_queue', 'id = ?', [id]);
+
+/** The server does not have the change, and has said why. */
+export function noteRefusal({ connection }: SyncRun, id: number, reason: string): Promise<void> {
+  return connection.transaction('refused change', async (txn) => {
+    await noteFailure(txn, id, reason);
+    await txn.update('sync_queue', { last_attempt_at: null }, 'id = ?', [id]);
+    await joinLaterChange(txn, id);
+  });
+}
+
+/** Nobody knows whether the server has the change. */
+export async function noteFailure(executor: Executor, id: number, reason: string): Promise<void> {
+  const { pending, failed } = syncTaskStatus;
+  const next = (more: unknown, last: unknown): string => `CASE WHEN COALESCE(retry_count, 0) + 1 >= ${failuresAtMost} THEN '${last}' ELSE '${more}' END`;
+  await executor.execute(
+    `UPDATE sync_queue SET status = ${next(pending.value, failed.value)}, sync_status = ${next(pending.text, failed.text)},
+       retry_count = COALESCE(retry_count, 0) + 1, error_message = ? WHERE id = ?`,
+    [reason, id],
+  );
+}

@@ -1,0 +1,134 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { Control } from '../../../../demo/control';
+import { openShop, upload } from '../../../../test/shop';
+import { database } from '../../../database/database-helper';
+import type { SyncOperation } from '../../../models/sync-task';
+import { platform } from '../../../platform';
+
+let control: Control;
+
+beforeEach(async () => {
+  control = await openShop();
+});
+
+const queue = (table: string, id: number, operation: SyncOperation, data: object) => database().addToSyncQueue(table, id, operation, { id, ...data });
+const waiting = () => database().query('SELECT table_name, record_id, status, retry_count, error_message FROM sync_queue ORDER BY id');
+const one = async (sql: string, ...args: (string | number)[]) => (await database().query(sql, args))[0];
+const member = () => control.shop().records('members').all()[0] as { id: number; member_no: string; phone: string; total_balance: number };
+const sold = { order_no: 'A1', final_amount: 7, items: [{ product_id: 1, quantity: 2 }] };
+
+test('money and stock move once, however often the answer is lost', async () => {
+  const { id, member_no, phone, total_balance } = member();
+  await database().insert('members', { id, merchant_id: 100001, member_no, phone });
+  const stock = Number(control.shop().records('products').get(1)!.current_stock);
+  await database().addToSyncQueue('member_recharge_records', 5, 'INSERT', { member_id: id, recharge_amount: 100 });
+  await database().addToSyncQueue('refunds', 0, 'INSERT', { items: [{ product_id: 1, quantity: 3 }] });
+  await queue('products', 77, 'UPDATE', { id: 1, stock_change_type: 'auto_unpack', stock_change_quantity: -10 });
+  await database().addToSyncQueue('orders', 9, 'INSERT', sold);
+  await queue('products', 88, 'INSERT', { product_name: '砖茶', retail_price: 20 });
+  for (const fault of ['lose-answer', 'cut-json', 'break-off'] as const) {
+    control.fail(fault, { path: 'api/members.php' });
+    control.fail(fault, { path: 'api/orders.php' });
+    control.fail(fault, { path: 'api/products.php' });
+    await upload();
+    expect(await waiting(), fault).toHaveLength(5);
+    control.heal();
+  }
+  await upload();
+  expect(await waiting()).toEqual([]);
+  expect(member().total_balance).toBe(total_balance + 100);
+  expect(control.shop().records('products').get(1)!.current_stock).toBeCloseTo(stock + 3 - 10 - 2, 6);
+  expect(control.timesApplied('create', { name: '砖茶' })).toBe(1);
+});
+
+test('a change that comes while its record is being sent stays, and follows', async () => {
+  await queue('products', 1, 'UPDATE', { retail_price: 5 });
+  control.fail({ delay: 150 }, { action: 'update', times: 1 });
+  const sending = upload();
+  await expect.poll(() => control.requests.filter(({ action }) => action === 'update')).toHaveLength(1);
+  await queue('products', 1, 'UPDATE', { retail_price: 6 });
+  await sending;
+  await upload();
+  expect(control.shop().records('products').get(1)).toMatchObject({ retail_price: 6 });
+  expect(control.requests.filter(({ action }) => action === 'update').map(({ body }) => body.retail_price)).toEqual([5, 6]);
+});
+
+test('a new record takes over its number on the server, everywhere', async () => {
+  const id = await database().insert('products', { merchant_id: 100001, product_name: '砖茶', barcode: '6999' });
+  await queue('products', id, 'INSERT', { product_name: '砖茶', barcode: '6999' });
+  await database().insert('order_items', { order_id: 1, product_id: id, product_name: '砖茶', quantity: 1 });
+  await database().addToSyncQueue('orders', 9, 'INSERT', { ...sold, items: [{ product_id: id, quantity: 1 }] });
+  await queue('member_times_card_config', 4, 'INSERT', { card_name: '茶卡', applicable_products: JSON.stringify([{ id, quantity: 1 }]) });
+  control.fail({ status: 503 }, { path: 'orders.php' });
+  control.fail({ status: 503 }, { path: 'members.php' });
+  await upload();
+  control.heal();
+  await upload();
+  const serverId = control.shop().records('products').find({ barcode: '6999' })!.id;
+  expect(serverId).not.toBe(id);
+  expect(await one('SELECT product_name FROM products WHERE id = ?', serverId)).toEqual({ product_name: '砖茶' });
+  expect(await one('SELECT product_id FROM order_items')).toEqual({ product_id: serverId });
+  expect(control.shop().records('orders').find({ order_no: 'A1' })!.items).toEqual([{ product_id: serverId, quantity: 1 }]);
+  expect(control.shop().records('member_times_card_config').find({ card_name: '茶卡' })).toMatchObject({ applicable_product_ids: [serverId] });
+});
+
+test('a stock that was counted is the stock there, once the sales that are still on their way have come', async () => {
+  const { id } = control.shop().records('products').all()[0]!;
+  await database().insert('products', { id, merchant_id: 100001, current_stock: 18 });
+  await database().insert('orders', { id: 9, order_no: 'A1', payment_status: 'paid', created_at: 1 });
+  await database().insert('order_items', { order_id: 9, product_id: id, quantity: 2 });
+  await database().addToSyncQueue('orders', 9, 'INSERT', { ...sold, items: [{ product_id: id, quantity: 2 }] });
+  await queue('products', id, 'UPDATE', { current_stock: 18 });
+  await upload();
+  expect(control.shop().records('products').get(id)).toMatchObject({ current_stock: 18 });
+});
+
+const refusal = (message: string, status = 200) => ({ status, body: { success: false, message } });
+
+test.each([
+  ['a record that is there settles its adding', 'product_units', 'INSERT', refusal('单位已存在'), true],
+  ['but not its change', 'product_categories', 'UPDATE', refusal('分类已存在'), false],
+  ['a refused change of a category has failed', 'product_categories', 'UPDATE', refusal('没有权限'), false],
+  ['a record that is gone settles its deletion', 'product_categories', 'DELETE', refusal('Not found'), true],
+  ['so does a 404', 'product_categories', 'DELETE', refusal('', 404), true],
+  ['a server in trouble settles nothing', 'product_categories', 'DELETE', refusal('不存在', 503), false],
+  ['nor does a lost connection', 'member_times_card_config', 'DELETE', 'drop', false],
+  ['a gateway has not said no', 'coupon_templates', 'DELETE', 'html', false],
+] as const)('%s', async (_, table, operation, fault, isSettled) => {
+  await queue(table, 7, operation, { name: '水果' });
+  control.fail(fault, { path: '.php' });
+  await upload();
+  expect((await waiting()).length === 0).toBe(isSettled);
+});
+
+test('what fails for good rests after five times, and holds up no other record', async () => {
+  await queue('wholesale_returns', 3, 'INSERT', { return_no: 'R1' });
+  await queue('wholesalers', 400, 'UPDATE', { wholesaler_name: '无此客户' });
+  for (let attempt = 0; attempt < 6; attempt++) await upload();
+  expect(await waiting()).toEqual([{ table_name: 'wholesalers', record_id: 400, status: 3, retry_count: 5, error_message: '批发客户不存在' }]);
+  expect(control.timesApplied('createWholesaleReturn', { return_no: 'R1' })).toBe(1);
+});
+
+test('an update says only what has changed', async () => {
+  const { id } = member();
+  control.shop().records('members').change(member() as never, { debt: 35, credit_limit: 200 });
+  await queue('members', id, 'UPDATE', { tags: '老客户' });
+  await queue('products', 1, 'UPDATE', { retail_price: 5 });
+  await upload();
+  expect(member()).toMatchObject({ tags: '老客户', debt: 35, credit_limit: 200 });
+  const sent = control.requests.filter(({ action }) => action === 'update').map(({ body }) => body);
+  expect(sent).toEqual([
+    { id: 1, merchant_id: 100001, retail_price: 5 },
+    { id, merchant_id: 100001, tags: '老客户' },
+  ]);
+});
+
+test("a product's picture is sent from the till's own folder, and from nowhere else", async () => {
+  const picture = 'documents/product_images/tea.png';
+  await platform.files.writeBytes(picture, new Uint8Array([1, 2, 3]));
+  await queue('products', 1, 'UPDATE', { product_image: picture });
+  await queue('products', 2, 'UPDATE', { product_image: '/etc/hostname' });
+  await upload();
+  expect(control.shop().records('products').get(1)!.product_image).toMatch(/^http.*\.png$/);
+  expect(control.requests.filter(({ path }) => path.endsWith('upload-image'))).toHaveLength(1);
+});
