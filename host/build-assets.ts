@@ -20,10 +20,18 @@ export async function buildAssets(program: string): Promise<void> {
 
 async function joinTexts(source: string, target: string): Promise<void> {
   const files = await filesIn(source, '.json');
-  const texts = Object.assign({}, ...files.map(({ text }) => JSON.parse(text) as Texts)) as Texts;
+  const texts = Object.assign({}, ...files.map(textsOf)) as Texts;
   for (const language of languages) {
     const translations = Object.fromEntries(Object.entries(texts).map(([key, translated]) => [key, translated[language]]));
     await replaceFile(join(target, `${language}.json`), JSON.stringify(translations));
+  }
+}
+
+function textsOf({ name, text }: { name: string; text: string }): Texts {
+  try {
+    return JSON.parse(text) as Texts;
+  } catch (error) {
+    throw new Error(`assets/texts/${name}: ${(error as Error).message}`, { cause: error });
   }
 }
 

@@ -17,3 +17,18 @@ test('a disk that fills up in the middle of a sale costs that sale, whole, and n
   await connection.insert('sales', { receipt: 'after' });
   expect(await connection.query('SELECT receipt FROM sales')).toEqual([{ receipt: 'before' }, { receipt: 'after' }]);
 });
+
+test('a large answer that is read in slices holds what a query answers', async () => {
+  await startTill();
+  const connection = await DatabaseConnection.open('sales.db');
+  await connection.execute('CREATE TABLE products (id INTEGER PRIMARY KEY, name TEXT, price REAL, note)');
+  const values: [string | null, number | null, string | number | null][] = [['"苹果"\n\\ 🍎', 0.1 + 0.2, '12'], [null, 1 / 3, 12], ['', -1.5e-9, 2 ** 53], ['ئالما', 4, null]];
+  for (const [name, price, note] of values) await connection.insert('products', { name, price, note });
+  const sql = 'SELECT p.*, o.id, o.name AS other FROM products p LEFT JOIN products o ON o.id = p.id + 1 WHERE p.id <= ? ORDER BY p.id DESC';
+  for (const count of [0, 3, 4]) {
+    const read: unknown[] = [];
+    for await (const rows of connection.slices(sql, [count], 2)) read.push(...rows);
+    expect(read).toEqual(await connection.query(sql, [count]));
+    expect(read).toHaveLength(count);
+  }
+});

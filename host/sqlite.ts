@@ -14,7 +14,7 @@ interface Connection {
 interface Cursor {
   /** A connection of its own, so that the rows stay as they were while the till writes on. */
   database: Database.Database;
-  rows: IterableIterator<unknown>;
+  rows: IterableIterator<string>;
 }
 
 const preparedAtMost = 200;
@@ -73,29 +73,28 @@ export class SqliteHost implements SqlitePlatform {
     const { name } = this.connection(connection).database;
     const database = new Database(name, { readonly: true, timeout: 5000 });
     try {
-      const statement = database.prepare(sql).raw(true);
+      const columns = database.prepare(sql).columns().map((column) => column.name);
+      const places = columns.map((_, index) => `column${index}`).join(', ');
+      const rows = database.prepare(`WITH answer (${places}) AS (${sql}) SELECT json_array(${places}) FROM answer`).pluck();
       const cursor = ++this.lastNumber;
-      this.cursors.set(cursor, { database, rows: statement.iterate(...args.map(bound)) });
-      return { cursor, columns: statement.columns().map((column) => column.name) };
+      this.cursors.set(cursor, { database, rows: rows.iterate(...args.map(bound)) as IterableIterator<string> });
+      return { cursor, columns };
     } catch (error) {
       database.close();
       throw error;
     }
   }
 
-  async fetch(cursor: number, count: number): Promise<SqlValue[][]> {
+  async fetch(cursor: number, count: number): Promise<string> {
     const open = this.cursors.get(cursor);
     if (!open) throw new HostError('DATABASE_CLOSED', 'the rows can no longer be read');
-    const rows: SqlValue[][] = [];
+    const rows: string[] = [];
     while (rows.length < count) {
       const next = open.rows.next();
-      if (next.done) {
-        await this.closeCursor(cursor);
-        break;
-      }
-      rows.push(next.value as SqlValue[]);
+      if (next.done) break;
+      rows.push(next.value);
     }
-    return rows;
+    return `[${rows.join(',')}]`;
   }
 
   async closeCursor(cursor: number): Promise<void> {

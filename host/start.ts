@@ -35,8 +35,12 @@ function checkServer(address: string): void {
 }
 
 async function startDemo(): Promise<string> {
-  const { startDemoServer } = await import('../demo/server');
-  const demo = await startDemoServer({ port: port && port + 1 });
+  const { startDemoServer, demoCashier, demoManager, demoMerchant } = await import('../demo/server');
+  const demo = await startDemoServer({ port: port && port + 1, folder: join(data, 'demo') });
+  console.log(`demo shop: owner ${demoMerchant.phone} / ${demoMerchant.password}`);
+  for (const { merchantId, employeeNo, password } of [demoManager, demoCashier]) {
+    console.log(`           merchant ${merchantId}, employee ${employeeNo} / ${password}`);
+  }
   running.push(() => demo.close());
   return demo.url;
 }

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import { afterAll, onTestFinished, test } from 'vitest';
-import { type DemoServer, startDemoServer } from '../demo/server';
+import { demoMerchant, type DemoServer, startDemoServer } from '../demo/server';
 import { findBrowser } from '../host/desktop';
 import { Machine } from '../host/machine';
 import { HostServer } from '../host/server';
@@ -46,6 +46,14 @@ export async function openTill({ data = temporaryFolder(), server, viewport }: O
   const page = await (await openContext(viewport)).newPage();
   await page.goto(address);
   return { page, address, data, machine, host, demo };
+}
+
+/** From the login screen to the open till. */
+export async function logIn(page: Page, { phone, password }: { phone: string; password: string } = demoMerchant): Promise<void> {
+  await page.locator('[name=phone]').fill(phone);
+  await page.locator('[name=password]').fill(password);
+  await page.keyboard.press('Enter');
+  await page.locator('header nav').waitFor();
 }
 
 /** A browser that knows nothing yet, for one test; the program itself is started once for each file of tests. */

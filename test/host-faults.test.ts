@@ -28,36 +28,39 @@ browserTest('every sale that was confirmed is there whole, however often the hos
 
   const sales = till.evaluate(async () => {
     const { DatabaseConnection, links } = await window.machine;
-    let broken = 0;
-    const open = async (): Promise<InstanceType<typeof DatabaseConnection>> => {
-      for (;;) {
-        try {
-          return await DatabaseConnection.open('sales.db');
-        } catch {
-          await new Promise((resolve) => setTimeout(resolve, 20));
-        }
-      }
-    };
-    let connection = await open();
+    let connection = await DatabaseConnection.open('sales.db');
     await connection.batch([{ sql: 'CREATE TABLE orders (id INTEGER PRIMARY KEY)' }, { sql: 'CREATE TABLE items (order_id INTEGER, product TEXT)' }]);
-    for (let id = 1; id <= 1000; ) {
+
+    /** Asks until the host is there again. */
+    async function lastStored(): Promise<number> {
       try {
-        // A sale whose confirmation was lost may be there: the same number cannot be sold twice.
-        const [stored] = await connection.query('SELECT 1 FROM orders WHERE id = ?', [id]);
-        if (!stored) {
-          await connection.transaction('sale', async (txn) => {
-            await txn.insert('items', { order_id: id, product: '苹果' });
-            await txn.insert('orders', { id });
-            await txn.insert('items', { order_id: id, product: '梨' });
-          });
-        }
-        id++;
+        connection = await DatabaseConnection.open('sales.db');
+        const [order] = await connection.query<{ last: number | null }>('SELECT max(id) AS last FROM orders');
+        return order!.last ?? 0;
       } catch {
-        broken++;
-        connection = await open();
+        await new Promise((resolve) => setTimeout(resolve, 20));
+        return lastStored();
       }
     }
-    return { broken, links };
+
+    let broken = 0;
+    let lost = 0;
+    for (let id = 1; id <= 1000; id++) {
+      try {
+        await connection.transaction('sale', async (txn) => {
+          await txn.insert('items', { order_id: id, product: '苹果' });
+          await txn.insert('orders', { id });
+          await txn.insert('items', { order_id: id, product: '梨' });
+        });
+      } catch {
+        broken++;
+        // This sale may be stored all the same, with only its confirmation lost; every one before it must be.
+        const last = await lastStored();
+        if (last < id - 1) lost++;
+        id = last;
+      }
+    }
+    return { broken, lost, links };
   });
   let kills = 0;
   while (await Promise.race([sales.then(() => false), pause(400 + Math.random() * 800, true)])) {
@@ -65,9 +68,10 @@ browserTest('every sale that was confirmed is there whole, however often the hos
     await start(new URL(address).port);
     kills++;
   }
-  const { broken, links } = await sales;
+  const { broken, lost, links } = await sales;
   expect(kills).toBeGreaterThan(2);
   expect(broken).toBeGreaterThan(0);
+  expect(lost).toBe(0);
   expect(links.at(-1)).toBe('connected');
 
   const counts = await till.evaluate(async () => {
@@ -76,7 +80,7 @@ browserTest('every sale that was confirmed is there whole, however often the hos
       (SELECT count(*) FROM orders WHERE (SELECT count(*) FROM items WHERE order_id = orders.id) <> 2) halves FROM orders`);
   });
   expect(counts).toEqual([{ orders: 1000, items: 2000, halves: 0 }]);
-});
+}, 180_000);
 
 browserTest('a page that is loaded again in the middle of a transaction gets in at once and finds nothing of it', async () => {
   const till = await openMachinePage();

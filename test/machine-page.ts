@@ -21,8 +21,8 @@ beforeAll(async () => {
 afterAll(() => rmSync(machinePage, { recursive: true }));
 
 /** That page in a real browser, on a host with a temporary folder. */
-export async function openMachinePage(): Promise<Page> {
-  const machine = new Machine({ data: temporaryFolder(), program: programFolder, server: 'http://127.0.0.1:9' }, () => undefined);
+export async function openMachinePage({ server = 'http://127.0.0.1:9' } = {}): Promise<Page> {
+  const machine = new Machine({ data: temporaryFolder(), program: programFolder, server }, () => undefined);
   const host = new HostServer(machine, machinePage);
   const address = await host.listen(0);
   onTestFinished(() => host.close());

@@ -1,23 +1,14 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Page } from 'playwright-core';
 import { expect, onTestFinished } from 'vitest';
 import { demoMerchant } from '../demo/logins';
 import { HostServer } from '../host/server';
-import { browserTest, openTill } from './browser';
+import { browserTest, logIn, openTill } from './browser';
 import { programFolder } from './program-folder';
-
-async function login(page: Page): Promise<void> {
-  const fields = page.locator('form input');
-  await fields.first().fill(demoMerchant.phone);
-  await fields.last().fill(demoMerchant.password);
-  await fields.last().press('Enter');
-  await page.locator('header nav').waitFor();
-}
 
 browserTest('pages live on behind one another, and a change of language reaches what is on screen', async () => {
   const { page } = await openTill();
-  await login(page);
+  await logIn(page);
   const cashier = await page.locator('[data-page=收银]').elementHandle();
   await page.getByRole('button', { name: '订单' }).click();
   expect(await page.locator('[data-page=订单]').isVisible()).toBe(true);
@@ -37,7 +28,7 @@ browserTest('pages live on behind one another, and a change of language reaches 
 
 browserTest('a damaged data file is told and left as it was; what is scanned meanwhile reaches nothing below the dialog', async () => {
   const { page, data, host } = await openTill();
-  await login(page);
+  await logIn(page);
   await page.context().close();
   await host.close();
   const file = join(data, 'databases', `merchant_${demoMerchant.merchantId}.db`);
@@ -46,7 +37,7 @@ browserTest('a damaged data file is told and left as it was; what is scanned mea
   const { page: next } = await openTill({ data });
   const dialog = next.getByRole('dialog');
   await dialog.getByText('已损坏').waitFor();
-  const phone = next.locator('form input').first();
+  const phone = next.locator('[name=phone]');
   await phone.waitFor();
   await next.keyboard.type('6901234567892');
   await next.keyboard.press('Enter');
@@ -61,7 +52,7 @@ browserTest('a damaged data file is told and left as it was; what is scanned mea
 
 browserTest('the line to the host: a second window is turned away, an outage shows until it is over, closing ends all', async () => {
   const { page, address, machine, host } = await openTill();
-  await login(page);
+  await logIn(page);
   const second = await page.context().newPage();
   await second.goto(address);
   await second.getByText('另一个窗口').waitFor();

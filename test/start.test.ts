@@ -26,7 +26,7 @@ browserTest('one command brings up the whole till, and its end leaves nothing ru
   }
   const page = await (await openContext()).newPage();
   await page.goto(address!);
-  await page.locator('input[type=password]').waitFor();
+  await page.locator('[name=phone]').waitFor();
   till.kill();
   await expect.poll(() => fetch(address!).then(() => 'answers', () => 'gone'), { timeout: 10_000 }).toBe('gone');
 });

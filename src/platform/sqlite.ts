@@ -31,10 +31,13 @@ export interface SqlitePlatform {
   run(connection: number, statements: readonly SqlStatement[]): Promise<SqlResult[]>;
   /** Runs every statement, whatever became of the ones before it. */
   attempt(connection: number, statements: readonly SqlStatement[]): Promise<(SqlResult | SqlFailure)[]>;
-  /** Reads a large answer in slices, as it stood when the cursor was opened, without holding the connection. */
+  /** Reads a large answer in slices, as it stood when the cursor was opened, without holding the connection. Blobs cannot be read so. */
   openCursor(connection: number, statement: SqlStatement): Promise<{ cursor: number; columns: string[] }>;
-  /** The next rows; fewer than asked for means that the cursor has ended and is closed. */
-  fetch(cursor: number, count: number): Promise<SqlValue[][]>;
+  /**
+   * The next rows, an array of arrays in the JSON that SQLite itself writes: with many columns twice as fast as
+   * value by value. Fewer rows than asked for are the last.
+   */
+  fetch(cursor: number, count: number): Promise<string>;
   closeCursor(cursor: number): Promise<void>;
   /** Files in the database folder, companions (-wal, -shm) left out. */
   list(): Promise<{ file: string; size: number }[]>;

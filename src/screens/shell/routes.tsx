@@ -9,8 +9,16 @@ import { SplashScreen } from './splash-screen';
 const loadLogin: LoadView = async () => (await import('../session/login-screen')).LoginScreen;
 const loadFrame: LoadView = async () => (await import('./main-frame-screen')).MainFrameScreen;
 
+/** What opens before a login too. */
+const openRoutes: Readonly<Record<string, LoadView>> = {
+  '/login': loadLogin,
+  '/register': async () => (await import('../session/register-screen')).RegisterScreen,
+};
+
 /** Pages with the whole screen to themselves. They open to those who have logged in. */
-const routes: Readonly<Record<string, LoadView>> = {};
+const routes: Readonly<Record<string, LoadView>> = {
+  '/database_debug': async () => (await import('../database-debug/database-debug-screen')).DatabaseDebugScreen,
+};
 
 /** The main frame, opened on one of its pages. */
 const frameRoutes: Readonly<Record<string, PageName>> = {
@@ -27,11 +35,10 @@ const frameRoutes: Readonly<Record<string, PageName>> = {
 /** The page of a route name; an unknown one leads to the login screen, and so does every one before a login. */
 export function buildPage(name: string, args: RouteArguments): ReactNode {
   if (name === '/splash') return <SplashScreen />;
-  if (shared(AuthService).isLoggedIn) {
-    const load = routes[name];
-    if (load) return <LazyView load={load} args={args} />;
-    const page = frameRoutes[name];
-    if (page) return <LazyView load={loadFrame} args={{ page }} />;
-  }
+  const isLoggedIn = shared(AuthService).isLoggedIn;
+  const load = openRoutes[name] ?? (isLoggedIn ? routes[name] : undefined);
+  if (load) return <LazyView load={load} args={args} />;
+  const page = isLoggedIn && frameRoutes[name];
+  if (page) return <LazyView load={loadFrame} args={{ page }} />;
   return <LazyView load={loadLogin} args={args} />;
 }

@@ -7,6 +7,7 @@ import { AppLanguage, LocalizationService } from '../../l10n/localization-servic
 import { AppTrace } from '../../services/logs/app-trace';
 import { LogService } from '../../services/logs/log-service';
 import { AuthService } from '../../services/session/auth-service';
+import { isTillLocked } from '../../services/session/till-lock';
 import { runStep } from '../../services/shell/steps';
 import { WindowService } from '../../services/shell/window-service';
 import { theme } from '../../theme/theme';
@@ -41,7 +42,8 @@ export async function startProgram(): Promise<void> {
   const trouble = await reopenLastMerchant();
   await startServices();
   const isLoggedIn = !trouble && (await restoreSession());
-  navigator().replaceAll(isLoggedIn ? '/pos' : '/login');
+  if (isTillLocked() && !trouble) navigator().replaceAll('/login', { isLockScreen: true });
+  else navigator().replaceAll(isLoggedIn ? '/pos' : '/login');
   if (trouble) await notice({ title: '数据文件', content: trouble });
 }
 

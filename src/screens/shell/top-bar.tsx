@@ -28,7 +28,7 @@ export const TopBar = observer(function TopBar({ frame }: { frame: MainFrame }) 
         <BarButton key={name} label={label()} icon={<Icon size={22} />} color={color} onClick={() => void run()} />
       ))}
       <NetworkStatusBar showText={!compact} iconSize={compact ? 14 : 18} />
-      <SyncIndicatorWithLabel />
+      <SyncIndicatorWithLabel onTap={() => void showSyncStatus()} />
       {shared(WindowService).isFullScreen && (
         <BarButton label={S('nav.minimize')} icon={<MinimizeIcon size={22} />} color="#607D8B" onClick={() => shared(WindowService).minimize()} />
       )}
@@ -39,6 +39,11 @@ export const TopBar = observer(function TopBar({ frame }: { frame: MainFrame }) 
     </header>
   );
 });
+
+async function showSyncStatus(): Promise<void> {
+  const { SyncStatusDialog } = await import('../../widgets/sync/sync-status-dialog');
+  await SyncStatusDialog.show();
+}
 
 interface BarButtonProps {
   label: string;

@@ -1,11 +1,13 @@
 import { createHash } from 'node:crypto';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { startDemoServer } from '../../../demo/server';
 import { serve } from '../../../test/serve';
 import { startTill } from '../../../test/till';
 import { platform } from '../../platform';
 import { shared } from '../../utils/registry';
 import { AutoUpdateService } from './auto-update-service';
 import type { UpdateInfo } from './device-answers';
+import { DeviceService } from './device-service';
 import { UpdateRun } from './update-run';
 
 const content = Buffer.alloc(300_000, 'package');
@@ -19,6 +21,20 @@ beforeEach(() => void vi.spyOn(console, 'log').mockReturnValue());
 afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
+});
+
+test('the back-end learns of the till, and the till of an update, whole', async () => {
+  const demo = await startDemoServer();
+  onTestFinished(() => demo.close());
+  await startTill({ server: demo.url });
+  expect(await shared(DeviceService).registerDevice('8', '小店')).toBe(true);
+  const device_code = await shared(DeviceService).getDeviceCode();
+  expect(demo.control.requests[0]!.body).toMatchObject({ action: 'register', device_code, merchant_id: '8', merchant_name: '小店' });
+
+  expect(await shared(DeviceService).checkUpdate('8')).toMatchObject({ hasUpdate: false });
+  demo.control.offerUpdate({ version: '2.0', content });
+  const path = await updates().downloadUpdate((await shared(DeviceService).checkUpdate('8'))!);
+  expect(await platform.files.md5(path!)).toBe(digest);
 });
 
 test('a package is kept under a harmless name, and only when its digest matches', async () => {

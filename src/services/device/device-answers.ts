@@ -1,3 +1,5 @@
+import type { JsonObject } from '../../utils/json';
+
 /** What the back-end answers when it is asked for a newer version of the till. */
 export interface UpdateInfo {
   hasUpdate: boolean;
@@ -21,8 +23,6 @@ export interface Advertisement {
   linkUrl: string | null;
   adType: string;
 }
-
-export type JsonObject = Readonly<Record<string, unknown>>;
 
 export function updateInfo(json: JsonObject, ownVersion: string): UpdateInfo {
   return {

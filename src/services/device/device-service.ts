@@ -2,7 +2,8 @@ import { platform } from '../../platform';
 import type { HttpTimeouts } from '../../platform/http';
 import { debugLog } from '../../utils/debug-logger';
 import { exchange, serverUrl } from '../../utils/http';
-import { type Advertisement, advertisement, type JsonObject, type UpdateInfo, updateInfo } from './device-answers';
+import type { JsonObject } from '../../utils/json';
+import { type Advertisement, advertisement, type UpdateInfo, updateInfo } from './device-answers';
 import { DeviceCodeException, resolveDeviceCode } from './device-code';
 
 const timeouts: Partial<HttpTimeouts> = { connect: 15_000, receive: 15_000 };

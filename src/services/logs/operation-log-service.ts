@@ -5,6 +5,7 @@ import { epochSeconds, type OperationCode, operationLogFromRow, type OperationLo
 import type { Order } from '../../models/order';
 import { debugLog } from '../../utils/debug-logger';
 import { Money } from '../../utils/money';
+import { realText } from '../../utils/real-text';
 import { shared } from '../../utils/registry';
 import { AuthService } from '../session/auth-service';
 
@@ -80,7 +81,7 @@ export class OperationLogService {
   }
 
   logItemDelete({ productName, quantity, amount }: { productName: string; quantity: number; amount: number }): Promise<void> {
-    return this.log(`删除商品 ${productName} x${plain(quantity)}，金额¥${Money.format(amount)}`, 'item_delete', { amount });
+    return this.log(`删除商品 ${productName} x${realText(quantity)}，金额¥${Money.format(amount)}`, 'item_delete', { amount });
   }
 
   logCartClear(lines: number, amount: number): Promise<void> {
@@ -105,9 +106,9 @@ export class OperationLogService {
     ];
     const extra = [
       `payment_method:${paymentMethod}`,
-      `received:${plain(paidAmount)}`,
-      `change:${plain(changeAmount)}`,
-      `discount:${plain(discountAmount)}`,
+      `received:${realText(paidAmount)}`,
+      `change:${realText(changeAmount)}`,
+      `discount:${realText(discountAmount)}`,
       `item_count:${items.length}`,
       memberName && `member:${memberName}`,
     ];
@@ -186,9 +187,6 @@ function currentOperator(): Pick<OperationLog, 'operatorId' | 'operatorName'> {
 const difference = (yuan: number, less: number): number => Money.centsToYuan(Money.yuanToCents(yuan) - Money.yuanToCents(less));
 
 const contents = (lines: number, amount: number): string => `共${lines}件商品，金额¥${Money.format(amount)}`;
-
-/** A whole number keeps its ".0": rows of earlier tills read so too. */
-const plain = (value: number): string => (Number.isInteger(value) ? value.toFixed(1) : String(value));
 
 const bracketed = (text: string | null | undefined): string => (text ? `(${text})` : '');
 

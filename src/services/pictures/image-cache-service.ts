@@ -35,18 +35,19 @@ export class ImageCacheService {
     }
   }
 
-  /** What can be shown of a picture right now: its path, null when there is nothing, undefined when that is not known yet. */
+  /** What can be shown of a picture right now: its path, null when there is nothing, undefined when it has yet to be asked for. */
   known(reference: string): string | null | undefined {
     if (!reference) return null;
-    return isAddress(reference) ? this.copies.get(reference) : reference;
+    if (!isAddress(reference)) return reference;
+    const copy = this.copies.get(reference);
+    return copy === null && Date.now() >= this.retryAt.get(reference)! ? undefined : copy;
   }
 
   /** The local copy of the picture, fetched when there is none; a local path is its own answer. */
   async getImagePath(text: string): Promise<string | null> {
     const reference = text.trim();
     const known = this.known(reference);
-    if (known) return known;
-    if (!reference || Date.now() < (this.retryAt.get(reference) ?? 0)) return null;
+    if (known !== undefined) return known;
     const running = this.pending.get(reference);
     if (running) return running;
     const fetching = this.fetch(reference).finally(() => this.pending.delete(reference));
@@ -63,19 +64,21 @@ export class ImageCacheService {
 
   private async fetch(url: string): Promise<string | null> {
     this.copies.delete(url);
-    this.retryAt.delete(url);
+    const path = `${folder}/${cacheFileName(url)}`;
     try {
       await this.initialize();
-      const path = `${folder}/${cacheFileName(url)}`;
-      const exists = (await platform.files.status(path)) !== null;
-      if (!exists && !(await this.inTurn(() => download(url, path)))) this.retryAt.set(url, Infinity);
-      else this.copies.set(url, path);
+      if ((await platform.files.status(path)) ?? (await this.inTurn(() => download(url, path)))) return this.remember(url, path);
+      this.retryAt.set(url, Infinity);
     } catch {
       // Nobody answered: that says nothing about the picture.
       this.retryAt.set(url, Date.now() + retryAfter);
     }
-    if (this.retryAt.has(url)) this.copies.set(url, null);
-    return this.copies.get(url) ?? null;
+    return this.remember(url, null);
+  }
+
+  private remember(url: string, copy: string | null): string | null {
+    this.copies.set(url, copy);
+    return copy;
   }
 
   /** Few at once, so that sales keep their share of the line; the latest first, since that is what is on screen. */

@@ -1,7 +1,7 @@
 import '@mantine/dates/styles.css';
 import 'dayjs/locale/ug-cn';
 import 'dayjs/locale/zh-cn';
-import { DatePickerInput } from '@mantine/dates';
+import { DatePickerInput, type DatePickerInputProps } from '@mantine/dates';
 import dayjs from 'dayjs';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
@@ -10,8 +10,13 @@ import { shared } from '../../utils/registry';
 
 const locales: Readonly<Record<AppLanguage['code'], string>> = { zh: 'zh-cn', en: 'en', ug: 'ug-cn' };
 
+interface DayPickerProps extends Omit<DatePickerInputProps, 'value' | 'onChange'> {
+  value: Date | null;
+  onPick: (midnight: Date) => void;
+}
+
 /** A day up to today. */
-export const DayPicker = observer(function DayPicker({ value, onPick }: { value: Date; onPick: (midnight: Date) => void }) {
+export const DayPicker = observer(function DayPicker({ value, onPick, ...look }: DayPickerProps) {
   const [today] = useState(() => new Date());
   return (
     <DatePickerInput
@@ -22,6 +27,7 @@ export const DayPicker = observer(function DayPicker({ value, onPick }: { value:
       maxDate={today}
       locale={locales[shared(LocalizationService).currentLanguage.code]}
       onChange={(day) => day && onPick(dayjs(day).toDate())}
+      {...look}
     />
   );
 });

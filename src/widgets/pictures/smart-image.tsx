@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useEffect, useState } from 'react';
+import { type CSSProperties, type ReactNode, useEffect, useRef, useState } from 'react';
 import { fileUrl } from '../../platform/files';
 import { ImageCacheService } from '../../services/pictures/image-cache-service';
 import { shared } from '../../utils/registry';
@@ -23,7 +23,6 @@ export const SmartImage = observer(function SmartImage({ image, width, height, f
   const known = shared(ImageCacheService).known(reference);
   const path = known && known.replace(/^file:\/\//, '');
   const [broken, setBroken] = useState('');
-  useEffect(() => void shared(ImageCacheService).getImagePath(reference), [reference]);
 
   const box = { width, height, borderRadius: radius };
   if (path && path !== broken) {
@@ -33,13 +32,7 @@ export const SmartImage = observer(function SmartImage({ image, width, height, f
     };
     return <img className={styles.box} style={{ ...box, objectFit: fit }} src={fileUrl(path)} alt="" loading="lazy" decoding="async" draggable={false} onError={reject} />;
   }
-  if (path === undefined) {
-    return (
-      <div className={styles.box} style={box}>
-        <div className={styles.spinner} />
-      </div>
-    );
-  }
+  if (path === undefined) return <Awaited reference={reference} box={box} />;
   if (errorView !== undefined) return errorView;
   return (
     <div className={styles.box} style={box}>
@@ -47,5 +40,27 @@ export const SmartImage = observer(function SmartImage({ image, width, height, f
     </div>
   );
 });
+
+/** Stands in for a picture that is not here yet, and sends for it once it comes near the screen. */
+function Awaited({ reference, box }: { reference: string; box: CSSProperties }) {
+  const view = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const watch = new IntersectionObserver(
+      (changes) => {
+        if (!changes.some(({ isIntersecting }) => isIntersecting)) return;
+        watch.disconnect();
+        void shared(ImageCacheService).getImagePath(reference);
+      },
+      { rootMargin: '200px' },
+    );
+    watch.observe(view.current!);
+    return () => watch.disconnect();
+  }, [reference]);
+  return (
+    <div ref={view} className={styles.box} style={box}>
+      <div className={styles.spinner} />
+    </div>
+  );
+}
 
 const PictureIcon = icon(<><rect x="3.5" y="4.5" width="17" height="15" rx="2" /><path d="m4 17 4.5-4.5L12 16l4-4.5 4.5 5M9 9v.1" /></>);

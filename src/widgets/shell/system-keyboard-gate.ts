@@ -29,3 +29,10 @@ export const SystemKeyboardGate = {
     });
   },
 };
+
+/** As the `ref` of an element whose fields take more than the till's own keypads can type. */
+export function allowSystemKeyboard(element: Element | null): (() => void) | undefined {
+  if (!element) return;
+  SystemKeyboardGate.allow(element);
+  return () => SystemKeyboardGate.revoke(element);
+}
