@@ -35,3 +35,15 @@ test("where the server's copy has come already, the two become one, with what is
   expect(await all('SELECT id, retail_price, current_stock FROM products')).toEqual([{ id: 70, retail_price: 6, current_stock: 9 }]);
   expect(await all('SELECT record_id, data_json FROM sync_queue')).toEqual([{ record_id: 70, data_json: '{"id":70,"retail_price":6}' }]);
 });
+
+test('a new record that has the number of another by chance makes room for it', async () => {
+  await database().insert('products', { id: 7, merchant_id: 12, product_name: '茶' });
+  await database().insert('products', { id: 8, merchant_id: 12, product_name: '糖' });
+  await database().insert('order_items', { order_id: 1, product_id: 7 });
+  await database().insert('order_items', { order_id: 2, product_id: 8 });
+  await database().addToSyncQueue('products', 8, 'INSERT', { id: 8 });
+  await database().transaction('adopt', (txn) => adoptServerId(txn, 'products', 7, 8));
+  expect(await all('SELECT products.product_name FROM order_items JOIN products ON products.id = product_id ORDER BY order_id')).toEqual([{ product_name: '茶' }, { product_name: '糖' }]);
+  expect(await all("SELECT id FROM products WHERE product_name = '茶'")).toEqual([{ id: 8 }]);
+  expect(await all('SELECT record_id FROM sync_queue')).toEqual(await all("SELECT id AS record_id FROM products WHERE product_name = '糖'"));
+});

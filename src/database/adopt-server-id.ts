@@ -1,5 +1,5 @@
 import type { DatabaseConnection } from './connection';
-import type { Executor, Row } from './executor';
+import { type Executor, places, type Row } from './executor';
 
 /**
  * The tables whose records the server numbers, each with the columns, in whatever table, that name one of them.
@@ -61,12 +61,16 @@ export async function numberLocalRecordsApart(connection: DatabaseConnection): P
  */
 export async function adoptServerId(txn: Executor, table: string, localId: number, serverId: number): Promise<void> {
   if (localId === serverId) return;
+  await moveAside(txn, table, serverId);
   const [copy] = await txn.query(`SELECT * FROM ${table} WHERE id = ?`, [serverId]);
   if (copy) await joinCopy(txn, table, localId, copy);
   await renumber(txn, table, localId, serverId);
 }
 
-/** Makes room for a record of the server: one that was made here, before such records were numbered apart, moves. */
+/**
+ * Makes room for a record of the server: one that was made here, and has its number, moves. Tables that an earlier
+ * build has made can go on counting from the server's numbers.
+ */
 export async function moveAside(txn: Executor, table: string, id: number): Promise<void> {
   const [waiting] = await txn.query("SELECT id FROM sync_queue WHERE table_name = ? AND record_id = ? AND operation = 'INSERT' LIMIT 1", [table, id]);
   if (!waiting) return;
@@ -134,5 +138,3 @@ function renamed(json: string, names: ReadonlySet<string>, from: number, to: num
   };
   return packed(json, false);
 }
-
-const places = (values: readonly unknown[]): string => values.map(() => '?').join(', ');

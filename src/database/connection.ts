@@ -70,6 +70,7 @@ export class DatabaseConnection extends StatementRunner {
   /** The transaction that holds the connection, by the name it was given. */
   private holder: string | null = null;
   private readonly waiting = new Set<() => void>();
+  private readonly stopListening = platform.on('released', () => this.end());
 
   constructor(
     private readonly handle: number,
@@ -127,7 +128,7 @@ export class DatabaseConnection extends StatementRunner {
 
   /** Reads a large answer slice by slice, so that neither the page nor the connection is held. */
   async *slices<R extends object = Row>(sql: string, args: readonly Bindable[] = [], size = 500): AsyncGenerator<R[]> {
-    const { cursor, columns } = await this.whenFree(() => platform.sqlite.openCursor(this.handle, bind({ sql, args })));
+    const { cursor, columns } = await this.whenFree(() => platform.sqlite.openCursor(this.handle, bind({ sql, args }))).catch((error: unknown) => this.fail(error));
     const fetch = (): Promise<string> => {
       const rows = platform.sqlite.fetch(cursor, size);
       rows.catch(() => undefined);
@@ -142,8 +143,10 @@ export class DatabaseConnection extends StatementRunner {
         if (rows.length) yield rowsOf<R>(columns, rows);
         if (rows.length < size) return;
       }
+    } catch (error) {
+      this.fail(error);
     } finally {
-      await platform.sqlite.closeCursor(cursor);
+      await platform.sqlite.closeCursor(cursor).catch(() => undefined);
     }
   }
 
@@ -156,7 +159,7 @@ export class DatabaseConnection extends StatementRunner {
     try {
       closing?.();
       if (!this.open) return;
-      this.open = false;
+      this.end();
       await platform.sqlite.close(this.handle);
     } catch (error) {
       debugLog(`⚠️ 关闭数据库时出错（忽略）: ${this.file}: ${String(error)}`);
@@ -182,8 +185,13 @@ export class DatabaseConnection extends StatementRunner {
   }
 
   private fail(error: unknown): never {
-    if (['HOST_LOST', 'DATABASE_CLOSED'].includes(errorCode(error))) this.open = false;
+    if (['HOST_LOST', 'DATABASE_CLOSED'].includes(errorCode(error))) this.end();
     throw withTrouble(error, this.file);
+  }
+
+  private end(): void {
+    this.open = false;
+    this.stopListening();
   }
 
   private mustBeOpen(): void {

@@ -34,14 +34,16 @@ export interface Executor {
 export function insertStatement(table: string, values: Values, conflict?: Conflict): Statement {
   const columns = Object.keys(values);
   const verb = conflict ? `INSERT OR ${conflict.toUpperCase()}` : 'INSERT';
-  const places = columns.map(() => '?').join(', ');
-  return { sql: `${verb} INTO ${table} (${columns.map(quoted).join(', ')}) VALUES (${places})`, args: Object.values(values) };
+  return { sql: `${verb} INTO ${table} (${columns.map(quoted).join(', ')}) VALUES (${places(columns)})`, args: Object.values(values) };
 }
 
 export function updateStatement(table: string, values: Values, where: string, args: readonly Bindable[] = []): Statement {
   const assignments = Object.keys(values).map((column) => `${quoted(column)} = ?`).join(', ');
   return { sql: `UPDATE ${table} SET ${assignments} WHERE ${where}`, args: [...Object.values(values), ...args] };
 }
+
+/** A place in a statement for each value of a list: `id IN (${places(ids)})`. */
+export const places = (values: readonly unknown[]): string => values.map(() => '?').join(', ');
 
 /** Column names can come from a record's keys: quoted, none of them can become anything but a name. */
 const quoted = (column: string): string => `"${column.replaceAll('"', '""')}"`;

@@ -30,10 +30,10 @@ export function fallbackColumnDef(definition: string): string {
 const plainTypes = new Set(['TEXT', 'INTEGER', 'INT', 'REAL', 'NUMERIC', 'BLOB', 'BOOLEAN', 'DATETIME', 'DATE', 'TIME']);
 
 /** Takes out each CHECK with its condition. */
-export const stripBalancedClause = (text: string): string => withoutClause(text, /\bCHECK\s*\(/gi);
+const stripBalancedClause = (text: string): string => withoutClause(text, /\bCHECK\s*\(/gi);
 
 /** Takes out each default that is an expression in parentheses. */
-export const stripParenthesizedDefault = (text: string): string => withoutClause(text, /\bDEFAULT\s*\(/gi);
+const stripParenthesizedDefault = (text: string): string => withoutClause(text, /\bDEFAULT\s*\(/gi);
 
 function withoutClause(text: string, opening: RegExp): string {
   let kept = '';

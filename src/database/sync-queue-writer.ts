@@ -1,4 +1,5 @@
 import { type SyncOperation, syncPriorityForTable, syncTaskStatus, uploadPaths } from '../models/sync-task';
+import { epochSeconds } from '../utils/local-time';
 import type { Executor, Row } from './executor';
 
 export type ChangeData = Readonly<Record<string, unknown>>;
@@ -166,7 +167,7 @@ const ownNumbers: Readonly<Record<string, { name: string; prefix: string }>> = {
 function numbered(table: string, data: ChangeData): ChangeData {
   const own = ownNumbers[table];
   if (!own || data[own.name]) return data;
-  return { ...data, [own.name]: `${own.prefix}${Date.now()}${String(Math.floor(Math.random() * 1000)).padStart(3, '0')}` };
+  // Several tills can make one in the same millisecond.
+  const [chance] = crypto.getRandomValues(new Uint32Array(1));
+  return { ...data, [own.name]: `${own.prefix}${Date.now()}${String(chance).padStart(10, '0')}` };
 }
-
-const epochSeconds = (): number => Math.floor(Date.now() / 1000);

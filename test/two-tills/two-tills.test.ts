@@ -128,13 +128,6 @@ function check(shop: Shop, start: Start, books: readonly Books[], control: Contr
   const made = did('new product').map(({ whom }) => whom).filter((whom) => !deleted.has(whom));
   const names = [...start.keys()];
   const isProduct = (name: string): boolean => !name.includes('-M');
-  const there = new Set(products.map(({ specifications }) => specifications)); // DEBUG
-  for (const spec of made) if (!there.has(spec)) { // DEBUG
-    const creates = control.requests.filter((r) => r.body.specifications === spec); // DEBUG
-    const ids = new Set(creates.map((r: any) => r.answer?.data?.id)); // DEBUG
-    console.log('MISSING', spec, deeds.filter((d) => d.whom === spec).map((d) => d.what + d.value).join(' '), [...ids]); // DEBUG
-    console.log(control.requests.filter((r) => r.path.endsWith('products.php') && (r.body.specifications === spec || (r.body.id && ids.has(r.body.id)))).map((r) => JSON.stringify([r.action, r.body, r.answer]).slice(0, 700)).join('\n')); // DEBUG
-  } // DEBUG
   expect(products.map(({ specifications }) => specifications).sort()).toEqual([...names.filter(isProduct), ...made].sort());
   expect(members.map(({ member_no }) => member_no).sort()).toEqual([...names.filter((name) => !isProduct(name)), ...did('new member').map(({ whom }) => whom)].sort());
   expect(shop.records('orders').size).toBe(did('sale').length);
@@ -142,11 +135,6 @@ function check(shop: Shop, start: Start, books: readonly Books[], control: Contr
   expect(shop.records('member_recharge_records').size).toBe(did('recharge').length);
 
   const stock = stockAfter(start, books);
-  for (const { id, barcode, specifications, current_stock } of products) if (current_stock !== stock.get(String(specifications))) { // DEBUG
-    const about = (b: any) => b.id === id || b.specifications === specifications || (barcode && b.barcode === barcode) || b.items?.some?.((i: any) => i.product_id === id || (barcode && i.barcode === barcode)); // DEBUG
-    console.log(specifications, id, deeds.filter((d) => d.whom === specifications).map((d) => d.what + d.value).join(' ')); // DEBUG
-    console.log(control.requests.filter((r) => about(r.body)).map((r) => JSON.stringify([r.action, r.body.initial_stock, r.body.stock_change_quantity, r.body.items, r.body.order_no, r.body.retail_price, r.answer]).slice(0, 300)).join('\n')); // DEBUG
-  } // DEBUG
   for (const { specifications, current_stock } of products) expect([specifications, current_stock]).toEqual([specifications, stock.get(String(specifications))]);
   for (const { member_no, total_balance } of members) {
     expect([member_no, total_balance ?? 0]).toEqual([member_no, did('recharge').reduce((sum, { whom, value }) => sum + (whom === member_no ? value : 0), 0)]);

@@ -2,6 +2,7 @@ import { database } from '../../database/database-helper';
 import type { Executor } from '../../database/executor';
 import { queueChange } from '../../database/sync-queue-writer';
 import { debugLog } from '../../utils/debug-logger';
+import { epochSeconds } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
 import type { SyncRun } from '../sync/sync-run';
 import { SyncQueueService } from '../sync/sync-queue-service';
@@ -83,7 +84,7 @@ export class OrderService {
     const rows = await run.connection.query<{ order_no: string }>(
       `SELECT order_no FROM orders WHERE ${database().getMerchantIdWhereClause()} AND created_at >= ? AND created_at <= ? AND payment_status = 'paid'
        ${onlyUnsynced ? `AND ${unsynced}` : ''} ORDER BY created_at`,
-      [String(run.merchantId), run.merchantId, seconds(start), seconds(end)],
+      [String(run.merchantId), run.merchantId, epochSeconds(start), epochSeconds(end)],
     );
     return rows.map(({ order_no }) => order_no).filter(Boolean);
   }
@@ -97,5 +98,3 @@ function count(result: ReuploadResult, orderNo: string, outcome: Outcome): void 
   result.failed++;
   result.failed_orders.push({ order_no: orderNo, error: outcome === 'not_found' ? '本地订单不存在' : '上传失败' });
 }
-
-const seconds = (date: Date): number => Math.floor(date.getTime() / 1000);

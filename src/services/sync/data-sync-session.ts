@@ -70,8 +70,7 @@ export class DataSyncSession {
 
   private async prepareDatabase(): Promise<void> {
     try {
-      if (database().currentMerchantIdInt !== this.merchantId) await database().switchToMerchant(this.merchantId);
-      await database().initialize();
+      if (!database().isInitialized || database().currentMerchantIdInt !== this.merchantId) await database().switchToMerchant(this.merchantId);
       await database().execute(
         `INSERT INTO local_config ("key", value) VALUES ('merchant_id', ?) ON CONFLICT("key") DO UPDATE SET value = excluded.value`,
         [String(this.merchantId)],

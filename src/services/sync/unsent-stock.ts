@@ -1,4 +1,4 @@
-import type { Executor } from '../../database/executor';
+import { type Executor, places } from '../../database/executor';
 
 /** Orders that the server has not got; written so that the few of them are found by an index among all the others. */
 export const unsynced = '(sync_status IS NULL OR sync_status < 1 OR sync_status > 1)';
@@ -27,7 +27,7 @@ export async function unsentMovements(executor: Executor, productIds: readonly n
          WHERE table_name = 'refunds'
      )
      SELECT CAST(id AS INTEGER) AS id, SUM(quantity) AS quantity FROM movements
-     WHERE CAST(id AS INTEGER) IN (${productIds.map(() => '?').join(', ')}) AND quantity IS NOT NULL GROUP BY 1`,
+     WHERE CAST(id AS INTEGER) IN (${places(productIds)}) AND quantity IS NOT NULL GROUP BY 1`,
     [exceptRow, ...productIds],
   );
   return new Map(rows.map(({ id, quantity }) => [id, quantity]));

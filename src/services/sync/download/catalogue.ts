@@ -1,4 +1,4 @@
-import type { Executor } from '../../../database/executor';
+import { type Executor, places } from '../../../database/executor';
 import { roundStock, unsentMovements } from '../unsent-stock';
 import type { Draft, SaveRule, SaveRules, Slice } from './save-rule';
 
@@ -40,7 +40,7 @@ async function findProducts({ drafts, sources, merchantId }: Slice, txn: Executo
   const barcodes = [...sources.values()].map(({ barcode }) => barcode).filter((barcode) => !missing(barcode)).map(String);
   if (!barcodes.length) return;
   const products = await txn.query<{ id: number; barcode: string }>(
-    `SELECT id, barcode FROM products WHERE barcode IN (${barcodes.map(() => '?').join(', ')}) AND (merchant_id = ? OR CAST(merchant_id AS INTEGER) = ?)`,
+    `SELECT id, barcode FROM products WHERE barcode IN (${places(barcodes)}) AND (merchant_id = ? OR CAST(merchant_id AS INTEGER) = ?)`,
     [...barcodes, String(merchantId), merchantId],
   );
   const byBarcode = new Map(products.map(({ id, barcode }) => [String(barcode), id]));
@@ -53,7 +53,7 @@ async function findProducts({ drafts, sources, merchantId }: Slice, txn: Executo
 /** A batch that was taken off sale at this till stays so: the server is not told of it. */
 async function keepProcessed({ drafts }: Slice, txn: Executor): Promise<void> {
   const ids = [...drafts.keys()];
-  const processed = await txn.query<{ id: number }>(`SELECT id FROM product_batches WHERE status = -1 AND id IN (${ids.map(() => '?').join(', ')})`, ids);
+  const processed = await txn.query<{ id: number }>(`SELECT id FROM product_batches WHERE status = -1 AND id IN (${places(ids)})`, ids);
   for (const { id } of processed) for (const column of ['status', 'remark']) delete drafts.get(id)?.[column];
 }
 

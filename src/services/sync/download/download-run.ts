@@ -1,4 +1,5 @@
 import { debugLog } from '../../../utils/debug-logger';
+import { epochSeconds } from '../../../utils/local-time';
 import { type DataSyncType, downloadedTypes, type ProgressListener, type SyncProgress, typeName } from '../data-sync-type';
 import { endHopeless } from '../server-line';
 import { RunEndedError, type SyncRun } from '../sync-run';
@@ -38,7 +39,7 @@ export async function downloadTypes(run: SyncRun, onProgress: ProgressListener):
 const progressOf = (type: DataSyncType, rows: number): SyncProgress => ({ type: type.name, typeName: typeName(type), current: rows, total: rows, isCompleted: false, hasError: false });
 
 async function remember(run: SyncRun, { tableName }: DataSyncType): Promise<void> {
-  const now = Math.floor(Date.now() / 1000);
+  const now = epochSeconds();
   await run.connection.execute(
     `INSERT INTO sync_metadata (table_name, last_sync_time, sync_type, created_at, updated_at) VALUES (?, ?, 'full', ?, ?)
      ON CONFLICT(table_name) DO UPDATE SET last_sync_time = excluded.last_sync_time, sync_type = 'incremental', updated_at = excluded.updated_at`,

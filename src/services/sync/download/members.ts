@@ -1,4 +1,4 @@
-import type { Executor } from '../../../database/executor';
+import { type Executor, places } from '../../../database/executor';
 import type { Draft, SaveRule, SaveRules, Slice } from './save-rule';
 
 /** A member without a phone is filed under the card, so that the phone stays a name for one member. */
@@ -11,7 +11,7 @@ async function membersWithUnsentMoney(txn: Executor, ids: readonly number[]): Pr
   const rows = await txn.query<{ id: number }>(
     `SELECT DISTINCT CAST(json_extract(data, '$.member_id') AS INTEGER) AS id FROM sync_queue
      WHERE table_name IN ('balance_details', 'member_recharge_records', 'orders') AND json_valid(data)
-       AND CAST(json_extract(data, '$.member_id') AS INTEGER) IN (${ids.map(() => '?').join(', ')})`,
+       AND CAST(json_extract(data, '$.member_id') AS INTEGER) IN (${places(ids)})`,
     ids,
   );
   return rows.map(({ id }) => id);
@@ -47,7 +47,7 @@ async function completeLevels({ drafts }: Slice, txn: Executor): Promise<void> {
 async function keepDeletions({ drafts }: Slice, txn: Executor): Promise<void> {
   const ids = [...drafts.keys()];
   const deleted = await txn.query<{ id: number; updated_at: unknown }>(
-    `SELECT id, updated_at FROM members WHERE status = 0 AND id IN (${ids.map(() => '?').join(', ')})`,
+    `SELECT id, updated_at FROM members WHERE status = 0 AND id IN (${places(ids)})`,
     ids,
   );
   for (const { id, updated_at: here } of deleted) {

@@ -1,5 +1,5 @@
 import { adoptServerId } from '../../../database/adopt-server-id';
-import type { Executor, Row } from '../../../database/executor';
+import { type Executor, places, type Row } from '../../../database/executor';
 import { debugLog } from '../../../utils/debug-logger';
 import { localTimeText } from '../../../utils/local-time';
 import { type DataSyncType, typeName } from '../data-sync-type';
@@ -145,8 +145,6 @@ async function columnsOf(executor: Executor, table: string): Promise<ReadonlySet
   const rows = await executor.query<{ name: string }>('SELECT name FROM pragma_table_info(?)', [table]);
   return new Set(rows.map(({ name }) => name));
 }
-
-const places = (values: readonly unknown[]): string => values.map(() => '?').join(', ');
 
 const snakeCases = new Map<string, string>();
 

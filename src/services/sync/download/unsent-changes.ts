@@ -1,4 +1,4 @@
-import type { Executor } from '../../../database/executor';
+import { type Executor, places } from '../../../database/executor';
 import { objectOf, parseJson } from '../../../utils/json';
 
 /** What waits in the queue for one record. */
@@ -12,7 +12,7 @@ export interface Unsent {
 export async function unsentChanges(txn: Executor, table: string, ids: readonly number[]): Promise<ReadonlyMap<number, Unsent>> {
   const rows = await txn.query<{ id: number; operation: string | null; data: string | null }>(
     `SELECT record_id AS id, COALESCE(operation, sync_type) AS operation, COALESCE(data, data_json) AS data FROM sync_queue
-     WHERE table_name = ? AND record_id IN (${ids.map(() => '?').join(', ')}) ORDER BY sync_queue.id`,
+     WHERE table_name = ? AND record_id IN (${places(ids)}) ORDER BY sync_queue.id`,
     [table, ...ids],
   );
   const unsent = new Map<number, Unsent>();

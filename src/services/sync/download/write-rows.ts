@@ -1,4 +1,4 @@
-import type { Executor, Statement } from '../../../database/executor';
+import { type Executor, places, type Statement } from '../../../database/executor';
 import type { Draft } from './save-rule';
 
 /**
@@ -7,7 +7,7 @@ import type { Draft } from './save-rule';
  */
 export async function writeRows(txn: Executor, table: string, key: string, drafts: readonly Draft[], defaults: Draft = {}): Promise<number> {
   const ids = drafts.map((draft) => Number(draft[key]));
-  const present = new Set((await txn.query<{ id: number }>(`SELECT "${key}" AS id FROM ${table} WHERE "${key}" IN (${ids.map(() => '?').join(', ')})`, ids)).map(({ id }) => id));
+  const present = new Set((await txn.query<{ id: number }>(`SELECT "${key}" AS id FROM ${table} WHERE "${key}" IN (${places(ids)})`, ids)).map(({ id }) => id));
   const groups = new Map<string, Draft[]>();
   for (const draft of drafts) {
     const isPresent = present.has(Number(draft[key]));

@@ -1,3 +1,4 @@
+import { epochSeconds } from '../../../utils/local-time';
 import { type ChangeData, type Fields, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
 
 const orders: UploadRule = {
@@ -13,7 +14,7 @@ const orders: UploadRule = {
   errorPrefix: { UPDATE_STATUS: '订单状态同步失败: ' },
   async accepted({ operation, data }, txn) {
     if (operation === 'UPDATE_STATUS' || !data.order_no) return;
-    await txn.update('orders', { sync_status: 1, synced_at: Math.floor(Date.now() / 1000) }, 'order_no = ?', [String(data.order_no)]);
+    await txn.update('orders', { sync_status: 1, synced_at: epochSeconds() }, 'order_no = ?', [String(data.order_no)]);
   },
 };
 

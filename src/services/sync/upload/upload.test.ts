@@ -4,6 +4,7 @@ import { openShop, upload } from '../../../../test/shop';
 import { database } from '../../../database/database-helper';
 import type { SyncOperation } from '../../../models/sync-task';
 import { platform } from '../../../platform';
+import { DataSyncService } from '../data-sync-service';
 
 let control: Control;
 
@@ -15,6 +16,7 @@ const queue = (table: string, id: number, operation: SyncOperation, data: object
 const waiting = () => database().query('SELECT table_name, record_id, status, retry_count, error_message FROM sync_queue ORDER BY id');
 const one = async (sql: string, ...args: (string | number)[]) => (await database().query(sql, args))[0];
 const member = () => control.shop().records('members').all()[0] as { id: number; member_no: string; phone: string; total_balance: number };
+const refusal = (message: string, status = 200) => ({ status, body: { success: false, message } });
 const sold = { order_no: 'A1', final_amount: 7, items: [{ product_id: 1, quantity: 2 }] };
 
 test('money and stock move once, however often the answer is lost', async () => {
@@ -26,12 +28,12 @@ test('money and stock move once, however often the answer is lost', async () => 
   await queue('products', 77, 'UPDATE', { id: 1, stock_change_type: 'auto_unpack', stock_change_quantity: -10 });
   await database().addToSyncQueue('orders', 9, 'INSERT', sold);
   await queue('products', 88, 'INSERT', { product_name: '砖茶', retail_price: 20 });
-  for (const fault of ['lose-answer', 'cut-json', 'break-off'] as const) {
+  for (const fault of ['lose-answer', { status: 503 }, 'cut-json', 'break-off'] as const) {
     control.fail(fault, { path: 'api/members.php' });
     control.fail(fault, { path: 'api/orders.php' });
     control.fail(fault, { path: 'api/products.php' });
     await upload();
-    expect(await waiting(), fault).toHaveLength(5);
+    expect(await waiting(), JSON.stringify(fault)).toHaveLength(5);
     control.heal();
   }
   await upload();
@@ -53,6 +55,15 @@ test('a change that comes while its record is being sent stays, and follows', as
   expect(control.requests.filter(({ action }) => action === 'update').map(({ body }) => body.retail_price)).toEqual([5, 6]);
 });
 
+test('a change that comes while another is being refused goes with it', async () => {
+  let deletion: Promise<number> | undefined;
+  await queue('suppliers', 5, 'INSERT', { supplier_name: '新疆果业' });
+  control.fail(refusal('没有权限'), { action: 'create', when: () => !!(deletion = queue('suppliers', 5, 'DELETE', {})) });
+  await upload();
+  expect(await deletion).toBeGreaterThan(0);
+  expect(await waiting()).toEqual([]);
+});
+
 test('a new record takes over its number on the server, everywhere', async () => {
   const id = await database().insert('products', { merchant_id: 100001, product_name: '砖茶', barcode: '6999' });
   await queue('products', id, 'INSERT', { product_name: '砖茶', barcode: '6999' });
@@ -72,6 +83,20 @@ test('a new record takes over its number on the server, everywhere', async () =>
   expect(control.shop().records('member_times_card_config').find({ card_name: '茶卡' })).toMatchObject({ applicable_product_ids: [serverId] });
 });
 
+test('what names a new record waits until the number that it has there is known', async () => {
+  const id = await database().insert('products', { merchant_id: 100001, product_name: '散装核桃', current_stock: 10 });
+  await queue('products', id, 'INSERT', { product_name: '散装核桃', current_stock: 10 });
+  control.fail('lose-answer', { action: 'create', times: 1 });
+  await upload();
+  await database().update('products', { current_stock: 12 }, 'id = ?', [id]);
+  await database().addToSyncQueue('refunds', 0, 'INSERT', { items: [{ product_id: id, quantity: 2 }] });
+  control.fail('lose-answer', { action: 'create', times: 1 });
+  await upload();
+  expect(control.requests.some(({ action }) => action === 'refund')).toBe(false);
+  await upload();
+  expect(control.shop().records('products').all().at(-1)).toMatchObject({ product_name: '散装核桃', current_stock: 12 });
+});
+
 test('a stock that was counted is the stock there, once the sales that are still on their way have come', async () => {
   const { id } = control.shop().records('products').all()[0]!;
   await database().insert('products', { id, merchant_id: 100001, current_stock: 18 });
@@ -82,8 +107,6 @@ test('a stock that was counted is the stock there, once the sales that are still
   await upload();
   expect(control.shop().records('products').get(id)).toMatchObject({ current_stock: 18 });
 });
-
-const refusal = (message: string, status = 200) => ({ status, body: { success: false, message } });
 
 test.each([
   ['a record that is there settles its adding', 'product_units', 'INSERT', refusal('单位已存在'), true],
@@ -131,4 +154,16 @@ test("a product's picture is sent from the till's own folder, and from nowhere e
   await upload();
   expect(control.shop().records('products').get(1)!.product_image).toMatch(/^http.*\.png$/);
   expect(control.requests.filter(({ path }) => path.endsWith('upload-image'))).toHaveLength(1);
+});
+
+test('a shift reaches the server whole, at once or by the queue', async () => {
+  const service = new DataSyncService();
+  const shift = { merchant_id: 100001, shift_no: 'S1', total_sales: 88, wechat_amount: 50, end_time: '2026-03-01 22:00:00' };
+  expect(await service.uploadShiftRecord({ shift_no: 'S1' })).toEqual({ success: false, message: '缺少商户ID' });
+  expect(await service.uploadShiftRecord(shift)).toEqual({ success: true, message: '上传成功' });
+  expect(await service.uploadShiftRecord(shift)).toEqual({ success: true, message: '记录已存在' });
+  await queue('shift_records', 2, 'INSERT', { ...shift, shift_no: 'S2' });
+  await upload();
+  const stored = { total_amount: 88, wechat_amount: 50, order_count: 0, end_time: '2026-03-01 22:00:00' };
+  expect(control.shop().records('shift_records').all()).toMatchObject([{ shift_no: 'S1', ...stored }, { shift_no: 'S2', ...stored }]);
 });
