@@ -37,6 +37,7 @@ export class DeviceHost implements DevicePlatform {
     const figure = (name: string): number => Number(new RegExp(`^${name}:\\s+(\\d+) kB$`, 'm').exec(figures)?.[1] ?? 0) * 1024;
     return {
       total: figure('MemTotal') || totalmem(),
+      free: figure('MemFree') || freemem(),
       available: figure('MemAvailable') || freemem(),
       swapTotal: figure('SwapTotal'),
       swapFree: figure('SwapFree'),

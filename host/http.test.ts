@@ -51,7 +51,7 @@ test('a redirect is followed with what its server may know, and only as often as
   };
   const { address: other } = await serve((request, response) => void record(request).then(() => response.end('other')));
   const { address: server } = await serve((request, response) => {
-    const targets: Record<string, [number, string]> = { '/see': [303, '/seen'], '/keep': [307, `${other}/kept`], '/round': [302, '/round'] };
+    const targets: Record<string, [number, string]> = { '/see': [303, '/seen'], '/keep': [307, `${other}/kept`], '/round': [302, '/round'], '/open': [307, 'http://192.0.2.1/'] };
     const [status, location] = targets[request.url!] ?? [200, ''];
     void record(request).then(() => response.writeHead(status, location ? { location } : {}).end());
   });
@@ -65,6 +65,7 @@ test('a redirect is followed with what its server may know, and only as often as
     ['POST', '/keep', 'Bearer t', 'text/plain', 'x'],
     ['POST', '/kept', '', 'text/plain', 'x'],
   ]);
+  expect((await http.request({ ...request, url: `${server}/open`, timeouts: { connect: 200 } })).status).toBe(307);
   seen.length = 0;
   expect((await http.request({ method: 'GET', url: `${server}/round`, redirects: 2 })).status).toBe(302);
   expect(seen).toHaveLength(3);

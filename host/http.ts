@@ -5,7 +5,7 @@ import { buffer } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import type { TLSSocket } from 'node:tls';
 import { constants, createBrotliDecompress, createGunzip } from 'node:zlib';
-import type { HttpFailure, HttpPlatform, HttpProgress, HttpRequest, HttpResponse, HttpTimeouts } from '../src/platform/http';
+import { type HttpFailure, type HttpPlatform, type HttpProgress, type HttpRequest, type HttpResponse, type HttpTimeouts, isPrivateLine } from '../src/platform/http';
 import { type FilesHost, replaceFile } from './files';
 import { HostError } from './host-error';
 import { type HttpBody, multipartBody, plainBody } from './http-body';
@@ -168,12 +168,16 @@ interface Message {
 const lowerCased = (headers: Record<string, string>): Record<string, string> =>
   Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]));
 
-/** The request that a redirect asks for. Another server does not get what was meant for the first. */
+/**
+ * The request that a redirect asks for. Another server does not get the first one's credentials, and a body that
+ * nobody could read, as that of a login, is not sent again where anybody can.
+ */
 function redirected({ url, method, headers, body }: Message, { statusCode = 0, headers: { location } }: IncomingMessage): Message | null {
   if (!location || ![301, 302, 303, 307, 308].includes(statusCode)) return null;
   const target = new URL(location, url);
   const allowed = target.origin === url.origin ? headers : without(headers, 'authorization', 'cookie');
   const becomesGet = statusCode === 303 ? method !== 'HEAD' : statusCode < 303 && method === 'POST';
+  if (!becomesGet && body && isPrivateLine(url) && !isPrivateLine(target)) return null;
   if (!becomesGet) return { url: target, method, headers: allowed, body };
   return { url: target, method: 'GET', headers: without(allowed, 'content-type', 'content-length'), body: undefined };
 }

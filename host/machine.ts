@@ -49,5 +49,6 @@ export class Machine implements Capabilities, PlatformEventSource {
   async release(): Promise<void> {
     this.http.release();
     await this.sqlite.closeAll();
+    this.events.emit('released');
   }
 }

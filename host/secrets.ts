@@ -54,7 +54,7 @@ export class SecretsHost implements SecretsPlatform {
   private async read(): Promise<Record<string, string>> {
     const text = await readFile(this.path, 'utf8').catch(absent('{}'));
     try {
-      return JSON.parse(text) as Record<string, string>;
+      return Object.assign({}, JSON.parse(text));
     } catch {
       console.log('⚠️ the stored secrets are damaged and count as absent');
       return {};

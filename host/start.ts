@@ -1,4 +1,5 @@
 import { join, resolve } from 'node:path';
+import { isPrivateLine } from '../src/platform/http';
 import { buildAssets } from './build-assets';
 import { buildPage } from './build-page';
 import { openWindow } from './desktop';
@@ -29,9 +30,7 @@ function explain(error: NodeJS.ErrnoException & { port?: number }): string {
 
 /** Tokens and passwords travel to the back-end: in the clear they may only stay on this machine. */
 function checkServer(address: string): void {
-  const { protocol, hostname } = new URL(address);
-  const onThisMachine = /^(localhost|127(\.\d+){3}|\[::1\])$/.test(hostname);
-  if (protocol !== 'https:' && !(protocol === 'http:' && onThisMachine)) throw new Error(`TILL_SERVER must begin with https:// (${address})`);
+  if (!isPrivateLine(new URL(address))) throw new Error(`TILL_SERVER must begin with https:// (${address})`);
 }
 
 async function startDemo(): Promise<string> {

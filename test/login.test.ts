@@ -67,6 +67,15 @@ browserTest('the number pad types where the cursor stands, in the login that sho
   await tap(page, '5');
   expect(await phone.inputValue()).toBe('513');
 
+  // A refused password makes way for what is typed next.
+  await phone.fill(demoMerchant.phone);
+  await page.locator('[name=password]').fill('wrong!');
+  await page.getByRole('button', { name: '确认登录' }).click();
+  await page.getByText('手机号或密码错误').waitFor();
+  await tap(page, '12');
+  expect(await page.locator('[name=password]').inputValue()).toBe('12');
+  await phone.fill('513');
+
   await page.getByRole('tab', { name: '员工登录' }).click();
   await expect.poll(() => merchantId.evaluate((input) => input === document.activeElement)).toBe(true);
   await tap(page, '77');

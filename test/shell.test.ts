@@ -53,8 +53,7 @@ browserTest('a damaged data file is told and left as it was; what is scanned mea
 browserTest('the line to the host: a second window is turned away, an outage shows until it is over, closing ends all', async () => {
   const { page, address, machine, host } = await openTill();
   await logIn(page);
-  const second = await page.context().newPage();
-  await second.goto(address);
+  const [second] = await Promise.all([page.context().waitForEvent('page'), page.evaluate(() => void window.open(location.href))]);
   await second.getByText('另一个窗口').waitFor();
   await second.close();
 

@@ -26,11 +26,7 @@ export const sessionRoutes: Routes = {
     },
   },
   'GET /backend/merchant-backend/api/employees.php': {
-    open: true,
-    answer({ backend, query }) {
-      const shop = backend.shop(query.merchant_id);
-      return shop ? page('employees', shop.records('employees').all().map(shownEmployee), query) : { success: false, message: '商户不存在' };
-    },
+    answer: ({ shop, query }) => page('employees', shop.records('employees').all().map(shownEmployee), query),
   },
   'POST /api/auth/register.php register': {
     open: true,

@@ -1,4 +1,5 @@
 import { S } from '../l10n/localization-service';
+import { epochSeconds } from '../utils/local-time';
 
 /** One row of `operation_logs`: what an operator did on this till. */
 export interface OperationLog {
@@ -58,8 +59,6 @@ export const operationLogFromRow = (row: OperationLogRow): OperationLog => ({
   extra: row.extra,
   createdAt: new Date(row.created_at * 1000),
 });
-
-export const epochSeconds = (time: Date): number => Math.floor(time.getTime() / 1000);
 
 interface OperationKind {
   label: string;

@@ -1,3 +1,4 @@
+import { epochSeconds } from '../utils/local-time';
 import { Money } from '../utils/money';
 import { dateTime, flag, given, integer, type JsonRecord, readList, real, text } from './read-json';
 
@@ -237,8 +238,6 @@ const wholeCents = (order: Order): Order => {
   return order;
 };
 
-const epochSeconds = (time: Date | null): number | null => time && Math.trunc(time.getTime() / 1000);
-
 const blank = read({});
 
 type RequiredOfOrder = 'orderNo' | 'totalAmount' | 'finalAmount' | 'paidAmount' | 'paymentMethod' | 'status' | 'items';
@@ -269,8 +268,8 @@ export const Order = {
     cashier_id: order.employeeId,
     cashier_name: order.employeeName,
     device_id: order.deviceId,
-    created_at: epochSeconds(order.createdAt),
-    updated_at: epochSeconds(order.updatedAt),
+    created_at: order.createdAt && epochSeconds(order.createdAt),
+    updated_at: order.updatedAt && epochSeconds(order.updatedAt),
     paid_at: order.paidAt,
     coupon_id: order.couponId,
     coupon_code: order.couponCode,

@@ -18,6 +18,9 @@ export interface PackageInformation {
 
 export interface MemoryInformation {
   total: number;
+  /** What nobody uses. */
+  free: number;
+  /** That, and what the system would give up for a program. */
   available: number;
   swapTotal: number;
   swapFree: number;

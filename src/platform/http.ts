@@ -63,3 +63,7 @@ export interface HttpPlatform {
   request(request: HttpRequest): Promise<HttpResponse>;
   cancel(id: string): Promise<void>;
 }
+
+/** Whether nobody on the way can read what is sent there: the line is encrypted, or ends on this machine. */
+export const isPrivateLine = ({ protocol, hostname }: URL): boolean =>
+  protocol === 'https:' || (protocol === 'http:' && /^(localhost|127(\.\d+){3}|\[::1\])$/.test(hostname));

@@ -20,6 +20,8 @@ export interface Capabilities {
 /** What the machine tells without being asked. */
 export interface PlatformEvents {
   'http.progress': HttpProgress;
+  /** Whatever was open there has ended, since the line to the host broke; the page notices that by itself. */
+  released: undefined;
 }
 
 export interface PlatformEventSource {

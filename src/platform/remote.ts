@@ -24,6 +24,7 @@ class HostLostError extends Error {
 export class RemoteHost {
   readonly capabilities: Capabilities & PlatformEventSource;
   onLink: (link: HostLink) => void = () => undefined;
+  private readonly window = windowName();
   private readonly listeners = new Map<string, Set<(event: never) => void>>();
   private rpc: ReturnType<typeof createBirpc<HostFunctions, PageFunctions>> | undefined;
 
@@ -38,10 +39,10 @@ export class RemoteHost {
   }
 
   private open(connected: () => void, refused: (error: Error) => void): void {
-    const socket = new WebSocket(`${this.url}?window=${windowName()}`);
+    const socket = new WebSocket(`${this.url}?window=${this.window}`);
     socket.binaryType = 'arraybuffer';
     const rpc = createBirpc<HostFunctions, PageFunctions>(
-      { event: (name, event) => this.listeners.get(name)?.forEach((listener) => listener(event as never)) },
+      { event: (name, event) => this.tell(name, event) },
       {
         post: (data: Uint8Array<ArrayBuffer>) => socket.send(data),
         on: (receive) => (socket.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => receive(new Uint8Array(data))),
@@ -59,6 +60,7 @@ export class RemoteHost {
     socket.onclose = ({ code }) => {
       this.rpc = undefined;
       rpc.$close(new HostLostError());
+      this.tell('released', undefined);
       this.onLink(code === secondWindow ? 'taken' : 'lost');
       if (code === secondWindow) refused(new Error('the till is already open in another window'));
       else setTimeout(() => void this.reopen(connected, refused), pauseBeforeRetry);
@@ -77,6 +79,10 @@ export class RemoteHost {
     return () => listeners.delete(listener as (event: never) => void);
   }
 
+  private tell<Name extends keyof PlatformEvents>(name: Name, event: PlatformEvents[Name]): void {
+    this.listeners.get(name)?.forEach((listener) => listener(event as never));
+  }
+
   private service(capability: keyof Capabilities): object {
     const call = (method: string) => async (...args: unknown[]): Promise<unknown> => {
       if (!this.rpc) throw new HostLostError();
@@ -86,9 +92,13 @@ export class RemoteHost {
   }
 }
 
-/** The same for as long as the window stands: by it the host knows a page that was loaded again. */
+/**
+ * By this the host knows a page that was loaded again. It is left behind only when the page goes: a copy of the
+ * window, which begins with all that the window has stored, must not pass for it.
+ */
 function windowName(): string {
   const name = sessionStorage.getItem('window') ?? crypto.randomUUID();
-  sessionStorage.setItem('window', name);
+  sessionStorage.removeItem('window');
+  addEventListener('pagehide', () => sessionStorage.setItem('window', name));
   return name;
 }

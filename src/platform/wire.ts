@@ -17,13 +17,15 @@ export const calls: { readonly [Capability in keyof Capabilities]: Names<Capabil
   device: { serverBase: true, information: true, package: true, memory: true, storage: true, releaseMemory: true, installPackage: true, exit: true },
 };
 
-export const events: Names<PlatformEvents> = { 'http.progress': true };
+type HostEvents = Omit<PlatformEvents, 'released'>;
+
+export const events: Names<HostEvents> = { 'http.progress': true };
 
 export const namesIn = <T extends object>(names: T): (keyof T & string)[] => Object.keys(names) as (keyof T & string)[];
 
 /** The page's half of the conversation: what the host calls. */
 export interface PageFunctions {
-  event<Name extends keyof PlatformEvents>(name: Name, event: PlatformEvents[Name]): void;
+  event<Name extends keyof HostEvents>(name: Name, event: HostEvents[Name]): void;
 }
 
 /** The host's half: one function, for every method of every capability. */

@@ -5,3 +5,6 @@ export function localTimeText(time = new Date()): string {
 
 /** The local day: 2026-03-01. */
 export const localDateText = (time = new Date()): string => localTimeText(time).slice(0, 10);
+
+/** Whole seconds since 1970, the till's other way to store a time. */
+export const epochSeconds = (time = new Date()): number => Math.floor(time.getTime() / 1000);

@@ -1,7 +1,7 @@
 import { database } from '../../database/database-helper';
-import type { Values } from '../../database/executor';
+import { places, type Values } from '../../database/executor';
 import { debugLog } from '../../utils/debug-logger';
-import { localTimeText } from '../../utils/local-time';
+import { epochSeconds, localTimeText } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
 import { OperationLogService } from '../logs/operation-log-service';
 import { attempt } from './attempt';
@@ -35,7 +35,7 @@ export async function updatePrice(productId: number, price: number): Promise<Pri
     return await database().transaction('retail price', async (txn) => {
       const [row] = await txn.query<PriceRow>('SELECT product_name, member_price, wholesale_price, purchase_price FROM products WHERE id = ? AND status = 1', [productId]);
       if (!row) return { success: false, message: '商品不存在或已下架' };
-      const change = { updated_at: Math.floor(Date.now() / 1000), retail_price: price };
+      const change = { updated_at: epochSeconds(), retail_price: price };
       await txn.update('products', change, 'id = ?', [productId]);
       await database().addToSyncQueue('products', productId, 'UPDATE', { id: productId, ...change }, { executor: txn });
       const { purchase_price: cost_price, product_name, member_price, wholesale_price } = row;
@@ -127,7 +127,7 @@ interface RemovedProduct {
 
 /** A deletion reaches the server for each of the ids, also where the till has no such product any more. */
 async function remove(productIds: readonly number[]): Promise<RemovedProduct[]> {
-  const condition = `id IN (${productIds.map(() => '?').join(',')})`;
+  const condition = `id IN (${places(productIds)})`;
   const removed = await database().transaction('delete products', async (txn) => {
     const products = await txn.query<RemovedProduct>(`SELECT id, COALESCE(product_name, '') AS name, barcode FROM products WHERE ${condition}`, productIds);
     if (!products.length) return [];

@@ -70,10 +70,9 @@ export class ProductBatchService {
   }
 }
 
-/** The day on which goods of a production date expire. */
-export function expiryDate(productionDate: string, shelfLife: number): string {
+/** The day on which goods of a production date expire; null where no calendar has it, as when a barcode was typed for the days. */
+export function expiryDate(productionDate: string, shelfLife: number): string | null {
   const [year, month, day] = productionDate.slice(0, 10).split('-').map(Number);
   const date = new Date(year!, month! - 1, day! + shelfLife);
-  if (Number.isNaN(date.getTime())) throw new Error(`生产日期无效: ${productionDate}`);
-  return localDateText(date);
+  return date.getFullYear() <= 9999 ? localDateText(date) : null;
 }

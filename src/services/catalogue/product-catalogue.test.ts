@@ -70,6 +70,8 @@ test('after the host was started anew the catalogue follows again', async () => 
   const catalogue = shared(ProductCatalogue);
   await catalogue.load();
   await machine.release();
+  await catalogue.load();
+  await machine.release();
   await product(2, '梨');
   await vi.waitFor(() => expect(catalogue.products.map(({ name }) => name)).toEqual(['梨', '苹果']));
 });

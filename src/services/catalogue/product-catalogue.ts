@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx';
 import { type DatabaseConnection, setWriteListener } from '../../database/connection';
 import { database } from '../../database/database-helper';
-import type { Statement } from '../../database/executor';
+import { places, type Statement } from '../../database/executor';
 import { Product } from '../../models/product';
 import { debugLog } from '../../utils/debug-logger';
 import { CatalogueContent, plainPlu } from './catalogue-content';
@@ -47,11 +47,12 @@ export class ProductCatalogue {
   private lastChange = 0;
   private work: Promise<void> = Promise.resolve();
   private timer: ReturnType<typeof setTimeout> | undefined;
+  private disposed = false;
 
   constructor() {
-    makeAutoObservable<this, 'content' | 'connection' | 'lastChange' | 'work' | 'timer'>(
+    makeAutoObservable<this, 'content' | 'connection' | 'lastChange' | 'work' | 'timer' | 'disposed'>(
       this,
-      { content: false, connection: false, lastChange: false, work: false, timer: false },
+      { content: false, connection: false, lastChange: false, work: false, timer: false, disposed: false },
       { deep: false, autoBind: true },
     );
   }
@@ -80,6 +81,7 @@ export class ProductCatalogue {
   }
 
   dispose(): void {
+    this.disposed = true;
     clearTimeout(this.timer);
     setWriteListener(null);
   }
@@ -91,7 +93,17 @@ export class ProductCatalogue {
 
   private async update(): Promise<void> {
     const connection = await database().database();
-    if (connection === this.connection) return this.follow(connection);
+    if (this.disposed) return;
+    try {
+      await (connection === this.connection ? this.follow(connection) : this.readFrom(connection));
+    } catch (error) {
+      if (connection.isOpen) throw error;
+      // The host was started anew, or another merchant came.
+      return this.update();
+    }
+  }
+
+  private async readFrom(connection: DatabaseConnection): Promise<void> {
     // Nothing of one merchant may be sold by another.
     if (connection.file !== this.connection?.file) this.publish(new CatalogueContent());
     this.connection = null;
@@ -118,7 +130,7 @@ export class ProductCatalogue {
     ]);
     for (let start = 0; start < changes.length; start += readAtOnce) {
       const ids = changes.slice(start, start + readAtOnce).map(({ id }) => id);
-      const rows = await connection.query(`${onSale} AND p.id IN (${ids.map(() => '?').join(', ')})`, [database().currentMerchantIdStr, ...ids]);
+      const rows = await connection.query(`${onSale} AND p.id IN (${places(ids)})`, [database().currentMerchantIdStr, ...ids]);
       const found = new Map(Product.fromRows(rows).map((product) => [product.id!, product]));
       for (const id of ids) {
         const product = found.get(id);

@@ -1,6 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { platform } from '../../platform';
-import type { HttpResponse } from '../../platform/http';
+import { type HttpResponse, isPrivateLine } from '../../platform/http';
 import { debugLog } from '../../utils/debug-logger';
 import type { UpdateInfo } from './device-answers';
 
@@ -96,7 +96,7 @@ function packageName(version: string, url: string): string {
 async function download(address: string, path: string): Promise<void> {
   let url = new URL(address);
   for (let redirects = 0; redirects <= redirectsAllowed; redirects += 1) {
-    if (url.protocol !== 'https:' && !isLoopback(url)) throw new Error(`升级包地址不是 HTTPS: ${url.origin}`);
+    if (!isPrivateLine(url)) throw new Error(`升级包地址不是 HTTPS: ${url.origin}`);
     const answer = await platform.http.request({
       method: 'GET',
       url: url.href,
@@ -118,5 +118,3 @@ function redirectOf({ status, headers }: HttpResponse): string | null {
   if (status < 300 || status >= 400 || !location) throw new Error(`HTTP ${status}`);
   return location;
 }
-
-const isLoopback = ({ protocol, hostname }: URL): boolean => protocol === 'http:' && /^(localhost|127(\.\d+){3}|\[::1\])$/.test(hostname);

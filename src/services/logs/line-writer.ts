@@ -11,15 +11,20 @@ export class LineWriter {
   /** Resolves once everything that was handed over so far has been written, or given up. */
   write(line: string): Promise<void> {
     this.waiting += `${line}\n`;
-    this.writing ??= this.run().finally(() => (this.writing = null));
+    this.writing ??= this.run();
     return this.writing;
   }
 
   private async run(): Promise<void> {
-    while (this.waiting) {
-      const text = this.waiting;
-      this.waiting = '';
-      await this.append(text);
+    try {
+      while (this.waiting) {
+        const text = this.waiting;
+        this.waiting = '';
+        await this.append(text);
+      }
+    } finally {
+      // In the same moment as the last look for lines: one that came in between would be left lying.
+      this.writing = null;
     }
   }
 }

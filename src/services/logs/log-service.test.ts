@@ -7,6 +7,7 @@ import { platform } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { AppTrace } from './app-trace';
+import { LineWriter } from './line-writer';
 import { LogService } from './log-service';
 
 const day = dayjs().format('YYYY-MM-DD');
@@ -37,6 +38,22 @@ test('warnings and errors reach the day files whole and in order, from the first
   expect(lines.slice(1, 501).map((line) => line.split(' ').at(-1))).toEqual(Array.from({ length: 500 }, (_, number) => String(number)));
   expect(lines[501]).toContain('[ERROR] [SYSTEM] marked by its flag');
   expect(readFileSync(join(folder, `error_${day}.log`), 'utf8')).toMatch(/\[ERROR\] \[ERROR\] order failed\nStack Trace:\nError: disk full\n/);
+});
+
+test('a line that comes while the last write is ending is written too', async () => {
+  for (let moment = 0; moment < 4; moment++) {
+    const written: string[] = [];
+    let end!: () => void;
+    const lines = new LineWriter((text) => {
+      written.push(text);
+      return new Promise((resolve) => (end = resolve));
+    });
+    void lines.write('first');
+    end();
+    for (let turn = 0; turn < moment; turn++) await Promise.resolve();
+    void lines.write('last');
+    await vi.waitFor(() => expect(written).toEqual(['first\n', 'last\n']));
+  }
 });
 
 test('a day file that has grown too large is followed by another; files of more than 30 days go', async () => {

@@ -1,9 +1,10 @@
 import dayjs from 'dayjs';
 import { database } from '../../database/database-helper';
-import type { Bindable } from '../../database/executor';
-import { epochSeconds, type OperationCode, operationLogFromRow, type OperationLog, operationLogToRow, type OperationLogRow, OperationType } from '../../models/operation-log';
+import { type Bindable, places } from '../../database/executor';
+import { type OperationCode, operationLogFromRow, type OperationLog, operationLogToRow, type OperationLogRow, OperationType } from '../../models/operation-log';
 import type { Order } from '../../models/order';
 import { debugLog } from '../../utils/debug-logger';
+import { epochSeconds } from '../../utils/local-time';
 import { Money } from '../../utils/money';
 import { realText } from '../../utils/real-text';
 import { shared } from '../../utils/registry';
@@ -170,7 +171,7 @@ export class OperationLogService {
 
   getTodaySensitiveLogs(): Promise<OperationLog[]> {
     const midnight = epochSeconds(dayjs().startOf('day').toDate());
-    return read(`created_at >= ? AND operation_type IN (${sensitiveToday.map(() => '?').join(',')})`, [midnight, ...sensitiveToday]);
+    return read(`created_at >= ? AND operation_type IN (${places(sensitiveToday)})`, [midnight, ...sensitiveToday]);
   }
 }
 

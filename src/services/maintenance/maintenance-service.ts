@@ -77,8 +77,8 @@ export class MaintenanceService {
 
   memoryInfo(): Promise<MaintenanceResult> {
     return guarded('读取失败', async () => {
-      const { total, available, swapTotal, swapFree } = await platform.device.memory();
-      const details = [`整机内存：${formatBytes(total)}`, `本程序占用：${formatBytes(await ownMemory())}`];
+      const { total, free, available, swapTotal, swapFree } = await platform.device.memory();
+      const details = [`整机内存：${formatBytes(total)}`, `完全空闲：${formatBytes(free)}`, `本程序占用：${formatBytes(await ownMemory())}`];
       if (swapTotal > 0) details.push(`已压缩换出：${formatBytes(swapTotal - swapFree)}`, '换出量大说明内存吃紧，关掉机器上无关的应用会更顺');
       const tight = available < memoryWanted;
       return { ok: !tight, message: `可用内存 ${formatBytes(available)}${tight ? '（偏紧）' : ''}`, details };

@@ -114,10 +114,10 @@ test('a tool that fails says so', async () => {
 test('memory and storage are told as they are', async () => {
   await tillWith({ 'documents/app_debug.log': 0, 'temporary/picture': 0 });
   const mebibytes = (count: number) => count * 2 ** 20;
-  const memory = vi.spyOn(platform.device, 'memory').mockResolvedValue({ total: mebibytes(2048), available: mebibytes(300), swapTotal: mebibytes(512), swapFree: mebibytes(512), resident: mebibytes(90) });
-  expect(await tools().memoryInfo()).toMatchObject({ ok: true, message: '可用内存 300.0 MB', details: ['整机内存：2.0 GB', '本程序占用：90.0 MB', '已压缩换出：0 B', expect.anything()] });
-  memory.mockResolvedValue({ total: mebibytes(2048), available: mebibytes(300) - 1, swapTotal: 0, swapFree: 0, resident: mebibytes(90) });
-  expect(await tools().memoryInfo()).toMatchObject({ ok: false, message: '可用内存 300.0 MB（偏紧）', details: { length: 2 } });
+  const memory = vi.spyOn(platform.device, 'memory').mockResolvedValue({ total: mebibytes(2048), free: mebibytes(40), available: mebibytes(300), swapTotal: mebibytes(512), swapFree: mebibytes(512), resident: mebibytes(90) });
+  expect(await tools().memoryInfo()).toMatchObject({ ok: true, message: '可用内存 300.0 MB', details: ['整机内存：2.0 GB', '完全空闲：40.0 MB', '本程序占用：90.0 MB', '已压缩换出：0 B', expect.anything()] });
+  memory.mockResolvedValue({ total: mebibytes(2048), free: mebibytes(40), available: mebibytes(300) - 1, swapTotal: 0, swapFree: 0, resident: mebibytes(90) });
+  expect(await tools().memoryInfo()).toMatchObject({ ok: false, message: '可用内存 300.0 MB（偏紧）', details: { length: 3 } });
 
   vi.spyOn(platform.device, 'storage').mockResolvedValue({ total: 2 ** 40, free: 2 ** 30 });
   expect(await tools().storageInfo()).toEqual({

@@ -4,7 +4,7 @@ import { observable } from 'mobx';
 import { platform } from '../../platform';
 import { fileUrl, folders } from '../../platform/files';
 import { debugLog } from '../../utils/debug-logger';
-import { shrinkPicture } from './picture-file';
+import { fetchPicture, shrinkPicture } from './picture-file';
 
 const folder = `${folders.documents}/images`;
 const retryAfter = 5 * 60_000;
@@ -104,17 +104,10 @@ function cacheFileName(url: string): string {
 
 /** False when the server refuses the picture. */
 async function download(url: string, path: string): Promise<boolean> {
-  const { status, headers } = await platform.http.request({ method: 'GET', url, saveTo: path, timeouts: { send: 10_000, receive: 15_000 } });
-  // A network that wants a login, or a payment, answers for the server with a page of its own.
-  const isPage = headers['content-type']?.startsWith('text/') ?? false;
-  if (status === 200 && !isPage) {
-    const { size } = (await platform.files.status(path))!;
-    if (size > largestKept) await shrinkFile(path);
-    return true;
-  }
-  await platform.files.remove(path);
-  if (isPage) throw new Error('a page in place of a picture');
-  return false;
+  if ((await fetchPicture(url, path, { send: 10_000, receive: 15_000 })) !== 200) return false;
+  const { size } = (await platform.files.status(path))!;
+  if (size > largestKept) await shrinkFile(path);
+  return true;
 }
 
 async function shrinkFile(path: string): Promise<void> {

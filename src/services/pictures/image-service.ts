@@ -4,7 +4,7 @@ import { platform } from '../../platform';
 import { folders } from '../../platform/files';
 import { debugLog } from '../../utils/debug-logger';
 import { exchange } from '../../utils/http';
-import { pickPicture, shrinkPicture } from './picture-file';
+import { fetchPicture, pickPicture, shrinkPicture } from './picture-file';
 
 /** One hit of the stock-photo search. */
 export interface PexelsImage {
@@ -64,9 +64,8 @@ export class ImageService {
     try {
       const path = `${folder}/${digitsOf(url)}${namePart(productName)}${url.includes('.png') ? '.png' : '.jpg'}`;
       if (await platform.files.status(path)) return path;
-      const { status } = await platform.http.request({ method: 'GET', url, saveTo: path });
+      const status = await fetchPicture(url, path);
       if (status === 200) return path;
-      await platform.files.remove(path);
       debugLog(`⚠️ 下载图片失败: ${status}`);
     } catch (error) {
       debugLog(`⚠️ 下载图片失败: ${error}`);

@@ -1,3 +1,5 @@
+import { platform } from '../../platform';
+import type { HttpTimeouts } from '../../platform/http';
 import { debugLog } from '../../utils/debug-logger';
 
 /** Lets the user choose a picture of the machine; null when none was chosen. */
@@ -26,4 +28,14 @@ export function shrinkPicture(picture: Blob): Promise<Blob> {
     // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a worker has none
     worker.postMessage(picture);
   });
+}
+
+/** Brings the picture of an address to a path, where it then stands if the answer is 200. */
+export async function fetchPicture(url: string, path: string, timeouts?: Partial<HttpTimeouts>): Promise<number> {
+  const { status, headers } = await platform.http.request({ method: 'GET', url, saveTo: path, timeouts });
+  // A network that wants a login, or a payment, answers for the server with a page of its own.
+  const isPage = status === 200 && headers['content-type']?.startsWith('text/');
+  if (status !== 200 || isPage) await platform.files.remove(path);
+  if (isPage) throw new Error('a page in place of a picture');
+  return status;
 }

@@ -36,7 +36,7 @@ test('a refused picture is not asked for again; one that nobody answered for is,
   await startTill();
   let portal = true;
   const { address, asked } = await serve(({ url }, response) => {
-    if (url === '/gone') response.writeHead(404).end();
+    if (url === '/gone') response.writeHead(404, { 'content-type': 'text/html' }).end('<h1>404</h1>');
     else if (portal) response.writeHead(200, { 'content-type': 'text/html' }).end('<h1>Please log in</h1>');
     else response.end('picture');
   });
@@ -84,13 +84,15 @@ test('a picked picture is shrunk and named after its product', async () => {
 
 test('a product takes a stored picture only when it came from the same address', async () => {
   await startTill();
-  const { address, asked } = await serve(({ url }, response) => response.writeHead(url === '/none' ? 404 : 200).end(url));
+  const { address, asked } = await serve(({ url }, response) => response.writeHead(url === '/none' ? 404 : 200, { 'content-type': url === '/portal' ? 'text/html' : 'image/jpeg' }).end(url));
   const green = await images().downloadAndSaveImage(`${address}/green`, '青苹果');
   const red = await images().downloadAndSaveImage(`${address}/red`, '苹果');
   expect(await textOf(red)).toBe('/red');
   expect(await images().downloadAndSaveImage(`${address}/green`, '青苹果')).toBe(green);
   expect(await images().downloadAndSaveImage(`${address}/none`, '苹果')).toBeNull();
-  expect(asked).toEqual(['/green', '/red', '/none']);
+  expect(await images().downloadAndSaveImage(`${address}/portal`, '苹果')).toBeNull();
+  expect(asked).toEqual(['/green', '/red', '/none', '/portal']);
+  expect(await platform.files.list('documents/product_images')).toHaveLength(2);
 });
 
 test('the search for stock photos needs a key, and answers whole hits or none', async () => {

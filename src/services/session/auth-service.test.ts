@@ -96,6 +96,20 @@ test('the server decides where it answers; where it says nothing sound, the till
   expect(log.mock.calls.join('\n')).not.toMatch(/token|123456/);
 });
 
+test('who cannot log in is told what to mend: the server, or the data file', async () => {
+  const { server } = await openShop();
+  server.control.fail('html', { path: '/merchants/login' });
+  expect(await loginAsOwner()).toEqual({ success: false, message: '请先在线登录一次', trouble: expect.stringContaining('可能正在维护或升级') });
+  server.control.heal();
+  await loginAsOwner();
+  await database().close();
+  vi.spyOn(platform.sqlite, 'open').mockRejectedValue(Object.assign(new Error('file is not a database'), { code: 'SQLITE_NOTADB' }));
+  const damaged = { success: false, message: 'database.damaged' };
+  expect(await loginAsOwner()).toEqual(damaged);
+  await server.control.goOffline();
+  expect([await loginAsOwner(), await loginAsCashier()]).toEqual([damaged, damaged]);
+});
+
 test('a login that fails leaves everything as it was', async () => {
   const { server, restart } = await openShop();
   server.control.openShop({ merchantId: 'shop-a', phone: '13700000000', password: 'abcdef', name: '甲店' });

@@ -1,4 +1,5 @@
 import { makeAutoObservable, observableRef } from 'mobx';
+import { DatabaseError } from '../../database/database-error';
 import { S } from '../../l10n/localization-service';
 import { type PermissionModel, UserModel } from '../../models/user-model';
 import type { JsonObject } from '../../utils/json';
@@ -19,6 +20,8 @@ export interface AuthResult {
   success: boolean;
   /** For the user. */
   message: string;
+  /** Also for the user: what was wrong with the server when the till had to decide without it. */
+  trouble?: string;
 }
 
 /** Who works at the till: logs in with the server or, without it, with what the last such login left. */
@@ -153,7 +156,8 @@ export class AuthService {
       if (await startDataLayer(session)) this.startSteps(session);
       return { success: true, message: session.offline ? '离线登录成功' : '登录成功' };
     } catch (error) {
-      if (error instanceof LoginRefused) return { success: false, message: error.message };
+      if (error instanceof LoginRefused) return { success: false, message: error.message, trouble: error.cause ? describeLoginError(error.cause) : undefined };
+      if (error instanceof DatabaseError) return { success: false, message: error.message };
       throw error;
     } finally {
       this.isBusy = false;

@@ -1,3 +1,4 @@
+import { DatabaseError } from '../../database/database-error';
 import { database } from '../../database/database-helper';
 import { platform } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
@@ -24,8 +25,13 @@ async function onlineOrOffline(online: Road, offline: Road): Promise<Session> {
   try {
     if (await isServerReachable()) return await online();
   } catch (error) {
-    if (error instanceof LoginRefused) throw error;
+    // A login without the server would meet the same data file.
+    if (error instanceof LoginRefused || error instanceof DatabaseError) throw error;
     debugLog(`⚠️ 在线登录未成功，改用离线登录: ${String(error)}`);
+    return offline().catch((refusal: Error) => {
+      refusal.cause ??= error;
+      throw refusal;
+    });
   }
   return offline();
 }

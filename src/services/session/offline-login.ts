@@ -1,3 +1,4 @@
+import { DatabaseError } from '../../database/database-error';
 import { database } from '../../database/database-helper';
 import { platform } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
@@ -38,6 +39,7 @@ async function enter(switchDatabase: () => Promise<void>): Promise<void> {
     await switchDatabase();
   } catch (error) {
     debugLog(`⚠️ [离线登录] ${String(error)}`);
+    if (error instanceof DatabaseError && !['missing', 'bad_merchant'].includes(error.trouble)) throw error;
     throw new LoginRefused('本地数据不存在，请先在线登录一次');
   }
 }

@@ -19,7 +19,7 @@ export interface Session {
 /** The owner's id wherever an operator is named. */
 export const ownerId = '1001';
 
-/** A login that was refused, with the reason for the user. */
+/** A login that was refused, with the reason for the user. Its cause is what went wrong with the server before. */
 export class LoginRefused extends Error {
   override readonly name = 'LoginRefused';
 }

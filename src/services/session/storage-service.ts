@@ -2,6 +2,7 @@ import dayjs from 'dayjs';
 import { database } from '../../database/database-helper';
 import type { Executor } from '../../database/executor';
 import { debugLog } from '../../utils/debug-logger';
+import { epochSeconds } from '../../utils/local-time';
 import { readToken, removeTokens, saveTokens } from './login-tokens';
 import { digestPassword, isOutdated, matchesDigest } from './password-digest';
 
@@ -170,15 +171,15 @@ export class StorageService {
     try {
       const [shift] = await database().query<LocalEmployee>('SELECT * FROM local_employees ORDER BY last_login_time DESC LIMIT 1');
       if (!shift?.last_login_time) return null;
-      const now = Date.now();
+      const now = new Date();
       const lastLoginTime = new Date(shift.last_login_time);
-      const length = now - lastLoginTime.getTime();
+      const length = now.getTime() - lastLoginTime.getTime();
       const hoursDiff = Math.floor(length / hour);
       if (!(length >= minute && hoursDiff < longestShift)) return null;
       const [sales] = await database().query<{ order_count: number; total_sales: number }>(
         `SELECT COUNT(*) AS order_count, COALESCE(SUM(final_amount), 0) AS total_sales FROM orders
          WHERE created_at >= ? AND created_at < ? AND payment_status IN ('paid', 'refunded')`,
-        [wholeSeconds(lastLoginTime.getTime()), wholeSeconds(now)],
+        [epochSeconds(lastLoginTime), epochSeconds(now)],
       );
       return {
         lastLoginTime,
@@ -227,7 +228,7 @@ async function lastEmployee(): Promise<LocalEmployee | null> {
 }
 
 async function writeSetting(executor: Executor, key: string, value: string): Promise<void> {
-  await executor.insert('app_settings', { key, value, updated_at: wholeSeconds(Date.now()) }, 'replace');
+  await executor.insert('app_settings', { key, value, updated_at: epochSeconds() }, 'replace');
 }
 
 async function writeLogin(txn: Executor, loginAccount: string, userType: LoginType): Promise<void> {
@@ -244,5 +245,3 @@ async function strengthen({ id }: LocalEmployee, password: string): Promise<void
 }
 
 const employeeNumber = (code: string): string => code.slice(code.lastIndexOf('-') + 1) || '1001';
-
-const wholeSeconds = (milliseconds: number): number => Math.floor(milliseconds / 1000);

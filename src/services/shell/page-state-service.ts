@@ -5,13 +5,13 @@ export type PageName = '收银' | '订单' | '商品' | '会员' | '营销' | '�
 
 /** Which page of the main frame is showing: the tills leave scanner and keys alone while it is not theirs. */
 export class PageStateService {
-  currentPage: string = '收银';
+  currentPage: PageName = '收银';
 
   constructor() {
     makeAutoObservable(this, {}, { deep: false });
   }
 
-  setCurrentPage(page: string): void {
+  setCurrentPage(page: PageName): void {
     if (page === this.currentPage) return;
     console.log(`📍 PageStateService: 页面切换 ${this.currentPage} -> ${page}`);
     this.currentPage = page;

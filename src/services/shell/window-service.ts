@@ -9,11 +9,14 @@ export class WindowService {
     makeAutoObservable<this, 'ended'>(this, { ended: false }, { autoBind: true });
   }
 
-  /** The browser grants the whole screen only from within a tap: the first one takes it. */
+  /** The browser grants the whole screen only from within a tap: the first one takes it, also after somebody was elsewhere. */
   initialize(): void {
     const { signal } = this.ended;
     document.addEventListener('fullscreenchange', () => (this.isFullScreen = document.fullscreenElement !== null), { signal });
-    if (matchMedia('(pointer: coarse)').matches) document.addEventListener('pointerup', () => void this.fillScreen(), { once: true, signal });
+    if (!matchMedia('(pointer: coarse)').matches) return;
+    const fillAtNextTap = (): void => document.addEventListener('pointerup', this.fillScreen, { once: true, signal });
+    fillAtNextTap();
+    window.addEventListener('focus', fillAtNextTap, { signal });
   }
 
   /** Shows what lies behind the till, where there is something. */

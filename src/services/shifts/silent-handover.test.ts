@@ -13,7 +13,7 @@ beforeEach(async () => {
 });
 
 test("the day's takings are stored, and on their way to the server, before the till ends", async () => {
-  const credentials = { merchantId: '8', userName: '小王', password: 'x', keepShift: false, token: '', userType: 'employee', loginAccount: '8-1002' } as const;
+  const credentials = { merchantId: 'shop-8', userName: '小王', password: 'x', keepShift: false, token: '', userType: 'employee', loginAccount: 'shop-8-A2' } as const;
   await shared(StorageService).saveUserCredentials(credentials);
   const now = Math.floor(Date.now() / 1000) - 1;
   const order = (number: number, values: object) => database().insert('orders', { id: `${number}`, order_no: `${number}`, merchant_id: 8, created_at: now, ...values });
@@ -27,7 +27,7 @@ test("the day's takings are stored, and on their way to the server, before the t
   await silentHandover();
   const [shift] = await rows('shift_records');
   expect(shift).toMatchObject({
-    merchant_id: 8, cashier_name: '小王', order_count: 4, total_amount: 12.3, cash_amount: 0.3, actual_cash: 0.3, wechat_amount: 10, refund_total: 3, recharge_total: 0, status: 'auto_upgrade', is_synced: 0,
+    merchant_id: 'shop-8', cashier_id: 'A2', cashier_name: '小王', order_count: 4, total_amount: 12.3, cash_amount: 0.3, actual_cash: 0.3, wechat_amount: 10, refund_total: 3, recharge_total: 0, status: 'auto_upgrade', is_synced: 0,
   });
   expect(shift!.shift_no).toMatch(/^AUTO_\d{13}$/);
   expect(await rows('sync_queue')).toMatchObject([{ table_name: 'shift_records', record_id: shift!.id, operation: 'INSERT' }]);

@@ -26,13 +26,13 @@ async function closeShift(txn: Executor, { merchant_id, user_id, user_name, merc
   const { count, total, refunds, recharges, methods } = await takings(txn, midnight, now);
   const paid = (method: string) => methods.get(method) ?? 0;
   const record = {
-    merchant_id: Number(merchant_id),
+    merchant_id,
     shift_no: `AUTO_${now.valueOf()}`,
     shift_date: now.format('YYYY-MM-DD'),
     shift_time: now.format('YYYY-MM-DD HH:mm:ss'),
     start_time: midnight.format('YYYY-MM-DD HH:mm:ss'),
     end_time: now.format('YYYY-MM-DD HH:mm:ss'),
-    cashier_id: Number(user_id),
+    cashier_id: user_id,
     cashier_name: user_name || merchant_name || '未知',
     order_count: count,
     total_amount: Money.centsToYuan(total - refunds),
