@@ -92,7 +92,7 @@ const looks: Readonly<Record<LoginField, { Icon: ComponentType<IconProps>; hint:
   password: { Icon: LockIcon, hint: () => S('login.password_placeholder') },
   merchantId: { Icon: ShopIcon, hint: () => S('login.merchant_id_placeholder') },
   employeeNo: { Icon: UserIcon, hint: () => S('login.employee_id_placeholder') },
-  employeePassword: { Icon: LockIcon, hint: () => '请输入密码' },
+  employeePassword: { Icon: LockIcon, hint: () => S('login.password_placeholder') },
 };
 
 const Fields = observer(function Fields({ type, state, inputs }: LoginCardProps & { type: LoginType }) {

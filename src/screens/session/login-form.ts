@@ -11,12 +11,14 @@ export const fieldsOf: Readonly<Record<LoginType, readonly LoginField[]>> = {
   employee: ['merchantId', 'employeeNo', 'employeePassword'],
 };
 
+const checkPassword = (password: string): string | null => (password ? (password.length < 6 ? S('login.password_min_length') : null) : S('login.password_required'));
+
 const rules: Readonly<Record<LoginField, Rule<LoginField>>> = {
   phone: (phone) => (phone ? (isMobilePhone(phone) ? null : S('login.phone_invalid')) : S('login.phone_required')),
-  password: (password) => (password ? (password.length < 6 ? S('login.password_min_length') : null) : S('login.password_required')),
+  password: checkPassword,
   merchantId: (merchantId) => (merchantId ? null : S('login.phone_required')),
   employeeNo: (employeeNo) => (employeeNo ? null : S('login.employee_id_required')),
-  employeePassword: (password) => (password ? (password.length < 6 ? '密码至少6位' : null) : '请输入密码'),
+  employeePassword: checkPassword,
 };
 
 /** What is typed on the login screen: as the owner, or as an employee. */
@@ -27,6 +29,8 @@ export class LoginForm {
   isPasswordVisible = false;
   /** The field that had the cursor last: the number pad types into it. */
   active: LoginField | null = null;
+  /** How often a login was refused. */
+  refusals = 0;
 
   constructor() {
     makeAutoObservable(this, { texts: false }, { deep: false, autoBind: true });
@@ -55,6 +59,12 @@ export class LoginForm {
   /** Moves the cursor to the first field with nothing in it. */
   goOn(): void {
     this.active = this.firstEmpty ?? this.fields.at(-1)!;
+  }
+
+  /** Puts the cursor on the password: what is typed next takes its place. */
+  refuse(): void {
+    this.active = this.fields.at(-1)!;
+    this.refusals++;
   }
 
   check(): boolean {

@@ -20,12 +20,18 @@ export interface Entry {
   isShown: () => boolean;
 }
 
-/** The whole road from the press of a button to the open till. */
-export async function enterTill(entry: Entry): Promise<void> {
-  const { login, lockedFor, isShown } = entry;
-  const { success, message } = await logIn(login);
-  if (!isShown()) return;
-  if (!success) return MessageBar.show(`登录失败: ${message}`, { kind: 'error' });
+/** The whole road from the press of a button to the open till. Answers false when the login is refused. */
+export async function enterTill(entry: Entry): Promise<boolean> {
+  MessageBar.hide('error');
+  const { success, message, trouble } = await logIn(entry.login);
+  if (!entry.isShown()) return success;
+  if (success) await goIn(entry);
+  else MessageBar.show([`登录失败: ${message}`, trouble].filter(Boolean).join('\n'), { kind: 'error' });
+  return success;
+}
+
+async function goIn(entry: Entry): Promise<void> {
+  const { lockedFor, isShown } = entry;
   const isLockScreen = lockedFor !== undefined;
   showSuccessToast(S(isLockScreen ? 'common.success' : 'login.login_success'));
   await keepInMind(entry);

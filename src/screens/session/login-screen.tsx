@@ -24,6 +24,9 @@ export const LoginScreen = observer(function LoginScreen({ args }: PageProps) {
 
   const focusActive = useCallback(() => form.active && inputs.get(form.active)?.focus({ preventScroll: true }), [form, inputs]);
   useEffect(() => void focusActive(), [form.active, focusActive]);
+  useEffect(() => {
+    if (form.refusals) inputs.get(form.active!)?.select();
+  }, [form, form.refusals, inputs]);
 
   useKeys((event) => {
     if (event.key === 'Enter' && !(event.target instanceof HTMLButtonElement)) {

@@ -129,12 +129,13 @@ test('what is typed wrongly is told at the field, what the server refuses below'
   expect(await complaints()).toEqual(['login.phone_invalid', 'login.password_min_length']);
   state.form.show('employee');
   texts.set({ merchantId: '', employeePassword: '12345' });
-  expect(await complaints()).toEqual(['login.phone_required', 'login.employee_id_required', '密码至少6位']);
+  expect(await complaints()).toEqual(['login.phone_required', 'login.employee_id_required', 'login.password_min_length']);
   expect(control.requests.filter(({ method }) => method === 'POST')).toEqual([]);
 
   const show = vi.spyOn(MessageBar, 'show');
   state.form.fillIn({ ...owner, password: 'wrong!' });
   await state.logIn();
   expect(show).toHaveBeenLastCalledWith('登录失败: 手机号或密码错误', { kind: 'error' });
+  expect(state.form).toMatchObject({ active: 'password', refusals: 1 });
   expect(navigator().top?.name).toBe('/login');
 });

@@ -50,7 +50,9 @@ export class LoginState {
     const { login, remember } = this.form;
     const lockedFor = this.isLockScreen ? this.lockedFor : undefined;
     try {
-      await this.alone(() => enterTill({ login, remember, lockedFor, isShown: () => !this.hasGone }));
+      await this.alone(async () => {
+        if (!(await enterTill({ login, remember, lockedFor, isShown: () => !this.hasGone }))) this.form.refuse();
+      });
     } catch (error) {
       debugLog(`❌ 登录失败: ${String(error)}`);
       if (!this.hasGone) MessageBar.show(AuthService.describeLoginError(error), { kind: 'error', seconds: 6 });

@@ -18,7 +18,7 @@ export const NumberPad = observer(function NumberPad({ target, onConfirm }: Numb
     input.setRangeText(text, ...part(input), 'end');
     input.dispatchEvent(new Event('input', { bubbles: true }));
   };
-  const backspace = () => type('', ({ selectionStart, selectionEnd }) => (selectionStart ? [selectionStart - 1, selectionEnd!] : [0, 0]));
+  const backspace = () => type('', ({ selectionStart, selectionEnd }) => [Math.max(selectionStart! - 1, 0), selectionEnd!]);
   const digits = (row: string) =>
     [...row].map((digit) => (
       <button type="button" key={digit} onClick={() => type(digit)}>

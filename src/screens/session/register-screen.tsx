@@ -1,6 +1,6 @@
 import { Button, Checkbox } from '@mantine/core';
 import { observer } from 'mobx-react-lite';
-import { type ComponentType, useEffect, useState } from 'react';
+import { type ComponentType, type FormEvent, useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { Industry } from '../../services/session/merchant-sign-up';
 import { BackIcon, CheckCircleIcon, type IconProps, InfoIcon, LockIcon, ShopIcon, UserIcon } from '../../widgets/shell/icons';
@@ -18,10 +18,14 @@ import { TextField } from './text-field';
 export const RegisterScreen = observer(function RegisterScreen() {
   const [state] = useState(() => new RegisterState((merchantId) => void showAccount(state, merchantId)));
   useEffect(() => () => state.dispose(), [state]);
+  const submit = (event: FormEvent): void => {
+    event.preventDefault();
+    void state.submit();
+  };
   return (
     <MedicalBackground>
       <div className={styles.screen} ref={allowSystemKeyboard}>
-        <section className={styles.panel}>
+        <form className={styles.panel} noValidate onSubmit={submit}>
           <header className={styles.header}>
             <Button variant="subtle" size="md" leftSection={<BackIcon size={20} />} onClick={() => navigator().pop()}>
               {S('register.back_to_login')}
@@ -31,10 +35,10 @@ export const RegisterScreen = observer(function RegisterScreen() {
           <p className={styles.subtitle}>{S('login.subtitle')}</p>
           <Fields state={state} />
           <Checkbox size="md" label={S('register.agree_terms')} checked={state.hasAgreed} onChange={({ currentTarget }) => (state.hasAgreed = currentTarget.checked)} />
-          <Button fullWidth loading={state.isLoading} onClick={() => void state.submit()}>
+          <Button fullWidth type="submit" loading={state.isLoading}>
             {S('register.submit')}
           </Button>
-        </section>
+        </form>
         <div className={styles.window}>
           <WindowControls />
         </div>

@@ -31,6 +31,7 @@ export class RegisterState {
 
   async submit(): Promise<void> {
     if (this.isLoading || !this.form.check()) return;
+    MessageBar.hide('error');
     if (!this.hasAgreed) return this.showError(S('register.agree_required'));
     this.isLoading = true;
     const { phone, merchantName, contactPerson, password } = this.form.values;

@@ -6,7 +6,7 @@ import styles from './success-toast.module.css';
 /** Two seconds, and the time to fade out; the style sheet knows the same times. */
 const displayTime = 2300;
 
-/** In the middle of the screen, over whatever comes next. */
+/** Over whatever comes next, and above what the dialogs among that have to say. */
 export function showSuccessToast(message: string): void {
   const remove = shared(Overlay).show(
     <div className={styles.toast}>

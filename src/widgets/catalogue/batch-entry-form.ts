@@ -61,7 +61,7 @@ export class BatchEntryForm {
     const quantity = Number(this.quantity);
     this.errors = {
       productionDate: this.productionDate ? undefined : '请选择生产日期',
-      shelfLife: this.shelfLife ? undefined : '请输入保质期',
+      shelfLife: this.shelfLife ? (this.productionDate && !this.expiryDate ? '保质期过长' : undefined) : '请输入保质期',
       quantity: this.quantity ? (quantity > 0 ? undefined : '数量必须大于0') : '请输入数量',
     };
     if (!this.productionDate || Object.values(this.errors).some(Boolean)) return null;

@@ -14,6 +14,8 @@ test('a batch needs its dates and a quantity; what is typed shows when it expire
   form.setShelfLife('');
   expect(form.expiryDate).toBe('2025-03-10');
   expect([form.save(), form.errors.shelfLife]).toEqual([null, '请输入保质期']);
+  form.setShelfLife('6901234567892');
+  expect([form.expiryDate, form.save(), form.errors.shelfLife]).toEqual([null, null, '保质期过长']);
   form.setShelfLife('a30天');
   Object.assign(form, { quantity: '2.5', purchasePrice: '', remark: '  ' });
   expect(form.save()).toEqual({

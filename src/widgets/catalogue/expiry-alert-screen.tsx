@@ -88,13 +88,13 @@ const columnsOf = (looks: Readonly<Record<ExpiryStatus, Look>>, process: (batch:
       </>
     ),
   },
-  { label: S('expiry_alert.col_batch_no'), width: '128px', cell: (row) => <small>{row.batch_no ?? '-'}</small> },
+  { label: S('expiry_alert.col_batch_no'), width: '120px', cell: (row) => <small>{row.batch_no ?? '-'}</small> },
   { label: S('expiry_alert.col_production_date'), width: '90px', cell: (row) => shortDate(row.production_date) },
-  { label: S('expiry_alert.col_shelf_life'), width: '56px', cell: (row) => <bdi>{`${row.shelf_life ?? 0}${S('expiry_alert.day')}`}</bdi> },
+  { label: S('expiry_alert.col_shelf_life'), width: '60px', cell: (row) => <bdi>{`${row.shelf_life ?? 0} ${S('expiry_alert.day')}`}</bdi> },
   { label: S('expiry_alert.col_expiry_date'), width: '96px', cell: (row) => <strong style={{ color: looks[row.status_type].color }}>{shortDate(row.expiry_date)}</strong> },
   {
     label: S('expiry_alert.col_status'),
-    width: '118px',
+    width: '136px',
     cell: ({ status_type: status, days_diff: difference }) => {
       const days = Math.trunc(difference ?? 0) || 0;
       return <StatusChip look={looks[status]}>{status === 'expired' ? S('expiry_alert.expired_days', { days }) : S('expiry_alert.remaining_days', { days })}</StatusChip>;

@@ -8,7 +8,11 @@ import { useState } from 'react';
 import { type AppLanguage, LocalizationService } from '../../l10n/localization-service';
 import { shared } from '../../utils/registry';
 
-const locales: Readonly<Record<AppLanguage['code'], string>> = { zh: 'zh-cn', en: 'en', ug: 'ug-cn' };
+const calendars: Readonly<Record<AppLanguage['code'], Pick<DatePickerInputProps, 'locale' | 'monthLabelFormat'>>> = {
+  zh: { locale: 'zh-cn', monthLabelFormat: 'YYYY年M月' },
+  en: { locale: 'en' },
+  ug: { locale: 'ug-cn' },
+};
 
 interface DayPickerProps extends Omit<DatePickerInputProps, 'value' | 'onChange'> {
   value: Date | null;
@@ -25,7 +29,7 @@ export const DayPicker = observer(function DayPicker({ value, onPick, ...look }:
       valueFormat="MM-DD"
       minDate="2024-01-01"
       maxDate={today}
-      locale={locales[shared(LocalizationService).currentLanguage.code]}
+      {...calendars[shared(LocalizationService).currentLanguage.code]}
       onChange={(day) => day && onPick(dayjs(day).toDate())}
       {...look}
     />

@@ -34,8 +34,8 @@ export class KeyboardRouter {
   }
 
   route(event: KeyboardEvent): void {
-    // These keys choose a character in the input method's own window, or an entry of a list that hangs open.
-    if (event.isComposing || (event.key === 'Escape' && hasOpenList(event.target))) return;
+    // These keys choose a character in the input method's own window, or close a list or a calendar that hangs open.
+    if (event.isComposing || (event.key === 'Escape' && isInDropdown(event.target as Element | null))) return;
     const front = navigator().top;
     const handled = this.registrations.toReversed().some(({ layer, handle }) => layer === front?.id && handle(event));
     if (handled) {
@@ -47,7 +47,7 @@ export class KeyboardRouter {
   }
 }
 
-const hasOpenList = (target: EventTarget | null): boolean => (target as Element | null)?.ariaExpanded === 'true';
+const isInDropdown = (target: Element | null): boolean => target?.ariaExpanded === 'true' || Boolean(target?.closest('[role=dialog]:not([aria-modal])'));
 
 /** Gives a component the hardware keys while the page or dialog it stands in is in front. */
 export function useKeys(handler: KeyHandler): void {

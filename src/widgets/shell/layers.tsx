@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type PointerEvent, type ReactNode, Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type MouseEvent, type PointerEvent, type ReactNode, Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { CatchError } from './catch-error';
 import { DialogError, ErrorScreen } from './error-screen';
 import { LayerContext } from './keyboard';
@@ -14,7 +14,7 @@ export const Layers = observer(function Layers() {
   return layers.map((layer, index) => {
     const View = layer.kind === 'page' ? PageLayer : DialogLayer;
     return (
-      <div key={layer.id} className={index < frontPage ? styles.covered : styles.layer} inert={layer !== top}>
+      <div key={layer.id} className={index < frontPage ? styles.covered : styles.layer} inert={layer !== top} onMouseDown={leaveFocus}>
         <LayerContext value={layer.id}>
           <PageShownContext value={index >= frontPage}>
             <View layer={layer}>{layer.render()}</View>
@@ -24,6 +24,11 @@ export const Layers = observer(function Layers() {
     );
   });
 });
+
+/** A tapped button does not take the cursor: the Enter that ends a scanned code would press it once more. */
+function leaveFocus(event: MouseEvent): void {
+  if ((event.target as Element).closest('button')) event.preventDefault();
+}
 
 interface LayerViewProps {
   layer: Layer;

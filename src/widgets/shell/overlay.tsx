@@ -4,6 +4,7 @@ import { Fragment, type ReactNode } from 'react';
 import { shared } from '../../utils/registry';
 import { HostLostBanner } from './host-lost-banner';
 import styles from './overlay.module.css';
+import { TextsLostBanner } from './texts-lost-banner';
 
 interface Entry {
   id: number;
@@ -35,6 +36,7 @@ export const OverlayView = observer(function OverlayView() {
       {shared(Overlay).entries.map(({ id, content }) => (
         <Fragment key={id}>{content}</Fragment>
       ))}
+      <TextsLostBanner />
       <HostLostBanner />
     </div>
   );
