@@ -4,11 +4,10 @@ import { clearLocalData, findUnsentData, type UnsentData } from '../../services/
 import { debugLog } from '../../utils/debug-logger';
 import { notice } from '../../widgets/shell/confirm';
 import { DialogFrame } from '../../widgets/shell/dialog-frame';
-import { WarningIcon } from '../../widgets/shell/icons';
+import { BroomIcon, WarningIcon } from '../../widgets/shell/icons';
 import { MessageBar } from '../../widgets/shell/message-bar';
 import { ask, type DialogProps } from '../../widgets/shell/navigator';
 import styles from './clear-data.module.css';
-import { BroomIcon } from './icons';
 
 type Depth = 'data' | 'everything';
 

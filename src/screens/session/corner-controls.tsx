@@ -3,12 +3,11 @@ import { useState } from 'react';
 import { LocalizationService, S } from '../../l10n/localization-service';
 import { ScreenSize } from '../../theme/responsive';
 import { shared } from '../../utils/registry';
-import { LanguageIcon, WifiIcon, WifiOffIcon } from '../../widgets/shell/icons';
+import { BroomIcon, LanguageIcon, TuneIcon, UserPlusIcon, WifiIcon, WifiOffIcon } from '../../widgets/shell/icons';
 import { chooseLanguage } from '../../widgets/shell/language-selector';
 import { ask, navigator } from '../../widgets/shell/navigator';
 import { WindowControls } from '../shell/window-controls';
 import styles from './corner-controls.module.css';
-import { BroomIcon, TuneIcon, UserPlusIcon } from './icons';
 import type { LoginState } from './login-state';
 import { TillModeChoice, tillModeTitles } from './operation-mode';
 

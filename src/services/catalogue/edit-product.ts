@@ -1,5 +1,5 @@
 import { database } from '../../database/database-helper';
-import { places, type Values } from '../../database/executor';
+import { type Executor, places, type Values } from '../../database/executor';
 import { debugLog } from '../../utils/debug-logger';
 import { epochSeconds, localTimeText } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
@@ -132,9 +132,21 @@ async function remove(productIds: readonly number[]): Promise<RemovedProduct[]> 
     const products = await txn.query<RemovedProduct>(`SELECT id, COALESCE(product_name, '') AS name, barcode FROM products WHERE ${condition}`, productIds);
     if (!products.length) return [];
     await txn.delete('products', condition, productIds);
+    await forgetUnsentBatches(txn, productIds);
     for (const id of productIds) await database().addToSyncQueue('products', id, 'DELETE', { id }, { executor: txn });
     return products;
   });
   if (removed.length) shared(ProductEvents).tell({ kind: 'deleted', products: removed });
   return removed;
+}
+
+/** The server would refuse a batch of a product that it no longer has, or never had. */
+async function forgetUnsentBatches(txn: Executor, productIds: readonly number[]): Promise<void> {
+  const batches = await txn.query<{ id: number }>(
+    `SELECT batch.id FROM product_batches batch JOIN sync_queue change ON change.table_name = 'product_batches' AND change.record_id = batch.id
+     WHERE change.operation = 'INSERT' AND change.last_attempt_at IS NULL AND batch.product_id IN (${places(productIds)})`,
+    productIds,
+  );
+  await txn.delete('product_batches', `id IN (${places(batches)})`, batches.map(({ id }) => id));
+  for (const { id } of batches) await database().addToSyncQueue('product_batches', id, 'DELETE', { id }, { executor: txn });
 }

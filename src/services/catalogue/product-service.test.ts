@@ -131,6 +131,14 @@ test('deleted products are told to the server and to whoever learned them', asyn
   await vi.waitFor(async () => expect(await database().query("SELECT description FROM operation_logs WHERE operation_type = 'product_batch_delete'")).toEqual([{ description: '批量删除 2 个商品' }]));
 });
 
+test('a product that the server never heard of leaves nothing for it', async () => {
+  const id = (await create({ stock: 5, shelfLife: 30 }))!;
+  expect(await queue()).toHaveLength(2);
+  await service.deleteProduct(id);
+  expect(await queue()).toEqual([]);
+  expect(await database().query('SELECT id FROM product_batches')).toEqual([]);
+});
+
 test('lookups find what is on sale, and exactly that', async () => {
   await database().batch([
     {

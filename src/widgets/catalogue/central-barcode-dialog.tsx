@@ -8,12 +8,12 @@ import type { DuplicateProductException } from '../../services/catalogue/duplica
 import { SmartImage } from '../pictures/smart-image';
 import { notice } from '../shell/confirm';
 import { DialogFrame } from '../shell/dialog-frame';
-import { CheckIcon, WarningIcon } from '../shell/icons';
+import { CheckIcon, EditIcon, WarningIcon } from '../shell/icons';
 import { useKeys } from '../shell/keyboard';
 import { MessageBar } from '../shell/message-bar';
 import { ask, type DialogProps } from '../shell/navigator';
 import { allowSystemKeyboard } from '../shell/system-keyboard-gate';
-import { CloudIcon, EditIcon, PictureIcon } from './catalogue-icons';
+import { CloudIcon, PictureIcon } from './catalogue-icons';
 import styles from './central-barcode-dialog.module.css';
 import { CentralBarcodeForm, type Choice, type PriceField } from './central-barcode-form';
 

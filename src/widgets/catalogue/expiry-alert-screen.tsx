@@ -5,12 +5,12 @@ import { S } from '../../l10n/localization-service';
 import type { BatchRow, ExpiryStatus } from '../../services/catalogue/expiry-alert-service';
 import { realText } from '../../utils/real-text';
 import { confirm } from '../shell/confirm';
-import { CheckCircleIcon, ErrorIcon, TrashIcon, WarningIcon } from '../shell/icons';
+import { CheckCircleIcon, ClockIcon, ErrorIcon, TrashIcon, WarningIcon } from '../shell/icons';
 import { MessageBar } from '../shell/message-bar';
 import type { DialogProps } from '../shell/navigator';
 import { AlertBoard, type Column, type Look, StatusChip } from './alert-board';
 import styles from './alert-board.module.css';
-import { ClockIcon, PackageIcon } from './catalogue-icons';
+import { PackageIcon } from './catalogue-icons';
 import { ExpiryAlerts } from './expiry-alerts';
 
 const windows = [3, 5, 7, 14, 30];

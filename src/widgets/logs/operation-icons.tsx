@@ -1,8 +1,9 @@
 import { icon } from '../shell/icons';
 
+export { EditIcon, TuneIcon, UserPlusIcon as AddUserIcon } from '../shell/icons';
+
 export const HistoryIcon = icon(<path d="M4 12a8 8 0 1 0 2.5-5.8L4 8.5M4 3.5v5h5M12 7.5V12l3 2" />);
 export const InboxIcon = icon(<path d="M4 13h4.5l1.5 3h4l1.5-3H20M4 13v6h16v-6L17 5H7Z" />);
-export const EditIcon = icon(<path d="m4 20 1-4.2L16.6 4.2a2.2 2.2 0 0 1 3.2 3.2L8.2 19Z" />);
 export const EditNoteIcon = icon(<path d="M4 6h12M4 10.5h9M4 15h5M12 20l.8-3.2 5.6-5.6a1.7 1.7 0 0 1 2.4 2.4L15.2 19.2Z" />);
 export const PercentIcon = icon(<><circle cx="7.5" cy="7.5" r="2.5" /><circle cx="16.5" cy="16.5" r="2.5" /><path d="M18.5 5.5l-13 13" /></>);
 export const MinusCircleIcon = icon(<><circle cx="12" cy="12" r="9" /><path d="M8 12h8" /></>);
@@ -15,8 +16,6 @@ export const WalletIcon = icon(<path d="M18 7.5V4H6a2 2 0 0 0-2 2v12a2 2 0 0 0 2
 export const LoginIcon = icon(<path d="M14 4h5v16h-5M4 12h10.5M11 8l4 4-4 4" />);
 export const LogoutIcon = icon(<path d="M10 4H5v16h5M9.5 12H20M16.5 8l4 4-4 4" />);
 export const AddBoxIcon = icon(<><rect x="4" y="4" width="16" height="16" rx="2" /><path d="M12 8.5v7M8.5 12h7" /></>);
-export const AddUserIcon = icon(<><circle cx="9.5" cy="8" r="4" /><path d="M2.5 20.5a7 7 0 0 1 14 0M19 8v6M16 11h6" /></>);
 export const RemoveUserIcon = icon(<><circle cx="9.5" cy="8" r="4" /><path d="M2.5 20.5a7 7 0 0 1 14 0M16 11h6" /></>);
 export const StarIcon = icon(<path d="m12 3.5 2.6 5.4 5.9.8-4.3 4.1 1 5.9-5.2-2.8-5.2 2.8 1-5.9L3.5 9.7l5.9-.8Z" />);
 export const StarCircleIcon = icon(<><circle cx="12" cy="12" r="9" /><path d="m12 7.5 1.4 2.9 3.1.4-2.3 2.2.6 3.1-2.8-1.5-2.8 1.5.6-3.1-2.3-2.2 3.1-.4Z" /></>);
-export const TuneIcon = icon(<><circle cx="15" cy="7.5" r="2" /><circle cx="9" cy="16.5" r="2" /><path d="M4 7.5h9M17 7.5h3M4 16.5h3M11 16.5h9" /></>);

@@ -3,11 +3,11 @@ import { observer } from 'mobx-react-lite';
 import { type ComponentType, useEffect, useState } from 'react';
 import type { MaintenanceResult } from '../../services/maintenance/maintenance-service';
 import { DialogFrame } from '../shell/dialog-frame';
-import { CheckCircleIcon, ErrorIcon, type IconProps, ToolIcon } from '../shell/icons';
+import { BroomIcon, CheckCircleIcon, ErrorIcon, ToolIcon, type IconProps } from '../shell/icons';
 import type { DialogProps } from '../shell/navigator';
 import { MaintenanceTools, type Tool, type ToolCategory } from './maintenance-tools';
 import styles from './maintenance-tools-dialog.module.css';
-import { BroomIcon, CheckListIcon, FileIcon, HealthIcon, MemoryIcon, SpeedIcon, StorageIcon } from './tool-icons';
+import { CheckListIcon, FileIcon, HealthIcon, MemoryIcon, SpeedIcon, StorageIcon } from './tool-icons';
 
 const categories: readonly { id: ToolCategory; label: string; Icon: ComponentType<IconProps> }[] = [
   { id: 'fix', label: '一键修复', Icon: ToolIcon },

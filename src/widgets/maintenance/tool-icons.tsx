@@ -1,6 +1,5 @@
 import { icon } from '../shell/icons';
 
-export const BroomIcon = icon(<path d="M19.5 3.5 13 11M9.5 9.5l5.5 5-1.5 6H6l-2.5-2.5Q8 15.5 9.5 9.5ZM8.5 20.5l2-4M5.5 18.5l3-3" />);
 export const MemoryIcon = icon(<><rect x="6" y="6" width="12" height="12" rx="1.5" /><path d="M10 10h4v4h-4zM9.5 6V3M14.5 6V3M9.5 21v-3M14.5 21v-3M6 9.5H3M6 14.5H3M21 9.5h-3M21 14.5h-3" /></>);
 export const HealthIcon = icon(<path d="M12 3 4.5 6v5.5c0 4.5 3 7.8 7.5 9.5 4.5-1.7 7.5-5 7.5-9.5V6ZM12 8.5v7M8.5 12h7" />);
 export const StorageIcon = icon(<><rect x="3.5" y="4" width="17" height="7" rx="1.5" /><rect x="3.5" y="13" width="17" height="7" rx="1.5" /><path d="M7 7.5v.1M7 16.5v.1M11 7.5h6M11 16.5h6" /></>);

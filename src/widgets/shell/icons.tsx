@@ -26,7 +26,6 @@ export const RefreshIcon = icon(<path d="M20 12a8 8 0 1 1-2.5-5.8L20 8.5M20 3.5v
 export const PrinterIcon = icon(<><path d="M7 8V3.5h10V8M7 17H4V8h16v9h-3" /><path d="M7 14h10v6.5H7z" /></>);
 export const PrinterOffIcon = icon(<><path d="M9 8h11v9h-1M7 5V3.5h10V8M7 17H4V8h2M7 14h6M17 18.5v2H7V14" /><path d="m3 3 18 18" /></>);
 export const ToolIcon = icon(<path d="M20.5 7.2a5 5 0 0 1-6.7 5.6L7 19.6a2 2 0 0 1-2.7-2.7l6.9-6.7a5 5 0 0 1 5.6-6.7L14 6.3l.7 3 3 .7Z" />);
-export const MegaphoneIcon = icon(<path d="M4 10v4h3l9 5V5L7 10ZM7.5 14.5 9 20h2.5l-1.2-4M19.5 9.5a4 4 0 0 1 0 5" />);
 export const LanguageIcon = icon(<><circle cx="12" cy="12" r="9" /><path d="M3 12h18M12 3c3 3 3.5 6 3.5 9s-.5 6-3.5 9c-3-3-3.5-6-3.5-9s.5-6 3.5-9Z" /></>);
 export const WifiIcon = icon(<path d="M3 9.5a13 13 0 0 1 18 0M6.3 13a8.3 8.3 0 0 1 11.4 0M9.6 16.4a3.6 3.6 0 0 1 4.8 0M12 19.5v.1" />);
 export const WifiOffIcon = icon(<path d="M3 9.5a13 13 0 0 1 4.5-2.8M11 5.8a13 13 0 0 1 10 3.7M6.3 13a8.3 8.3 0 0 1 4-2.2M15.5 11.6a8 8 0 0 1 2.2 1.4M9.6 16.4a3.6 3.6 0 0 1 4.8 0M12 19.5v.1M4 3l16 18" />);
@@ -40,3 +39,8 @@ export const TrashIcon = icon(<path d="M4.5 6.5h15M9.5 6.5V4h5v2.5M6.5 6.5 7.5 2
 export const SearchIcon = icon(<><circle cx="10.5" cy="10.5" r="6.5" /><path d="m15.5 15.5 5 5" /></>);
 export const LockIcon = icon(<><rect x="5" y="10.5" width="14" height="10" rx="2" /><path d="M8 10.5V8a4 4 0 0 1 8 0v2.5" /></>);
 export const UserIcon = icon(<><circle cx="12" cy="8" r="4" /><path d="M4.5 20.5a7.5 7.5 0 0 1 15 0" /></>);
+export const ClockIcon = icon(<><circle cx="12" cy="12" r="9" /><path d="M12 7v5l3.5 2" /></>);
+export const UserPlusIcon = icon(<><circle cx="10" cy="8" r="4" /><path d="M3 20.5a7 7 0 0 1 13-3.5M19 8v6M16 11h6" /></>);
+export const BroomIcon = icon(<path d="m20 4-7 7M10.5 8.5l5 5-1.5 2-5.5-5.5ZM8.5 10 3.5 17l4 4 6.5-5.5M6 14.5l2 2" />);
+export const TuneIcon = icon(<path d="M4 7h9M17 7h3M4 17h3M11 17h9M13 4.5v5M7 14.5v5" />);
+export const EditIcon = icon(<path d="m4 20 1-4.2L16.6 4.2a2.2 2.2 0 0 1 3.2 3.2L8.2 19Z" />);

@@ -50,16 +50,23 @@ async function findProducts({ drafts, sources, merchantId }: Slice, txn: Executo
   }
 }
 
-/** A batch that was taken off sale at this till stays so: the server is not told of it. */
-async function keepProcessed({ drafts }: Slice, txn: Executor): Promise<void> {
+/** What a batch lost here, the server is not told of: a batch that was sold from, used up or taken off sale stays so. */
+async function keepUse({ drafts }: Slice, txn: Executor): Promise<void> {
   const ids = [...drafts.keys()];
-  const processed = await txn.query<{ id: number }>(`SELECT id FROM product_batches WHERE status = -1 AND id IN (${places(ids)})`, ids);
-  for (const { id } of processed) for (const column of ['status', 'remark']) delete drafts.get(id)?.[column];
+  const batches = await txn.query<{ id: number; status: number; remaining_quantity: number }>(
+    `SELECT id, status, remaining_quantity FROM product_batches WHERE id IN (${places(ids)})`,
+    ids,
+  );
+  for (const { id, status, remaining_quantity: remaining } of batches) {
+    const draft = drafts.get(id)!;
+    if (Number(draft.remaining_quantity) > remaining) delete draft.remaining_quantity;
+    if (status !== 1) for (const column of ['status', 'remark']) delete draft[column];
+  }
 }
 
 async function mergeBatches(slice: Slice, txn: Executor): Promise<void> {
   await findProducts(slice, txn);
-  await keepProcessed(slice, txn);
+  await keepUse(slice, txn);
 }
 
 const products: SaveRule = {

@@ -164,3 +164,12 @@ test('a download that the till has left behind writes nothing into the next merc
   expect(shared(SyncManager).isBusy).toBe(false);
   expect(shared(NetworkManager).isOnline).toBe(true);
 });
+
+test('a batch that was sold from does not fill up again', async () => {
+  await download();
+  const [batch] = await all('SELECT id, remaining_quantity FROM product_batches WHERE status = 1 AND remaining_quantity > 3 LIMIT 1');
+  await database().update('product_batches', { remaining_quantity: 2 }, 'id = ?', [batch!.id]);
+  there('product_batches').change(there('product_batches').all().find(({ id }) => id === batch!.id)!, { supplier_name: '新供应商' });
+  await download();
+  expect(await one('SELECT remaining_quantity, supplier_name FROM product_batches WHERE id = ?', Number(batch!.id))).toEqual({ remaining_quantity: 2, supplier_name: '新供应商' });
+});
