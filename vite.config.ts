@@ -1,8 +1,18 @@
+import { basename } from 'node:path';
 import react from '@vitejs/plugin-react';
-import { defineConfig } from 'vite';
+import { defineConfig, type Plugin } from 'vite';
+
+/** Each part of the kit brings its own styles, in a layer below ours: only those that the till uses are sent. */
+const kitStyles: Plugin = {
+  name: 'kit-styles',
+  transform: {
+    filter: { id: /@mantine[\\/]core[\\/].+\.css\.mjs$/ },
+    handler: (code, id) => ({ code: `import '@mantine/core/styles/${basename(id).split('.')[0]}.layer.css';\n${code}`, moduleSideEffects: true }),
+  },
+};
 
 export default defineConfig({
-  plugins: [react()],
+  plugins: [react(), kitStyles],
   build: {
     outDir: 'dist/page',
     emptyOutDir: true,

@@ -20,6 +20,8 @@ export interface OpenTillOptions {
   /** Another back-end than the demo server that each till gets. */
   server?: string;
   viewport?: { width: number; height: number };
+  /** What is done to the browser's page before the till is opened in it. */
+  prepare?: (page: Page) => Promise<unknown>;
 }
 
 export interface OpenedTill {
@@ -36,7 +38,7 @@ export interface OpenedTill {
  * The whole till for one test: a demo back-end, a host on a temporary folder, and the built page in a real browser.
  * The page must have been built before, as `npm test` does (into `TILL_PAGE`, where that is set).
  */
-export async function openTill({ data = temporaryFolder(), server, viewport }: OpenTillOptions = {}): Promise<OpenedTill> {
+export async function openTill({ data = temporaryFolder(), server, viewport, prepare }: OpenTillOptions = {}): Promise<OpenedTill> {
   const demo = await startDemoServer({ port: 0 });
   onTestFinished(() => demo.close());
   const machine = new Machine({ data, program: programFolder, server: server ?? demo.url }, () => void host.close());
@@ -44,7 +46,8 @@ export async function openTill({ data = temporaryFolder(), server, viewport }: O
   const address = await host.listen(0);
   onTestFinished(() => host.close());
   const page = await (await openContext(viewport)).newPage();
-  await page.goto(address);
+  await prepare?.(page);
+  await page.goto(address, { waitUntil: 'commit' });
   return { page, address, data, machine, host, demo };
 }
 

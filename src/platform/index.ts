@@ -38,9 +38,8 @@ export interface Platform extends Omit<Capabilities, 'preferences'>, PlatformEve
 export let platform: Platform;
 
 export async function installPlatform(capabilities: Capabilities & PlatformEventSource): Promise<void> {
-  const preferences = await Preferences.load(capabilities.preferences);
   const { sqlite, files, assets, secrets, http, device } = capabilities;
-  const serverBase = await device.serverBase();
+  const [preferences, serverBase] = await Promise.all([Preferences.load(capabilities.preferences), device.serverBase()]);
   platform = { sqlite, files, assets, secrets, http, device, preferences, serverBase, on: capabilities.on.bind(capabilities) };
 }
 

@@ -3,15 +3,13 @@ import { AuthService } from '../../services/session/auth-service';
 import type { PageName } from '../../services/shell/page-state-service';
 import { shared } from '../../utils/registry';
 import type { RouteArguments } from '../../widgets/shell/navigator';
+import { LoginScreen } from '../session/login-screen';
 import { LazyView, type LoadView } from './lazy-view';
-import { SplashScreen } from './splash-screen';
 
-const loadLogin: LoadView = async () => (await import('../session/login-screen')).LoginScreen;
 const loadFrame: LoadView = async () => (await import('./main-frame-screen')).MainFrameScreen;
 
 /** What opens before a login too. */
 const openRoutes: Readonly<Record<string, LoadView>> = {
-  '/login': loadLogin,
   '/register': async () => (await import('../session/register-screen')).RegisterScreen,
 };
 
@@ -32,13 +30,12 @@ const frameRoutes: Readonly<Record<string, PageName>> = {
   '/settings': '设置',
 };
 
-/** The page of a route name; an unknown one leads to the login screen, and so does every one before a login. */
+/** The page of a route name; every other name leads to the login screen, and so do these before a login. */
 export function buildPage(name: string, args: RouteArguments): ReactNode {
-  if (name === '/splash') return <SplashScreen />;
   const isLoggedIn = shared(AuthService).isLoggedIn;
   const load = openRoutes[name] ?? (isLoggedIn ? routes[name] : undefined);
   if (load) return <LazyView load={load} args={args} />;
   const page = isLoggedIn && frameRoutes[name];
   if (page) return <LazyView load={loadFrame} args={{ page }} />;
-  return <LazyView load={loadLogin} args={args} />;
+  return <LoginScreen args={args} />;
 }

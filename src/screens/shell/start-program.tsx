@@ -1,13 +1,16 @@
 import { MantineProvider } from '@mantine/core';
-import { autorun } from 'mobx';
+import { autorun, configure } from 'mobx';
 import { createRoot } from 'react-dom/client';
-import { DatabaseError } from '../../database/database-error';
+import { DatabaseError, troubleOf } from '../../database/database-error';
 import { database } from '../../database/database-helper';
-import { AppLanguage, LocalizationService } from '../../l10n/localization-service';
+import { AppLanguage, LocalizationService, S } from '../../l10n/localization-service';
+import { errorCode } from '../../platform';
+import type { HostLink } from '../../platform/remote';
 import { AppTrace } from '../../services/logs/app-trace';
 import { LogService } from '../../services/logs/log-service';
 import { AuthService } from '../../services/session/auth-service';
 import { isTillLocked } from '../../services/session/till-lock';
+import { HostLine } from '../../services/shell/host-line';
 import { runStep } from '../../services/shell/steps';
 import { WindowService } from '../../services/shell/window-service';
 import { theme } from '../../theme/theme';
@@ -22,11 +25,27 @@ import { navigator } from '../../widgets/shell/navigator';
 import { OverlayView } from '../../widgets/shell/overlay';
 import { SystemKeyboardGate } from '../../widgets/shell/system-keyboard-gate';
 import { buildPage } from './routes';
-import { StartProgress } from './splash-screen';
-import { backgroundSteps, startSteps } from './start-steps';
+import { showProgress } from './splash-screen';
+import { startSteps } from './start-steps';
+import { leaveFor } from './still-page';
+
+configure({ enforceActions: 'never' });
 
 /** Type that stands beside Chinese at the same height looks larger. */
 const textScales: Readonly<Record<AppLanguage['code'], number>> = { zh: 1, en: 0.92, ug: 0.82 };
+
+/** The texts of the till lie behind the very line that another window holds. */
+const secondWindowTexts = [
+  '收银机已在另一个窗口中打开。请回到那个窗口，或关闭它后重试。',
+  'The till is already open in another window. Go back to it, or close it and try again.',
+  'كاسسا باشقا كۆزنەكتە ئېچىلغان. شۇ كۆزنەككە قايتىڭ ياكى ئۇنى تاقاپ قايتا سىناڭ.',
+];
+
+/** Tells how the line to the host stands. */
+export function showLink(link: HostLink): void {
+  if (link === 'taken') leaveFor(secondWindowTexts, { text: '重试 · Retry', address: location.origin });
+  else shared(HostLine).isLost = link === 'lost';
+}
 
 /** Brings the till up, from the first line of the log to the page on which work goes on. */
 export async function startProgram(): Promise<void> {
@@ -36,15 +55,20 @@ export async function startProgram(): Promise<void> {
   SystemKeyboardGate.install();
   shared(KeyboardRouter).attach(window);
   shared(WindowService).initialize();
+  navigator().buildPage = buildPage;
+  navigator().observe(new AppTraceNavigatorObserver());
   await runStep({ timeout: 5000, failure: '⚠️ 多语言服务初始化异常', run: () => shared(LocalizationService).initialize() });
-  showProgram();
-  void runInOrder(backgroundSteps);
-  const trouble = await reopenLastMerchant();
+  let trouble = await reopenLastMerchant();
   await startServices();
-  const isLoggedIn = !trouble && (await restoreSession());
-  if (isTillLocked() && !trouble) navigator().replaceAll('/login', { isLockScreen: true });
-  else navigator().replaceAll(isLoggedIn ? '/pos' : '/login');
-  if (trouble) await notice({ title: '数据文件', content: trouble });
+  const isLoggedIn = !trouble && (await restoreSession().catch((error: DatabaseError) => {
+    trouble = error.message;
+    return false;
+  }));
+  if (isTillLocked() && !trouble) void navigator().push('/login', { isLockScreen: true });
+  else void navigator().push(isLoggedIn ? '/pos' : '/login');
+  showProgram();
+  requestIdleCallback(() => void startBackground(), { timeout: 3000 });
+  if (trouble) await notice({ title: S('database.title'), content: trouble });
 }
 
 function showProgram(): void {
@@ -53,9 +77,6 @@ function showProgram(): void {
     document.documentElement.lang = code;
     document.documentElement.style.setProperty('--text-scale', String(textScales[code]));
   });
-  navigator().buildPage = buildPage;
-  navigator().observe(new AppTraceNavigatorObserver());
-  void navigator().push('/splash');
   const report = (error: unknown, { componentStack = '' }: { componentStack?: string }) => debugLog(`❌ 界面渲染出错: ${describe(error)}${componentStack}`);
   createRoot(document.getElementById('root')!, { onCaughtError: report, onUncaughtError: report }).render(
     <MantineProvider theme={theme}>
@@ -65,19 +86,18 @@ function showProgram(): void {
   );
 }
 
-async function runInOrder(steps: typeof backgroundSteps): Promise<void> {
-  for (const step of steps) await runStep(step);
-}
-
 async function startServices(): Promise<void> {
-  const start = shared(StartProgress);
   for (const step of startSteps) {
-    start.message = step.message;
-    start.value = step.progress;
+    showProgress(step.message, step.progress);
     await runStep(step);
   }
-  start.message = '初始化完成';
-  start.value = 1;
+  showProgress('初始化完成', 1);
+}
+
+/** The code of these services is fetched when the first page stands, too. */
+async function startBackground(): Promise<void> {
+  const { backgroundSteps } = await import('./background-steps');
+  for (const step of backgroundSteps) await runStep(step);
 }
 
 /** Before anything reads data, the session above all: what it sells belongs into the file of its merchant. Answers what the user must know. */
@@ -91,11 +111,14 @@ async function reopenLastMerchant(): Promise<string | null> {
   }
 }
 
+/** Where no merchant has worked yet there is nobody to bring back. Throws only a `DatabaseError`, which the user must know. */
 async function restoreSession(): Promise<boolean> {
+  if (database().currentMerchantIdStr === null) return false;
   try {
     return await shared(AuthService).checkLoginStatus();
   } catch (error) {
     debugLog(`❌ 服务初始化失败: ${String(error)}`);
+    if (error instanceof DatabaseError) throw error;
     return false;
   }
 }
@@ -106,6 +129,7 @@ function catchStrayErrors(): void {
   window.addEventListener('unhandledrejection', ({ reason }) => {
     debugLog(`❌ 未捕获的异步错误: ${describe(reason)}`);
     if (reason instanceof DatabaseError) MessageBar.show(reason.message, { kind: 'error', seconds: 8 });
+    else if (troubleOf(errorCode(reason)) === 'disk_full') MessageBar.show(S('database.disk_full'), { kind: 'error', seconds: 8 });
   });
 }
 

@@ -1,7 +1,6 @@
-import { sha256 } from '@noble/hashes/sha2.js';
-import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { platform } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
+import { sha256 } from '../../utils/sha256';
 
 export class DeviceCodeException extends Error {
   override readonly name = 'DeviceCodeException';
@@ -19,7 +18,7 @@ export async function resolveDeviceCode(): Promise<string> {
   if (/^[0-9A-F]{32}$/.test(stored)) return stored;
   const identity = await readHardwareId();
   if (!identity) throw new DeviceCodeException('读不到设备硬件标识（Android ANDROID_ID / 设备指纹）。请确认应用已获得必要权限后重启程序。');
-  const code = bytesToHex(sha256(utf8ToBytes(identity))).slice(0, 32).toUpperCase();
+  const code = (await sha256(identity)).slice(0, 32).toUpperCase();
   await platform.preferences.setString(preference, code).catch((error: unknown) => debugLog(`⚠️ 写入设备码本地记录失败: ${error}`));
   return code;
 }

@@ -3,7 +3,6 @@ import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { NetworkManager } from '../sync/network-manager';
 import { OfflineSyncService } from '../sync/offline-sync-service';
-import { SyncManager } from '../sync/sync-manager';
 import type { Session } from './session';
 
 /** Makes the till exchange its data with the server; answers whether it does. The login stands all the same. */
@@ -13,6 +12,7 @@ export async function startDataLayer({ offline }: Session): Promise<boolean> {
     const checked = shared(NetworkManager).initialize();
     // A login without the server need not wait for the server a second time.
     if (!offline) await checked;
+    const { SyncManager } = await import('../sync/sync-manager');
     await shared(SyncManager).initialize();
     return true;
   } catch (error) {

@@ -1,3 +1,5 @@
+import { sha256 } from '../../utils/sha256';
+
 /** Slow on purpose: who steals the file must pay this for every guess. Raising it upgrades stored digests as people log in. */
 const iterations = 210_000;
 const scheme = 'pbkdf2-sha512';
@@ -10,7 +12,8 @@ export async function digestPassword(password: string): Promise<string> {
 export async function matchesDigest(password: string, digest: string): Promise<boolean> {
   const [kind, rounds, salt, derived] = digest.split('$');
   if (kind === scheme) return derived === (await derive(password, fromBase64(salt!), Number(rounds)));
-  return digest === (await plainDigest(password));
+  // Tills stored the bare SHA-256 before.
+  return digest === (await sha256(password));
 }
 
 /** Whether the digest is weaker than what `digestPassword` makes today. */
@@ -19,12 +22,6 @@ export const isOutdated = (digest: string): boolean => !digest.startsWith(`${sch
 async function derive(password: string, salt: Uint8Array<ArrayBuffer>, rounds: number): Promise<string> {
   const key = await crypto.subtle.importKey('raw', encoded(password), 'PBKDF2', false, ['deriveBits']);
   return toBase64(new Uint8Array(await crypto.subtle.deriveBits({ name: 'PBKDF2', hash: 'SHA-512', salt, iterations: rounds }, key, 512)));
-}
-
-/** What tills stored before: the bare SHA-256 of the password. */
-async function plainDigest(password: string): Promise<string> {
-  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', encoded(password)));
-  return Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('');
 }
 
 const encoded = (text: string): Uint8Array<ArrayBuffer> => new TextEncoder().encode(text);

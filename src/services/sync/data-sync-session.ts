@@ -18,6 +18,9 @@ const refusals: Readonly<Record<SyncRefusal, string>> = {
 /** A phase that makes no progress for so long is given up. */
 const patience = { uploading: 180_000, downloading: 300_000 } as const;
 
+/** Rows move by the hundred each second: to draw every move would take longer than the exchange itself. */
+const showEvery = 200;
+
 /** What the large types count for in a download, beside 1 for each of the others. */
 const weights: Readonly<Record<string, number>> = { products: 20, members: 10 };
 
@@ -30,9 +33,16 @@ export class DataSyncSession {
   readonly download = observable.map<string, SyncProgress>({}, { deep: false });
   private run: SyncRun | null = null;
   private stalled: ReturnType<typeof setTimeout> | undefined;
+  /** By type, what is still to be shown. */
+  private readonly moved = new Map<string, SyncProgress>();
+  private showing: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly merchantId: number) {
-    makeAutoObservable<this, 'run' | 'stalled' | 'merchantId'>(this, { run: false, stalled: false, merchantId: false, upload: false, download: false }, { deep: false });
+    makeAutoObservable<this, 'run' | 'stalled' | 'moved' | 'showing' | 'merchantId'>(
+      this,
+      { run: false, stalled: false, moved: false, showing: false, merchantId: false, upload: false, download: false },
+      { deep: false, autoBind: true },
+    );
   }
 
   /** Ends in `completed`, in `incomplete` when single types failed, or in `failed`; it never throws. */
@@ -83,22 +93,38 @@ export class DataSyncSession {
 
   private async exchange(run: SyncRun): Promise<SyncOutcome> {
     this.run = run;
-    this.enter('uploading');
-    const sent = await new DataSyncService((progress) => this.show('uploading', progress)).uploadAllData(run);
-    this.enter('downloading');
-    const received = await new DataSyncService((progress) => this.show('downloading', progress)).downloadAllData(run);
-    return { failed: [...sent.failed, ...received.failed] };
+    try {
+      this.enter('uploading');
+      const sent = await new DataSyncService((progress) => this.show('uploading', progress)).uploadAllData(run);
+      this.enter('downloading');
+      const received = await new DataSyncService((progress) => this.show('downloading', progress)).downloadAllData(run);
+      return { failed: [...sent.failed, ...received.failed] };
+    } finally {
+      this.showMoved();
+    }
   }
 
   private enter(phase: 'uploading' | 'downloading'): void {
+    this.showMoved();
     this.phase = phase;
     this.waitForProgress(phase);
   }
 
   private show(phase: 'uploading' | 'downloading', progress: SyncProgress): void {
-    (phase === 'uploading' ? this.upload : this.download).set(progress.type, progress);
-    this.currentType = progress.typeName;
+    this.moved.set(progress.type, progress);
+    this.showing ??= setTimeout(this.showMoved, showEvery);
     this.waitForProgress(phase);
+  }
+
+  private showMoved(): void {
+    clearTimeout(this.showing);
+    this.showing = undefined;
+    const shown = this.phase === 'uploading' ? this.upload : this.download;
+    for (const progress of this.moved.values()) {
+      shown.set(progress.type, progress);
+      this.currentType = progress.typeName;
+    }
+    this.moved.clear();
   }
 
   private waitForProgress(phase: 'uploading' | 'downloading'): void {

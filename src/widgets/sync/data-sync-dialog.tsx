@@ -67,7 +67,7 @@ const Overall = observer(function Overall({ session: { phase, ratio } }: { sessi
         <span>{S('sync.total_progress')}</span>
         <strong>{Math.trunc(ratio * 100)}%</strong>
       </div>
-      <Progress value={ratio * 100} color={color} size="lg" transitionDuration={200} />
+      <Progress value={ratio * 100} color={color} size="lg" transitionDuration={0} />
       <p className={styles.status} data-phase={phase}>
         {phase === 'completed' && <CheckCircleIcon />}
         {phase === 'incomplete' && <WarningIcon />}
