@@ -1,9 +1,10 @@
-import { Button, Checkbox } from '@mantine/core';
+import { Loader } from '@mantine/core';
 import { observer } from 'mobx-react-lite';
 import { type ComponentType, useLayoutEffect, useRef } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { LoginType } from '../../services/session/storage-service';
 import { type IconProps, LockIcon, ShopIcon, UserIcon } from '../../widgets/shell/icons';
+import { CheckBox } from './check-box';
 import { PhoneIcon } from './icons';
 import styles from './login-card.module.css';
 import { fieldsOf, type LoginField } from './login-form';
@@ -109,16 +110,18 @@ const Fields = observer(function Fields({ type, state, inputs }: LoginCardProps 
             form={form.texts}
             name={field}
             placeholder={hint()}
-            leftSection={<Icon size={22} />}
+            icon={<Icon size={22} />}
             visibility={field === 'password' || field === 'employeePassword' ? visibility : undefined}
             onFocus={() => (form.active = field)}
           />
         );
       })}
-      <Checkbox size="md" label={S('login.remember_password')} checked={form.remember} onChange={({ currentTarget }) => (form.remember = currentTarget.checked)} />
-      <Button h={50} fullWidth loading={isLoading} onClick={() => void state.logIn()}>
-        {S('login.login_btn')}
-      </Button>
+      <CheckBox checked={form.remember} onChange={(remember) => (form.remember = remember)}>
+        {S('login.remember_password')}
+      </CheckBox>
+      <button type="button" className={styles.logIn} disabled={isLoading} onClick={() => void state.logIn()}>
+        {isLoading ? <Loader size={24} color="white" /> : S('login.login_btn')}
+      </button>
     </div>
   );
 });

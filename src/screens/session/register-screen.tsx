@@ -1,4 +1,4 @@
-import { Button, Checkbox } from '@mantine/core';
+import { Button } from '@mantine/core';
 import { observer } from 'mobx-react-lite';
 import { type ComponentType, type FormEvent, useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
@@ -9,6 +9,7 @@ import { DialogFrame } from '../../widgets/shell/dialog-frame';
 import { ask, type DialogProps, navigator } from '../../widgets/shell/navigator';
 import { allowSystemKeyboard } from '../../widgets/shell/system-keyboard-gate';
 import { WindowControls } from '../shell/window-controls';
+import { CheckBox } from './check-box';
 import { PhoneIcon } from './icons';
 import styles from './register-screen.module.css';
 import { type RegisterField, RegisterState } from './register-state';
@@ -34,7 +35,9 @@ export const RegisterScreen = observer(function RegisterScreen() {
           </header>
           <p className={styles.subtitle}>{S('login.subtitle')}</p>
           <Fields state={state} />
-          <Checkbox size="md" label={S('register.agree_terms')} checked={state.hasAgreed} onChange={({ currentTarget }) => (state.hasAgreed = currentTarget.checked)} />
+          <CheckBox checked={state.hasAgreed} onChange={(agreed) => (state.hasAgreed = agreed)}>
+            {S('register.agree_terms')}
+          </CheckBox>
           <Button fullWidth type="submit" loading={state.isLoading}>
             {S('register.submit')}
           </Button>
@@ -48,7 +51,7 @@ export const RegisterScreen = observer(function RegisterScreen() {
 });
 
 const Fields = observer(function Fields({ state }: { state: RegisterState }) {
-  const field = (name: RegisterField, Icon: ComponentType<IconProps>, label: string, placeholder: string) => ({ form: state.form, name, label, placeholder, leftSection: <Icon size={20} /> });
+  const field = (name: RegisterField, Icon: ComponentType<IconProps>, label: string, placeholder: string) => ({ form: state.form, name, label, placeholder, icon: <Icon size={20} /> });
   return (
     <>
       <TextField {...field('phone', PhoneIcon, S('register.phone'), S('register.phone_hint'))} type="tel" maxLength={11} />

@@ -1,29 +1,45 @@
-import { PasswordInput, TextInput, type TextInputProps } from '@mantine/core';
 import { observer } from 'mobx-react-lite';
+import type { InputHTMLAttributes, ReactNode, Ref } from 'react';
 import type { CheckedForm } from './checked-form';
 import { EyeIcon, EyeOffIcon } from './icons';
 import styles from './text-field.module.css';
 
-interface TextFieldProps<Field extends string> extends Pick<TextInputProps, 'label' | 'placeholder' | 'leftSection' | 'maxLength' | 'type' | 'ref' | 'onFocus'> {
+interface TextFieldProps<Field extends string> extends Pick<InputHTMLAttributes<HTMLInputElement>, 'placeholder' | 'maxLength' | 'type' | 'onFocus'> {
   form: CheckedForm<Field>;
   name: Field;
+  icon: ReactNode;
+  label?: string;
+  ref?: Ref<HTMLInputElement>;
   /** For a password: whether it can be read, and what the button with the eye does. */
   visibility?: { isVisible: boolean; toggle: () => void };
 }
 
-export const TextField = observer(function TextField<Field extends string>({ form, name, visibility, ...rest }: TextFieldProps<Field>) {
-  const props = {
-    ...rest,
-    name,
-    size: 'md',
-    className: styles.field,
-    autoComplete: 'off',
-    value: form.values[name],
-    onChange: ({ currentTarget }: { currentTarget: HTMLInputElement }) => form.set({ [name]: currentTarget.value } as Partial<Record<Field, string>>),
-    error: form.complaint(name),
-  };
-  if (!visibility) return <TextInput {...props} />;
-  return <PasswordInput {...props} type={undefined} visible={visibility.isVisible} onVisibilityChange={visibility.toggle} visibilityToggleIcon={Eye} />;
+/** Made of plain elements: the login must stand at once, on the slowest machine too. */
+export const TextField = observer(function TextField<Field extends string>({ form, name, icon, label, visibility, type, ...input }: TextFieldProps<Field>) {
+  const complaint = form.complaint(name);
+  return (
+    <div>
+      <label className={styles.field}>
+        {label}
+        <span className={styles.box}>
+          {icon}
+          <input
+            {...input}
+            name={name}
+            type={visibility && !visibility.isVisible ? 'password' : type}
+            autoComplete="off"
+            aria-invalid={complaint !== null}
+            value={form.values[name]}
+            onChange={({ currentTarget }) => form.set({ [name]: currentTarget.value } as Partial<Record<Field, string>>)}
+          />
+          {visibility && (
+            <button type="button" tabIndex={-1} aria-hidden onClick={visibility.toggle}>
+              {visibility.isVisible ? <EyeIcon size={22} /> : <EyeOffIcon size={22} />}
+            </button>
+          )}
+        </span>
+      </label>
+      {complaint && <p className={styles.complaint}>{complaint}</p>}
+    </div>
+  );
 });
-
-const Eye = ({ reveal }: { reveal: boolean }) => (reveal ? <EyeIcon size={22} /> : <EyeOffIcon size={22} />);
