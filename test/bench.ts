@@ -1,7 +1,7 @@
 import { defineConfig } from 'vitest/config';
 import type { Reporter, TestModule } from 'vitest/node';
 
-/** Prints every figure beside its limit. */
+/** Prints every figure beside its limit; the run fails when one exceeds it or can't be taken. */
 class FigureTable implements Reporter {
   onTestRunEnd(modules: readonly TestModule[]): void {
     const measurements = modules.flatMap((module) => [...module.children.allTests()]);
@@ -9,7 +9,9 @@ class FigureTable implements Reporter {
       const { figure } = measurement.meta();
       const [error] = measurement.result().errors ?? [];
       const outcome = figure ? `${figure.value.toFixed(figure.value < 10 ? 2 : 0).padStart(8)} ${figure.unit}   at most ${figure.limit} ${figure.unit}` : `   failed: ${error?.message}`;
-      console.log(`${figure && figure.value > figure.limit ? '✗' : ' '} ${measurement.name.padEnd(62)}${outcome}`);
+      const failed = !figure || figure.value > figure.limit;
+      if (failed) process.exitCode = 1;
+      console.log(`${failed ? '✗' : ' '} ${measurement.name.padEnd(62)}${outcome}`);
     }
     for (const error of modules.flatMap((module) => module.errors())) console.log(`✗ ${error.stack ?? error.message}`);
   }
