@@ -5,6 +5,8 @@ import { NetworkManager } from '../../services/sync/network-manager';
 import { SyncManager } from '../../services/sync/sync-manager';
 import { TimeSyncService } from '../../services/sync/time-sync-service';
 import { shared } from '../../utils/registry';
+import { fetchView } from './lazy-view';
+import { loadFrame } from './routes';
 
 /** What comes up behind the first page, one after the other. */
 export const backgroundSteps: readonly Step[] = [
@@ -15,5 +17,5 @@ export const backgroundSteps: readonly Step[] = [
   { timeout: 3000, failure: '⚠️ 存储清理守护初始化异常', run: () => shared(DiskCleanupService).initialize() },
   { timeout: 5000, failure: '⚠️ 时间同步异常', run: () => shared(TimeSyncService).syncOnStartup() },
   // While somebody logs in: what a login opens is there when it has succeeded.
-  { failure: '⚠️ 主界面加载异常', run: () => import('./main-frame-screen') },
+  { failure: '⚠️ 主界面加载异常', run: () => fetchView(loadFrame) },
 ];

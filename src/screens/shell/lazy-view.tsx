@@ -13,6 +13,15 @@ interface Loaded {
 
 const noArguments = {};
 
+/** What has been fetched is drawn at once the next time. */
+const fetched = new Map<LoadView, ComponentType<PageProps>>();
+
+export async function fetchView(load: LoadView): Promise<ComponentType<PageProps>> {
+  const View = await load();
+  fetched.set(load, View);
+  return View;
+}
+
 export function LazyView({ load, args = noArguments }: { load: LoadView } & Partial<PageProps>) {
   const [attempt, setAttempt] = useState(0);
   return (
@@ -24,13 +33,14 @@ export function LazyView({ load, args = noArguments }: { load: LoadView } & Part
 
 /** React's own way to wait for code holds a page back for a moment once it has shown that it waits. */
 function View({ load, args }: { load: LoadView } & PageProps) {
-  const [{ View, error }, setLoaded] = useState<Loaded>({});
+  const [{ View, error }, setLoaded] = useState<Loaded>({ View: fetched.get(load) });
   useEffect(() => {
-    load().then(
+    if (View) return;
+    fetchView(load).then(
       (View) => setLoaded({ View }),
       (error: unknown) => setLoaded({ error }),
     );
-  }, [load]);
+  }, [load, View]);
   if (error) throw error;
   if (View) return <View args={args} />;
   return (

@@ -6,7 +6,7 @@ import type { RouteArguments } from '../../widgets/shell/navigator';
 import { LoginScreen } from '../session/login-screen';
 import { LazyView, type LoadView } from './lazy-view';
 
-const loadFrame: LoadView = async () => (await import('./main-frame-screen')).MainFrameScreen;
+export const loadFrame: LoadView = async () => (await import('./main-frame-screen')).MainFrameScreen;
 
 /** What opens before a login too. */
 const openRoutes: Readonly<Record<string, LoadView>> = {

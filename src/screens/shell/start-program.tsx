@@ -4,7 +4,7 @@ import { createRoot } from 'react-dom/client';
 import { DatabaseError, troubleOf } from '../../database/database-error';
 import { database } from '../../database/database-helper';
 import { AppLanguage, LocalizationService, S } from '../../l10n/localization-service';
-import { errorCode } from '../../platform';
+import { errorCode, platform } from '../../platform';
 import type { HostLink } from '../../platform/remote';
 import { AppTrace } from '../../services/logs/app-trace';
 import { LogService } from '../../services/logs/log-service';
@@ -24,7 +24,8 @@ import { MessageBar } from '../../widgets/shell/message-bar';
 import { navigator } from '../../widgets/shell/navigator';
 import { OverlayView } from '../../widgets/shell/overlay';
 import { SystemKeyboardGate } from '../../widgets/shell/system-keyboard-gate';
-import { buildPage } from './routes';
+import { fetchView } from './lazy-view';
+import { buildPage, loadFrame } from './routes';
 import { showProgress } from './splash-screen';
 import { startSteps } from './start-steps';
 import { leaveFor } from './still-page';
@@ -58,6 +59,8 @@ export async function startProgram(): Promise<void> {
   navigator().buildPage = buildPage;
   navigator().observe(new AppTraceNavigatorObserver());
   await runStep({ timeout: 5000, failure: '⚠️ 多语言服务初始化异常', run: () => shared(LocalizationService).initialize() });
+  // Where somebody has worked before the main frame most likely follows: its code comes while the file is opened.
+  if (platform.preferences.has('last_login_merchant_id')) void fetchView(loadFrame).catch(() => undefined);
   let trouble = await reopenLastMerchant();
   await startServices();
   const isLoggedIn = !trouble && (await restoreSession().catch((error: DatabaseError) => {
