@@ -1,5 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import Database from 'better-sqlite3';
 import { expect, onTestFinished } from 'vitest';
 import { demoMerchant } from '../demo/logins';
 import { HostServer } from '../host/server';
@@ -24,6 +25,16 @@ browserTest('pages live on behind one another, and a change of language reaches 
   // The session and the language are there again after a restart.
   await page.reload();
   await page.getByRole('button', { name: 'تەڭشەك' }).waitFor();
+});
+
+browserTest('what the server has not taken is never shown as synced, however often it was tried', async () => {
+  const { page, data } = await openTill();
+  await logIn(page);
+  await page.getByRole('button', { name: '已同步' }).waitFor();
+  const file = new Database(join(data, 'databases', `merchant_${demoMerchant.merchantId}.db`));
+  file.exec("INSERT INTO sync_queue (table_name, record_id, operation, data, status, sync_status) VALUES ('product_units', 1, 'INSERT', '{}', 3, 'failed')");
+  file.close();
+  await page.getByRole('button', { name: '1 条待同步' }).waitFor();
 });
 
 browserTest('a damaged data file is told and left as it was; what is scanned meanwhile reaches nothing below the dialog', async () => {

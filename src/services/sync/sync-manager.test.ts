@@ -67,6 +67,15 @@ test('a till that starts online looks after orders that got lost, of whatever da
   await expect.poll(() => database().query("SELECT sync_status FROM orders WHERE order_no = 'OLD1'")).toEqual([{ sync_status: 1 }]);
 });
 
+test('a run is no full success while an order could not be brought to the server', async () => {
+  const states: string[] = [];
+  onTestFinished(autorun(() => states.push(manager.state)));
+  await soldLongAgo('OLD2');
+  control.fail('html', { action: 'create' });
+  expect(await manager.syncAll()).toBe(true);
+  expect(states).toEqual(['idle', 'syncing', 'partialSuccess']);
+});
+
 test('the server comes back, and gets what was sold meanwhile', async () => {
   await control.goOffline();
   for (let check = 0; check < 3; check++) await shared(NetworkManager).checkConnection();

@@ -6,7 +6,7 @@ import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { OrderService } from '../orders/order-service';
 import { DataSyncService, type SyncOutcome } from './data-sync-service';
-import type { SyncProgress } from './data-sync-type';
+import { dataSyncTypes, type SyncProgress } from './data-sync-type';
 import { NetworkManager } from './network-manager';
 import { ServerAwayError } from './server-line';
 import { RunEndedError, SyncRun } from './sync-run';
@@ -198,17 +198,17 @@ export class SyncManager {
 
   private async exchange(run: SyncRun): Promise<SyncOutcome> {
     const { failed } = await this.upload(run);
-    await this.sendMissingOrders(run);
+    const orders = await this.sendMissingOrders(run);
     this.progress = { total: 0, current: 0 };
     const outcome = await new DataSyncService().downloadAllData(run);
-    return { failed: [...failed, ...outcome.failed] };
+    return { failed: [...failed, ...orders.failed, ...outcome.failed] };
   }
 
   /** Orders that were sold but whose way to the server got lost, whatever their day. */
   private async sendMissingOrders(run: SyncRun): Promise<SyncOutcome> {
-    const { total, success, duplicate, failed } = await new OrderService().reuploadOrdersByDateRange(run, { start: new Date(0), end: new Date(), onlyUnsynced: true });
+    const { total, success, duplicate, failed, error } = await new OrderService().reuploadOrdersByDateRange(run, { start: new Date(0), end: new Date(), onlyUnsynced: true });
     if (total) console.log(`[同步] 补传订单 ${total}: 成功 ${success}, 已存在 ${duplicate}, 失败 ${failed}`);
-    return { failed: [] };
+    return { failed: failed || error ? dataSyncTypes.filter(({ name }) => name === 'orders') : [] };
   }
 
   private async reconcileOrders(): Promise<void> {
@@ -248,7 +248,7 @@ export class SyncManager {
   private async reviveFailedRows(): Promise<void> {
     const { pending, syncing, failed } = syncTaskStatus;
     await database()
-      .execute("UPDATE sync_queue SET status = ?, sync_status = ?, retry_count = 0, error_message = NULL WHERE (status IN (?, ?) OR sync_status = ?) AND sync_status != 'completed'", [
+      .execute("UPDATE sync_queue SET status = ?, sync_status = ?, retry_count = 0, error_message = NULL WHERE (status IN (?, ?) OR sync_status = ?) AND sync_status IS NOT 'completed'", [
         pending.value,
         pending.text,
         syncing.value,

@@ -23,11 +23,11 @@ export const SyncIndicatorWithLabel = observer(function SyncIndicatorWithLabel({
   return <StatusPill color={waiting > 0 ? 'orange' : 'green'} icon={<Icon size={16} />} iconSize={16} text={text} label={text} onClick={onTap} />;
 });
 
-/** Rows are added on many roads, so the queue is asked again and again, and whenever an upload changes its state. */
+/** What failed waits as well: it is tried again later. Rows are added on many roads, so the queue is asked again and again, and whenever an upload changes its state. */
 function useWaitingRows(): number {
   const [waiting, setWaiting] = useState(0);
   useEffect(() => {
-    const count = () => void shared(SyncQueueService).getPendingCount().then(setWaiting, () => undefined);
+    const count = () => void shared(SyncQueueService).getStatusCounts().then(({ pending, failed }) => setWaiting(pending + failed), () => undefined);
     const timer = setInterval(count, countEvery);
     const stopWatching = reaction(() => shared(SyncManager).state, count, { fireImmediately: true });
     return () => {
