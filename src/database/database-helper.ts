@@ -9,7 +9,8 @@ import type { Bindable, Conflict, Executor, Row, Statement, Values, Written } fr
 import { type ChangeData, notifySoon, queueChange, type QueueOptions, setSyncNotifier } from './sync-queue-writer';
 import { completeSchema, ensureColumns } from './schema-completion';
 
-const lastMerchantKey = 'last_login_merchant_id';
+/** The preference that names whose file was open last. */
+export const lastMerchantKey = 'last_login_merchant_id';
 
 /** The till's one connection to its business data: a file for each merchant, and one before a merchant is known. */
 export class DatabaseHelper implements Executor {

@@ -1,4 +1,5 @@
 import { type SyncOperation, syncPriorityForTable, syncTaskStatus, uploadPaths } from '../models/sync-task';
+import { objectOf, parseJson } from '../utils/json';
 import { epochSeconds } from '../utils/local-time';
 import type { Executor, Row } from './executor';
 
@@ -113,18 +114,9 @@ async function latestWaiting(executor: Executor, { tableName, recordId, merchant
 
 /** Null for a row that cannot be read: nothing is merged into it. */
 function waitingChange(row: Row): WaitingChange | null {
-  const data = dataOf(row);
+  const data = objectOf(parseJson(String(row.data ?? row.data_json ?? '{}')));
   const operation = String(row.operation ?? row.sync_type ?? 'INSERT').toUpperCase();
   return data && operation in mergedOperations ? { id: Number(row.id), operation: operation as SyncOperation, data, unanswered: row.last_attempt_at != null } : null;
-}
-
-function dataOf(row: Row): ChangeData | null {
-  try {
-    const data: unknown = JSON.parse(String(row.data ?? row.data_json ?? '{}'));
-    return data && typeof data === 'object' && !Array.isArray(data) ? (data as ChangeData) : null;
-  } catch {
-    return null;
-  }
 }
 
 /** A change that was refused, or failed for good, is worth a new attempt once it has changed. */

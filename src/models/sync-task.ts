@@ -1,3 +1,5 @@
+import { dateTime, type JsonRecord, real, text } from './read-json';
+
 export type SyncOperation = 'INSERT' | 'UPDATE' | 'UPDATE_STATUS' | 'DELETE';
 
 export interface SyncTaskStatus {
@@ -35,41 +37,24 @@ export interface SyncTask {
   completedAt: Date | null;
 }
 
-type QueueRow = Readonly<Record<string, unknown>>;
-
-export function syncTaskFromRow(row: QueueRow): SyncTask {
+export function syncTaskFromRow(row: JsonRecord): SyncTask {
   return {
-    id: numberOr(row.id, null),
-    merchantId: numberOr(row.merchant_id, null),
-    operation: textOr(row.operation ?? row.sync_type, 'INSERT'),
-    tableName: textOr(row.table_name, ''),
-    recordId: numberOr(row.record_id, 0),
-    dataJson: textOr(row.data ?? row.data_json, '{}'),
-    priority: numberOr(row.priority, 5),
-    status: syncTaskStatusFromValue(numberOr(row.status, 0)),
-    retryCount: numberOr(row.retry_count, 0),
-    maxRetry: numberOr(row.max_retry, 3),
-    errorMessage: row.error_message == null ? null : String(row.error_message),
-    createdAt: parseDateTime(row.created_at),
-    lastAttemptAt: parseDateTime(row.last_attempt_at),
-    completedAt: parseDateTime(row.completed_at),
+    id: real(row.id),
+    merchantId: real(row.merchant_id),
+    operation: text(row.operation ?? row.sync_type) ?? 'INSERT',
+    tableName: text(row.table_name) ?? '',
+    recordId: real(row.record_id) ?? 0,
+    dataJson: text(row.data ?? row.data_json) ?? '{}',
+    priority: real(row.priority) ?? 5,
+    status: syncTaskStatusFromValue(real(row.status) ?? 0),
+    retryCount: real(row.retry_count) ?? 0,
+    maxRetry: real(row.max_retry) ?? 3,
+    errorMessage: text(row.error_message),
+    createdAt: dateTime(row.created_at),
+    lastAttemptAt: dateTime(row.last_attempt_at),
+    completedAt: dateTime(row.completed_at),
   };
 }
-
-/** Older rows hold the time as ISO text, newer ones as epoch seconds. */
-function parseDateTime(value: unknown): Date | null {
-  if (typeof value === 'number') return new Date(value * 1000);
-  if (typeof value !== 'string') return null;
-  const date = new Date(value);
-  return Number.isNaN(date.getTime()) ? null : date;
-}
-
-function numberOr<Default extends number | null>(value: unknown, missing: Default): number | Default {
-  const number = typeof value === 'string' && value.trim() ? Number(value) : value;
-  return typeof number === 'number' && Number.isFinite(number) ? number : missing;
-}
-
-const textOr = (value: unknown, missing: string): string => (value == null ? missing : String(value));
 
 const priorities: Readonly<Record<string, number>> = {
   orders: 1,

@@ -2,6 +2,7 @@ import { Button } from '@mantine/core';
 import { S } from '../../l10n/localization-service';
 import { clearLocalData, findUnsentData, type UnsentData } from '../../services/session/local-data';
 import { debugLog } from '../../utils/debug-logger';
+import { errorText } from '../../utils/error-text';
 import { notice } from '../../widgets/shell/confirm';
 import { DialogFrame } from '../../widgets/shell/dialog-frame';
 import { BroomIcon, WarningIcon } from '../../widgets/shell/icons';
@@ -23,7 +24,7 @@ export async function clearData(): Promise<void> {
     MessageBar.show(depth === 'data' ? '缓存已清除（设置已保留），请重新登录' : '已彻底重置，请重新登录并重新配置设备', { kind: 'success' });
   } catch (error) {
     debugLog(`❌ 清除缓存失败: ${String(error)}`);
-    MessageBar.show(`清除缓存失败: ${error instanceof Error ? error.message : String(error)}`, { kind: 'error' });
+    MessageBar.show(`清除缓存失败: ${errorText(error)}`, { kind: 'error' });
   }
 }
 

@@ -1,4 +1,5 @@
 import { makeAutoObservable } from 'mobx';
+import { lastMerchantKey } from '../../database/database-helper';
 import { platform } from '../../platform';
 import { AuthService } from '../../services/session/auth-service';
 import { isLoginRemembered, readRememberedLogin } from '../../services/session/remembered-login';
@@ -30,7 +31,7 @@ export class LoginState {
     this.lockedUserName = (userType && currentEmployeeName) || '用户';
     this.lockedFor = currentMerchantIdStr;
     this.form.remember = isLoginRemembered();
-    this.form.texts.set({ merchantId: currentMerchantIdStr ?? platform.preferences.getString('last_login_merchant_id') ?? '' });
+    this.form.texts.set({ merchantId: currentMerchantIdStr ?? platform.preferences.getString(lastMerchantKey) ?? '' });
     if (isLockScreen) this.form.type = userType ?? 'employee';
     if (isLockScreen && userType === 'employee') this.form.texts.set({ employeeNo: currentEmployeeId ?? '' });
     makeAutoObservable<this, 'hasGone' | 'lockedFor'>(this, { form: false, hasGone: false, lockedFor: false }, { deep: false, autoBind: true });

@@ -2,7 +2,7 @@ import { MantineProvider } from '@mantine/core';
 import { autorun, configure } from 'mobx';
 import { createRoot } from 'react-dom/client';
 import { DatabaseError, troubleOf } from '../../database/database-error';
-import { database } from '../../database/database-helper';
+import { database, lastMerchantKey } from '../../database/database-helper';
 import { AppLanguage, LocalizationService, S } from '../../l10n/localization-service';
 import { errorCode, platform } from '../../platform';
 import type { HostLink } from '../../platform/remote';
@@ -15,6 +15,7 @@ import { runStep } from '../../services/shell/steps';
 import { WindowService } from '../../services/shell/window-service';
 import { theme } from '../../theme/theme';
 import { debugLog } from '../../utils/debug-logger';
+import { errorText } from '../../utils/error-text';
 import { shared } from '../../utils/registry';
 import { AppTraceNavigatorObserver } from '../../widgets/logs/app-trace-navigator-observer';
 import { notice } from '../../widgets/shell/confirm';
@@ -60,7 +61,7 @@ export async function startProgram(): Promise<void> {
   navigator().observe(new AppTraceNavigatorObserver());
   await runStep({ timeout: 5000, failure: '⚠️ 多语言服务初始化异常', run: () => shared(LocalizationService).initialize() });
   // Where somebody has worked before the main frame most likely follows: its code comes while the file is opened.
-  if (platform.preferences.has('last_login_merchant_id')) void fetchView(loadFrame).catch(() => undefined);
+  if (platform.preferences.has(lastMerchantKey)) void fetchView(loadFrame).catch(() => undefined);
   let trouble = await reopenLastMerchant();
   await startServices();
   const isLoggedIn = !trouble && (await restoreSession().catch((error: DatabaseError) => {
@@ -110,7 +111,7 @@ async function reopenLastMerchant(): Promise<string | null> {
     return null;
   } catch (error) {
     debugLog(`❌ 打开商户数据库失败: ${String(error)}`);
-    return error instanceof Error ? error.message : String(error);
+    return errorText(error);
   }
 }
 

@@ -143,13 +143,8 @@ export class DeviceService {
 
   private async post(action: string, fields: Record<string, string>): Promise<string> {
     const form = { action, device_code: await this.getDeviceCode(), app_version: await this.getAppVersion(), ...fields };
-    const { status, body } = await platform.http.request({
-      method: 'POST',
-      url: serverUrl('/api/device.php'),
-      multipart: Object.entries(form).map(([name, text]) => ({ name, text })),
-      timeouts,
-    });
-    return accepted(status, new TextDecoder().decode(body));
+    const { status, text } = await exchange('POST', serverUrl('/api/device.php'), { multipart: Object.entries(form).map(([name, text]) => ({ name, text })), timeouts });
+    return accepted(status, text);
   }
 
   private async ask(action: string, query: Record<string, string | number>): Promise<JsonObject> {

@@ -1,6 +1,7 @@
 import type { DatabaseConnection } from '../../database/connection';
 import { database } from '../../database/database-helper';
 import { platform } from '../../platform';
+import { errorText } from '../../utils/error-text';
 import { shared } from '../../utils/registry';
 import { DiskCleanupService, formatBytes, summaryOf } from './disk-cleanup-service';
 
@@ -99,7 +100,7 @@ export class MaintenanceService {
 }
 
 const guarded = (failure: string, work: () => Promise<MaintenanceResult>): Promise<MaintenanceResult> =>
-  work().catch((error: unknown) => maintenanceFailure(`${failure}：${error instanceof Error ? error.message : String(error)}`));
+  work().catch((error: unknown) => maintenanceFailure(`${failure}：${errorText(error)}`));
 
 async function compact(connection: DatabaseConnection): Promise<void> {
   try {

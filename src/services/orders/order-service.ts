@@ -2,6 +2,7 @@ import { database } from '../../database/database-helper';
 import type { Executor } from '../../database/executor';
 import { queueChange } from '../../database/sync-queue-writer';
 import { debugLog } from '../../utils/debug-logger';
+import { errorText } from '../../utils/error-text';
 import { epochSeconds } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
 import type { SyncRun } from '../sync/sync-run';
@@ -54,7 +55,7 @@ export class OrderService {
       }
     } catch (error) {
       debugLog(`❌ 批量补传订单异常: ${String(error)}`);
-      result.error = error instanceof Error ? error.message : String(error);
+      result.error = errorText(error);
     }
     return result;
   }

@@ -1,5 +1,5 @@
 import { DatabaseError } from '../../database/database-error';
-import { database } from '../../database/database-helper';
+import { database, lastMerchantKey } from '../../database/database-helper';
 import { platform } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
 import { isServerReachable } from './online-login';
@@ -38,12 +38,12 @@ async function onlineOrOffline(online: Road, offline: Road): Promise<Session> {
 
 function wayBack(): () => Promise<void> {
   const { currentMerchantIdStr: merchantId } = database();
-  const lastMerchantId = platform.preferences.getString('last_login_merchant_id');
+  const lastMerchantId = platform.preferences.getString(lastMerchantKey);
   return async () => {
     if (database().currentMerchantIdStr === merchantId) return;
     if (merchantId) return database().switchToMerchant(merchantId);
     database().setMerchantId(null);
     await database().close();
-    await (lastMerchantId ? platform.preferences.setString('last_login_merchant_id', lastMerchantId) : platform.preferences.remove('last_login_merchant_id'));
+    await (lastMerchantId ? platform.preferences.setString(lastMerchantKey, lastMerchantId) : platform.preferences.remove(lastMerchantKey));
   };
 }

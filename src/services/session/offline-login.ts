@@ -1,5 +1,5 @@
 import { DatabaseError } from '../../database/database-error';
-import { database } from '../../database/database-helper';
+import { database, lastMerchantKey } from '../../database/database-helper';
 import { platform } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
@@ -11,7 +11,7 @@ const day = 86_400_000;
 const ownerTrustedFor = 7;
 
 export async function loginOfflineWithPhone(phone: string, password: string): Promise<Session> {
-  if (!platform.preferences.has('last_login_merchant_id')) throw new LoginRefused('请先在线登录一次');
+  if (!platform.preferences.has(lastMerchantKey)) throw new LoginRefused('请先在线登录一次');
   await enter(() => database().openLastMerchant());
   const storage = shared(StorageService);
   const user = await storage.verifyCredentials(phone, password);

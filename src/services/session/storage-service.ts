@@ -5,6 +5,7 @@ import { debugLog } from '../../utils/debug-logger';
 import { epochSeconds } from '../../utils/local-time';
 import { readToken, removeTokens, saveTokens } from './login-tokens';
 import { digestPassword, isOutdated, matchesDigest } from './password-digest';
+import { ownerId } from './session';
 
 /** How somebody logs in: the owner by phone, an employee by number. */
 export type LoginType = 'phone' | 'employee';
@@ -86,7 +87,7 @@ export class StorageService {
   /** Whoever logged in last. */
   async getUser(): Promise<StoredUser | null> {
     const row = await lastEmployee();
-    return row && this.userOf(row, row.role === 'owner' ? '1001' : employeeNumber(row.employee_code));
+    return row && this.userOf(row, row.role === 'owner' ? ownerId : employeeNumber(row.employee_code));
   }
 
   async getMerchantId(): Promise<string | null> {
@@ -244,4 +245,4 @@ async function strengthen({ id }: LocalEmployee, password: string): Promise<void
     .catch((error: unknown) => debugLog(`⚠️ 更新密码摘要失败: ${String(error)}`));
 }
 
-const employeeNumber = (code: string): string => code.slice(code.lastIndexOf('-') + 1) || '1001';
+const employeeNumber = (code: string): string => code.slice(code.lastIndexOf('-') + 1) || ownerId;

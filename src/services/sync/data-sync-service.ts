@@ -1,3 +1,4 @@
+import { errorText } from '../../utils/error-text';
 import type { JsonObject } from '../../utils/json';
 import { shared } from '../../utils/registry';
 import type { DataSyncType, ProgressListener } from './data-sync-type';
@@ -38,7 +39,7 @@ export class DataSyncService {
       if (verdict === 'accepted') return { success: true, message: '上传成功' };
       return /已存在|duplicate/.test(message) ? { success: true, message: '记录已存在' } : { success: false, message: message || '上传失败' };
     } catch (error) {
-      return { success: false, message: error instanceof Error ? error.message : String(error) };
+      return { success: false, message: errorText(error) };
     }
   }
 }

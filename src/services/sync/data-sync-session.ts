@@ -1,6 +1,7 @@
 import { makeAutoObservable, observable } from 'mobx';
 import { database } from '../../database/database-helper';
 import { debugLog } from '../../utils/debug-logger';
+import { errorText } from '../../utils/error-text';
 import { shared } from '../../utils/registry';
 import { DataSyncService, type SyncOutcome } from './data-sync-service';
 import { dataSyncTypes, downloadedTypes, type SyncProgress } from './data-sync-type';
@@ -57,7 +58,7 @@ export class DataSyncSession {
       if ('refusal' in outcome) throw new Error(refusals[outcome.refusal]);
       this.phase = outcome.result.failed.length ? 'incomplete' : 'completed';
     } catch (error) {
-      this.errorMessage ||= error instanceof Error ? error.message : String(error);
+      this.errorMessage ||= errorText(error);
       this.phase = 'failed';
       debugLog(`❌ [同步] ${this.errorMessage}`);
     } finally {
@@ -87,7 +88,7 @@ export class DataSyncSession {
       );
     } catch (error) {
       const hints = '请检查：\n1. 磁盘空间是否充足\n2. 是否有写入权限\n3. 数据库文件是否被占用';
-      throw new Error(`数据库准备失败: ${error instanceof Error ? error.message : String(error)}\n\n${hints}`, { cause: error });
+      throw new Error(`数据库准备失败: ${errorText(error)}\n\n${hints}`, { cause: error });
     }
   }
 

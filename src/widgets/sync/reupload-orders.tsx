@@ -5,6 +5,7 @@ import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { type OrderRange, OrderService, type ReuploadResult } from '../../services/orders/order-service';
 import { SyncManager, type SyncRefusal } from '../../services/sync/sync-manager';
+import { errorText } from '../../utils/error-text';
 import { shared } from '../../utils/registry';
 import { DayPicker } from '../logs/day-picker';
 import { CenteredToast } from '../shell/centered-toast';
@@ -49,7 +50,7 @@ async function send(range: OrderRange, progress: ReuploadProgress): Promise<Reup
     const outcome = await work;
     return 'refusal' in outcome ? failed(refusals[outcome.refusal]) : outcome.result;
   } catch (error) {
-    return failed(error instanceof Error ? error.message : String(error));
+    return failed(errorText(error));
   }
 }
 

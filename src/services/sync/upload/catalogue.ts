@@ -3,9 +3,7 @@ import { platform } from '../../../platform';
 import { ask } from '../server-line';
 import type { SyncRun } from '../sync-run';
 import { isStockUnclear, roundStock, unsentMovements } from '../unsent-stock';
-import { byOperation, changedFields, type ChangeData, type Fields, first, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
-
-const recordExists = ['已存在', 'duplicate', 'exists'];
+import { byOperation, changedFields, type ChangeData, type Fields, first, recordExists, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
 
 const categories: UploadRule = {
   request({ operation, data }) {

@@ -1,6 +1,5 @@
-import { byOperation, changedFields, type ChangeData, type Fields, first, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
-
-const recordExists = ['已存在', 'duplicate', 'exists'];
+import { parseJson } from '../../../utils/json';
+import { byOperation, changedFields, type ChangeData, type Fields, first, recordExists, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
 
 export function normalizeBirthday(value: unknown): string | null {
   const text = value == null ? '' : String(value);
@@ -82,7 +81,7 @@ const timesCardTemplates: UploadRule = {
 };
 
 function productIds(products: unknown): number[] {
-  const list = typeof products === 'string' ? listOf(products) : products;
+  const list = typeof products === 'string' ? parseJson(products) : products;
   if (!Array.isArray(list)) return [];
   const ids = list.map((product: unknown) => {
     if (typeof product !== 'object' || product === null) return product;
@@ -90,14 +89,6 @@ function productIds(products: unknown): number[] {
     return first(id, product_id);
   });
   return ids.filter((id): id is number => Number.isInteger(id));
-}
-
-function listOf(json: string): unknown {
-  try {
-    return JSON.parse(json);
-  } catch {
-    return null;
-  }
 }
 
 const rechargeRecords: UploadRule = {

@@ -42,6 +42,9 @@ export interface UploadRule {
 
 export type UploadRules = Readonly<Record<string, UploadRule>>;
 
+/** What the server says of a record that it has already. */
+export const recordExists: UploadRule['existsWords'] = ['已存在', 'duplicate', 'exists'];
+
 /** Where a key of the server's record comes from. */
 export interface Field {
   /** The keys of the change, the first that is there; the key itself when absent. */

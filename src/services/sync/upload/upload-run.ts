@@ -2,6 +2,7 @@ import { adoptServerId, isNumberedByServer } from '../../../database/adopt-serve
 import type { Row } from '../../../database/executor';
 import { type SyncOperation, uploadPaths } from '../../../models/sync-task';
 import { debugLog } from '../../../utils/debug-logger';
+import { errorText } from '../../../utils/error-text';
 import { type JsonObject, objectOf } from '../../../utils/json';
 import { ask, endHopeless, NotAuthorisedError, type ServerAnswer } from '../server-line';
 import type { SyncRun } from '../sync-run';
@@ -38,7 +39,7 @@ export async function uploadRow(run: SyncRun, id: number): Promise<Outcome> {
     request = await rule.request(change, run);
   } catch (error) {
     run.check();
-    return fail(textOf(error), !isRepetition);
+    return fail(errorText(error), !isRepetition);
   }
   if (request === 'held') {
     if (!isRepetition) await putBack(run, id);
@@ -52,7 +53,7 @@ export async function uploadRow(run: SyncRun, id: number): Promise<Outcome> {
     answer = await send(run, row, request);
   } catch (error) {
     run.check();
-    const outcome = await fail(prefix + textOf(error), error instanceof NotAuthorisedError && !isRepetition);
+    const outcome = await fail(prefix + errorText(error), error instanceof NotAuthorisedError && !isRepetition);
     await endHopeless(error);
     return outcome;
   }
@@ -106,5 +107,3 @@ async function accept({ connection }: SyncRun, row: Row, { accepted }: UploadRul
   }
   return answer.success === false || answer.is_duplicate === true || data?.is_duplicate === true ? 'known' : 'accepted';
 }
-
-const textOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
