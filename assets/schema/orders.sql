@@ -273,3 +273,13 @@ CREATE TABLE IF NOT EXISTS video_clips (
 );
 CREATE INDEX IF NOT EXISTS idx_video_order_no ON video_clips(order_no);
 CREATE INDEX IF NOT EXISTS idx_video_start_time ON video_clips(start_time);
+
+-- Sales that are no order yet: at the till, held, or set aside until their money is certain.
+CREATE TABLE IF NOT EXISTS open_sales (
+  id TEXT PRIMARY KEY,
+  till TEXT NOT NULL,
+  state TEXT NOT NULL,
+  sale TEXT NOT NULL,
+  created_at TEXT NOT NULL,
+  updated_at TEXT NOT NULL
+);

@@ -1,10 +1,11 @@
-type Constructor<T> = new () => T;
+/** An instance is told its tag. */
+type Constructor<T> = new (tag: string) => T;
 
 const instances = new Map<unknown, Map<string, unknown>>();
 
 /** The program's one instance of a class (one for each tag), made when it is first asked for. */
 export function shared<T extends object>(type: Constructor<T>, tag = ''): T {
-  return findShared(type, tag) ?? registerShared(type, new type(), tag);
+  return findShared(type, tag) ?? registerShared(type, new type(tag), tag);
 }
 
 export function findShared<T extends object>(type: Constructor<T>, tag = ''): T | undefined {

@@ -1,0 +1,24 @@
+/**
+ * One change of a member's money or points, by what it is for. "pay" and "points" pay for a sale, "refund" and
+ * "pointsRefund" give that back; the figures of each kind stand in `services/members/member-moves.ts`.
+ */
+export type MoveKind = 'pay' | 'refund' | 'points' | 'pointsRefund' | 'recharge' | 'repayment' | 'credit' | 'change' | 'earned' | 'adjustBalance' | 'adjustPoints';
+
+/** The figure of a card that a move changes. While one is undecided, no other move of that figure begins. */
+export type MemberFigure = 'balance' | 'points' | 'debt';
+
+export interface MemberMove {
+  kind: MoveKind;
+  cardNo: string;
+  /** Yuan, or points for the kinds that move points; negative only where an adjustment takes away. */
+  amount: number;
+  /** Given on top of a recharge, in yuan. */
+  bonus: number;
+  /** The recharge package that was chosen. */
+  packageId: number | null;
+  /** The order that it belongs to. */
+  orderNo: string | null;
+  /** How the customer paid for it, where that matters to the books. */
+  paidBy: string | null;
+  remark: string | null;
+}

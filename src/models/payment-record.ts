@@ -1,0 +1,45 @@
+import type { MemberMove } from './member-move';
+
+/** What was paid with. Records from elsewhere may bring other words, which count as another kind of payment. */
+export type PaymentMethod = 'cash' | 'wechat' | 'alipay' | 'unionpay' | 'dcep' | 'scan' | 'balance' | 'points' | 'credit' | 'bank';
+
+/** The wallet whose code the customer showed, as the channels name it. */
+export type Wallet = 'WECHAT' | 'ALIPAY' | 'UNIONPAY' | 'DCEP';
+
+/** One payment, as an order keeps it. The amount is in yuan. */
+export interface PaymentRecord {
+  /** The number under which the money was taken; no other payment ever has it. */
+  payOrderNo: string;
+  method: PaymentMethod;
+  amount: number;
+  /** The key of the aggregator that took it, such as "leshua"; null for money that no aggregator moves. */
+  channel: string | null;
+  /** The channel's own number of the payment. */
+  transactionId: string | null;
+  /** Suixingfu's further number of it. */
+  sxfUuid: string | null;
+  memberCardNo: string | null;
+  pointsUsed: number | null;
+}
+
+export type PaymentStatus = 'querying' | 'pending' | 'paid' | 'returning' | 'confirmed' | 'failed' | 'cancelled';
+
+/** What a payment is for: this is booked once it is paid. */
+export type Purpose =
+  | { kind: 'sale'; saleId: string }
+  | { kind: 'timesCard'; cardNo: string; templateId: number; price: number }
+  | { kind: 'member'; move: MemberMove };
+
+/** A payment under way, from before its request leaves until it is booked or given back. */
+export interface PendingPayment extends PaymentRecord {
+  id: number;
+  status: PaymentStatus;
+  /** Why it is on the list of abnormal orders; empty while nobody has to look at it. */
+  reason: string;
+  purpose: Purpose;
+  wallet: Wallet | null;
+  /** The member's figure before it was to change, where a lost answer is decided by it. */
+  before: number | null;
+  message: string;
+  createdAt: string;
+}

@@ -1,0 +1,54 @@
+import { CartItem, comboPrefix, manualGift } from '../../models/cart-item';
+import type { Product } from '../../models/product';
+import { Money } from '../../utils/money';
+
+type Lines = readonly CartItem[];
+
+/** Prices are provisional here: every change of a sale is followed by `priceLines`. */
+function newLine(product: Product, quantity: number, isWeighed = product.isWeighed === 1): CartItem {
+  return CartItem.create({ product, quantity, price: product.price, subtotal: CartItem.subtotalOf(product.price, quantity, 1), isWeighed });
+}
+
+/** Whether further pieces of the same product may join the line: nothing was chosen, written or priced for it alone. */
+export const isPlain = (line: CartItem): boolean => !hasOwnPrice(line) && !line.isWeighed && line.note === null && hasNoOptions(line);
+
+/** Whether nothing but the cashier, or what the line came with, decides its price. */
+export const hasOwnPrice = (line: CartItem): boolean => line.isGift || line.isPriceModified || (line.isPromotionLocked && !isOfSet(line));
+
+export const isOfSet = ({ isPromotionLocked, promotionName }: CartItem): boolean => isPromotionLocked && !!promotionName?.startsWith(comboPrefix);
+
+export const isActivityGift = ({ isGift, promotionName }: CartItem): boolean => isGift && promotionName !== manualGift;
+
+const hasNoOptions = ({ flavorItemIds, flavorExtra, flavorSpec, flavorPractice }: CartItem): boolean =>
+  flavorItemIds.length === 0 && flavorExtra === 0 && flavorSpec === null && flavorPractice === null;
+
+const sameProduct = (line: CartItem, { id, barcode }: Product): boolean => (id ? line.product.id === id : !line.product.id && !!barcode && line.product.barcode === barcode);
+
+/** One piece more; a scanned one also joins a line whose price the cashier set, a tapped one does not. */
+export function addPiece(lines: Lines, product: Product, { scanned = false } = {}): Lines {
+  const joins = (line: CartItem): boolean =>
+    sameProduct(line, product) && (isPlain(line) || (scanned && line.isPriceModified && !line.isGift && !line.isWeighed && line.note === null && hasNoOptions(line)));
+  const found = product.isWeighed === 1 ? undefined : lines.find(joins);
+  return found ? replaceLine(lines, found.id, (line) => CartItem.copyWith(line, { quantity: line.quantity + 1 })) : [...lines, newLine(product, 1)];
+}
+
+/** Weighed goods are always a line of their own. The weight is in the product's unit. */
+export const addWeighed = (lines: Lines, product: Product, weight: number): Lines => [...lines, newLine(product, weight, true)];
+
+export function replaceLine(lines: Lines, id: string, change: (line: CartItem) => CartItem): Lines {
+  return lines.map((line) => (line.id === id ? change(line) : line));
+}
+
+export const removeLine = (lines: Lines, id: string): Lines => lines.filter((line) => line.id !== id);
+
+/** Below one there is nothing left to sell. */
+export function changeQuantity(lines: Lines, id: string, quantity: number): Lines {
+  return quantity < 1 ? removeLine(lines, id) : replaceLine(lines, id, (line) => CartItem.copyWith(line, { quantity }));
+}
+
+export const giveAway = (lines: Lines, id: string): Lines =>
+  replaceLine(lines, id, (line) => CartItem.copyWith(line, { isGift: true, price: 0, subtotal: 0, promotionName: manualGift }));
+
+/** A unit price that the cashier named, in yuan. */
+export const setPrice = (lines: Lines, id: string, price: number): Lines =>
+  replaceLine(lines, id, (line) => CartItem.copyWith(line, { price, discount: 1, isPriceModified: true, subtotal: Money.centsToYuan(Money.subtotalCents(Money.yuanToCents(price), line.quantity)) }));

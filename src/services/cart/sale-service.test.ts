@@ -1,0 +1,39 @@
+import { beforeEach, expect, test } from 'vitest';
+import { startTill } from '../../../test/till';
+import { database } from '../../database/database-helper';
+import { Product } from '../../models/product';
+import { shared } from '../../utils/registry';
+import { addPiece } from './cart-lines';
+import { SaleService } from './sale-service';
+import { SaleStore } from './sale-store';
+
+const tea = Product.create({ id: 1, name: '茶', price: 10 });
+const scan = (service: SaleService): void => service.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, tea) }));
+
+beforeEach(async () => {
+  await startTill();
+  await database().switchToMerchant(100001);
+});
+
+test('the sale at the till comes back after a restart; one that was cleared does not', async () => {
+  const service = shared(SaleService);
+  scan(service);
+  scan(service);
+  await service.save();
+  const restarted = new SaleService();
+  await restarted.restore();
+  expect(restarted.sale).toMatchObject({ id: service.sale.id, lines: [{ quantity: 2, subtotal: 20 }] });
+  expect(restarted.totals).toMatchObject({ due: 2000, left: 2000 });
+
+  restarted.begin();
+  await restarted.save();
+  expect(await shared(SaleStore).current('touch')).toBeNull();
+});
+
+test('while the sale becomes an order nothing changes it', () => {
+  const service = shared(SaleService);
+  scan(service);
+  service.storing = true;
+  expect(() => scan(service)).toThrow('paying');
+  expect(service.totals.due).toBe(1000);
+});

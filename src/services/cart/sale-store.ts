@@ -1,0 +1,65 @@
+import { database } from '../../database/database-helper';
+import type { Executor, Row } from '../../database/executor';
+import { Sale, type Till } from '../../models/sale';
+import { debugLog } from '../../utils/debug-logger';
+import { objectOf, parseJson } from '../../utils/json';
+import { localTimeText } from '../../utils/local-time';
+
+/** "current" is at the till, "held" waits for its customer, "aside" for its money. */
+export type SaleState = 'current' | 'held' | 'aside';
+
+export interface HeldSale {
+  sale: Sale;
+  /** Local time. */
+  heldAt: string;
+}
+
+/** The sales that are no order yet, in the merchant's own file. */
+export class SaleStore {
+  async save(sale: Sale, state: SaleState, executor: Executor = database()): Promise<void> {
+    const now = localTimeText();
+    await executor.execute(
+      `INSERT INTO open_sales (id, till, state, sale, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?)
+       ON CONFLICT (id) DO UPDATE SET state = excluded.state, sale = excluded.sale, updated_at = excluded.updated_at`,
+      [sale.id, sale.till, state, JSON.stringify(Sale.toJson(sale)), now, now],
+    );
+  }
+
+  /** Answers whether it was there: of two who end the same sale, only one may go on. */
+  async remove(id: string, executor: Executor = database()): Promise<boolean> {
+    return (await executor.delete('open_sales', 'id = ?', [id])) > 0;
+  }
+
+  /** Only while it is at the till: what is held or set aside is somebody's. */
+  async forget(id: string): Promise<void> {
+    await database().delete('open_sales', "id = ? AND state = 'current'", [id]);
+  }
+
+  async find(id: string, executor: Executor = database()): Promise<Sale | null> {
+    const [row] = await executor.query('SELECT * FROM open_sales WHERE id = ?', [id]);
+    return row ? readSale(row) : null;
+  }
+
+  /** The sale that was at the till when it stopped. */
+  async current(till: Till): Promise<Sale | null> {
+    const rows = await database().query("SELECT * FROM open_sales WHERE till = ? AND state = 'current' ORDER BY updated_at DESC LIMIT 1", [till]);
+    return rows[0] ? readSale(rows[0]) : null;
+  }
+
+  /** In the order in which they were held. */
+  async held(till: Till): Promise<HeldSale[]> {
+    const rows = await database().query("SELECT * FROM open_sales WHERE till = ? AND state = 'held' ORDER BY updated_at", [till]);
+    return rows.flatMap((row) => {
+      const sale = readSale(row);
+      return sale ? [{ sale, heldAt: String(row.updated_at) }] : [];
+    });
+  }
+}
+
+/** One that cannot be read stays in the table: its money may be needed. */
+function readSale(row: Row): Sale | null {
+  const map = objectOf(parseJson(String(row.sale)));
+  if (map) return Sale.fromJson(String(row.id), row.till as Till, map);
+  debugLog(`⚠️ [恢复] 购物车恢复失败: ${String(row.id)}`);
+  return null;
+}

@@ -1,0 +1,61 @@
+import { CartItem } from '../../models/cart-item';
+import type { PaymentRecord } from '../../models/payment-record';
+import type { PromotionResult } from '../../models/promotion-result';
+import type { Rounding, Sale } from '../../models/sale';
+import { Money } from '../../utils/money';
+import { couponCents } from './coupon-discount';
+
+/** What a sale comes to, in cents: what a customer sees and pays, and what the order says, is here and nowhere else. */
+export interface Totals {
+  /** The lines as they are charged. */
+  goods: number;
+  /** Taken off the whole order: by activities, or by the amount that was set by hand. */
+  promotions: number;
+  coupon: number;
+  rounding: number;
+  due: number;
+  /** All that the customer saves against the retail prices. */
+  saved: number;
+  paid: number;
+  /** Below zero it is change. */
+  left: number;
+}
+
+export function totalsOf(sale: Sale, payments: readonly Pick<PaymentRecord, 'amount'>[]): Totals {
+  const goods = sum(sale.lines, chargedCents);
+  const reduced = sale.amount === null ? goods - wholeOrderCents(sale.promotions) : Money.yuanToCents(sale.amount);
+  const beforeCoupon = Math.max(0, reduced);
+  const coupon = sale.coupon ? Math.min(beforeCoupon, couponCents(sale.coupon, beforeCoupon)) : 0;
+  const due = rounded(beforeCoupon - coupon, sale.rounding);
+  const paid = sum(payments, ({ amount }) => Money.yuanToCents(amount));
+  return {
+    goods,
+    promotions: goods - beforeCoupon,
+    coupon,
+    rounding: beforeCoupon - coupon - due,
+    due,
+    saved: Math.max(0, sum(sale.lines, savedCents) + goods - due),
+    paid,
+    left: due - paid,
+  };
+}
+
+/** Activities on single lines lie in those lines' own prices. */
+const wholeOrderCents = (promotions: readonly PromotionResult[]): number =>
+  sum(promotions, ({ activityType, discountAmount }) => (activityType === 'full_reduction' ? Money.yuanToCents(discountAmount) : 0));
+
+const chargedCents = (line: CartItem): number => (line.isGift ? 0 : Money.yuanToCents(line.subtotal));
+
+/** A raised price saves nothing. */
+const savedCents = (line: CartItem): number => Math.max(0, CartItem.retailCents(line) - chargedCents(line));
+
+function rounded(cents: number, { mode, by }: Rounding): number {
+  const step = { none: 1, fen: 10, jiao: 100 }[mode];
+  const down = cents - (cents % step);
+  // A standing choice gives nothing away: goods for 0.85 are not free.
+  return down === 0 && by === 'shop' ? cents : down;
+}
+
+function sum<T>(entries: readonly T[], cents: (entry: T) => number): number {
+  return entries.reduce((total, entry) => total + cents(entry), 0);
+}
