@@ -142,6 +142,12 @@ CREATE TABLE IF NOT EXISTS payment_records (
   change_amount REAL DEFAULT 0.00,
   payment_status TEXT DEFAULT 'success',
   cashier_id INTEGER DEFAULT NULL,
+  pay_order_no TEXT DEFAULT NULL,
+  payment_channel TEXT DEFAULT NULL,
+  transaction_id TEXT DEFAULT NULL,
+  sxf_uuid TEXT DEFAULT NULL,
+  member_card_no TEXT DEFAULT NULL,
+  points_used REAL DEFAULT NULL,
   created_at TEXT DEFAULT (datetime('now', 'localtime')),
   updated_at TEXT DEFAULT (datetime('now', 'localtime'))
 );

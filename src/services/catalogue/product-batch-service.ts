@@ -1,5 +1,5 @@
 import { database } from '../../database/database-helper';
-import type { Executor } from '../../database/executor';
+import { type Executor, places, type Statement, updateStatement } from '../../database/executor';
 import { debugLog } from '../../utils/debug-logger';
 import { localDateText, localTimeText } from '../../utils/local-time';
 import { attempt } from './attempt';
@@ -49,24 +49,31 @@ export class ProductBatchService {
 
   /** Takes sold goods from the batches; false when they do not cover it, which never stops the sale. */
   consumeBatchStock(productId: number, quantity: number, txn: Executor): Promise<boolean> {
-    return attempt('消耗批次库存失败', false, async () => {
-      const batches = await txn.query<{ id: number; remaining_quantity: number }>(
-        'SELECT id, remaining_quantity FROM product_batches WHERE merchant_id = ? AND product_id = ? AND status = 1 AND remaining_quantity > 0 ORDER BY expiry_date, id',
-        [database().currentMerchantIdStr, productId],
-      );
-      const updated_at = localTimeText();
-      let need = quantity;
-      for (const { id, remaining_quantity: remaining } of batches) {
-        if (need <= 0) break;
-        const emptied = remaining < need;
-        const change = emptied ? { remaining_quantity: 0, status: 0, updated_at } : { remaining_quantity: remaining - need, updated_at };
-        await txn.update('product_batches', change, 'id = ?', [id]);
-        need = emptied ? need - remaining : 0;
-      }
-      // Most goods have no batches at all: that is nothing to warn of.
-      if (need > 0 && batches.length) debugLog(`⚠️ 批次库存不足，还需 ${need}`);
-      return need <= 0;
-    });
+    return attempt('消耗批次库存失败', false, () => this.consume(new Map([[productId, quantity]]), txn));
+  }
+
+  /** The same for all goods of a sale at once, by product. */
+  async consume(sold: ReadonlyMap<number, number>, txn: Executor): Promise<boolean> {
+    if (!sold.size) return true;
+    const batches = await txn.query<{ id: number; product_id: number; remaining_quantity: number }>(
+      `SELECT id, product_id, remaining_quantity FROM product_batches
+       WHERE merchant_id = ? AND product_id IN (${places([...sold.keys()])}) AND status = 1 AND remaining_quantity > 0 ORDER BY expiry_date, id`,
+      [database().currentMerchantIdStr, ...sold.keys()],
+    );
+    const updated_at = localTimeText();
+    const needed = new Map(sold);
+    const changes: Statement[] = [];
+    for (const { id, product_id: product, remaining_quantity: remaining } of batches) {
+      const need = needed.get(product)!;
+      if (need <= 0) continue;
+      const emptied = remaining < need;
+      changes.push(updateStatement('product_batches', emptied ? { remaining_quantity: 0, status: 0, updated_at } : { remaining_quantity: remaining - need, updated_at }, 'id = ?', [id]));
+      needed.set(product, emptied ? need - remaining : 0);
+    }
+    if (changes.length) await txn.batch(changes);
+    // Most goods have no batches at all: that is nothing to warn of.
+    for (const product of new Set(batches.map(({ product_id }) => product_id))) if (needed.get(product)! > 0) debugLog(`⚠️ 批次库存不足，还需 ${needed.get(product)}`);
+    return [...needed.values()].every((need) => need <= 0);
   }
 }
 

@@ -1,6 +1,8 @@
 import { database } from '../../database/database-helper';
 import type { Executor } from '../../database/executor';
 import { queueChange } from '../../database/sync-queue-writer';
+import type { Order } from '../../models/order';
+import type { PaymentRecord } from '../../models/payment-record';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { epochSeconds } from '../../utils/local-time';
@@ -9,6 +11,7 @@ import type { SyncRun } from '../sync/sync-run';
 import { SyncQueueService } from '../sync/sync-queue-service';
 import { unsynced } from '../sync/unsent-stock';
 import { uploadRow } from '../sync/upload/upload-run';
+import { storeOrder, type Within } from './create-order';
 import { reuploadPayload, type StoredOrder } from './reupload-payload';
 
 export interface OrderRange {
@@ -34,6 +37,18 @@ type Outcome = 'success' | 'duplicate' | 'failed' | 'not_found';
 const atOnce = 10;
 
 export class OrderService {
+  /** Stores a sale for good, once, however often it is called. False when it is not stored: then nothing of it is. */
+  async createOrder(order: Order, payments: readonly PaymentRecord[], within?: Within): Promise<boolean> {
+    try {
+      const stored = await database().transaction('create order', (txn) => storeOrder(txn, order, payments, within));
+      if (!stored) debugLog(`❌ 订单创建失败: ${order.orderNo} 已被另一笔订单使用`);
+      return stored;
+    } catch (error) {
+      debugLog(`❌ 订单创建失败: ${String(error)}`);
+      return false;
+    }
+  }
+
   /** Whether the books hold a paid order, of whatever day, that the server has not got. */
   async hasUnsyncedOrders(executor: Executor = database()): Promise<boolean> {
     return (await executor.query(`SELECT id FROM orders WHERE ${unsynced} AND +payment_status = 'paid' AND order_no != '' LIMIT 1`)).length > 0;

@@ -1,0 +1,139 @@
+import type { CartItem } from '../../models/cart-item';
+import { CartItem as Line } from '../../models/cart-item';
+import { Order, OrderItem } from '../../models/order';
+import type { PaymentMethod, PaymentRecord } from '../../models/payment-record';
+import type { Sale } from '../../models/sale';
+import { S } from '../../l10n/localization-service';
+import { Money } from '../../utils/money';
+import { totalsOf } from '../cart/totals';
+
+/** What an order says besides the sale and its payments. */
+export interface OrderFacts {
+  orderNo: string;
+  merchantId: number;
+  cashierId: number;
+  cashierName: string;
+  storeName: string;
+  dailySerial: number | null;
+  pointsEarned: number;
+}
+
+type Bucket = 'cash' | 'wechat' | 'alipay' | 'scan' | 'balance' | 'points';
+
+const buckets: Partial<Record<PaymentMethod, Bucket>> = { cash: 'cash', wechat: 'wechat', alipay: 'alipay', unionpay: 'scan', scan: 'scan', dcep: 'scan', balance: 'balance', points: 'points' };
+
+/** The order that a paid sale becomes: each line as it was charged, and each payment under its method. */
+export function orderOfSale(sale: Sale, payments: readonly PaymentRecord[], facts: OrderFacts): Order {
+  const totals = totalsOf(sale, payments);
+  const paid = amountsByMethod(payments, totals.due);
+  const points = payments.reduce((sum, { method, pointsUsed }) => sum + (method === 'points' ? (pointsUsed ?? 0) : 0), 0);
+  const items = sale.lines.map((line) => orderItem(sale, line));
+  const method = methodOf(payments);
+  const yuan = Money.centsToYuan;
+  return Order.create({
+    orderNo: facts.orderNo,
+    merchantId: facts.merchantId,
+    memberId: sale.member?.id ?? null,
+    memberNo: sale.member?.memberNo ?? null,
+    memberName: sale.member?.name ?? null,
+    memberPhone: sale.member?.phone ?? null,
+    storeName: facts.storeName || S('dialogs.checkout.default_store_name'),
+    totalAmount: yuan(totals.goods),
+    discountAmount: yuan(Math.max(0, totals.goods - totals.due)),
+    finalAmount: yuan(totals.due),
+    paidAmount: yuan(totals.paid),
+    changeAmount: yuan(Math.max(0, -totals.left)),
+    paymentMethod: method,
+    status: 'paid',
+    items,
+    employeeId: facts.cashierId,
+    employeeName: facts.cashierName,
+    cashAmount: yuan(paid.cash),
+    wechatAmount: yuan(paid.wechat),
+    alipayAmount: yuan(paid.alipay),
+    scanAmount: yuan(paid.scan),
+    memberCardAmount: yuan(paid.balance),
+    bankCodeAmount: method === 'bank' ? yuan(totals.paid) : 0,
+    roundingAmount: yuan(totals.rounding),
+    manualDiscount: 0,
+    memberDiscount: yuan(savedBy(sale.lines, items, ({ isMemberPrice }) => isMemberPrice)),
+    ...activitiesOf(sale, items),
+    couponDiscount: yuan(totals.coupon),
+    couponId: sale.coupon?.id ?? null,
+    couponCode: sale.coupon?.name ?? null,
+    pointsEarned: facts.pointsEarned,
+    pointsUsed: points > 0 ? Math.trunc(points) : null,
+    pointsDiscount: paid.points > 0 ? yuan(paid.points) : null,
+    ...channelOf(payments),
+    memberBalanceAfter: sale.member?.balance ?? null,
+    memberPointsAfter: sale.member && sale.member.points + facts.pointsEarned,
+    dailySerial: facts.dailySerial,
+  });
+}
+
+/** One word for how it was paid; "mixed" where it was paid in several ways. */
+export function methodOf(payments: readonly PaymentRecord[]): PaymentMethod | 'mixed' {
+  const methods = new Set(payments.map(({ method }) => method));
+  return methods.size > 1 ? 'mixed' : (payments[0]?.method ?? 'cash');
+}
+
+/** In cents, each payment up to what was still due: change was paid by nobody. */
+function amountsByMethod(payments: readonly PaymentRecord[], due: number): Record<Bucket, number> {
+  const amounts = { cash: 0, wechat: 0, alipay: 0, scan: 0, balance: 0, points: 0 };
+  let left = due;
+  for (const { method, amount } of payments) {
+    const cents = Math.max(0, Math.min(left, Money.yuanToCents(amount)));
+    const bucket = buckets[method];
+    if (bucket) amounts[bucket] += cents;
+    left -= cents;
+  }
+  return amounts;
+}
+
+function orderItem(sale: Sale, line: CartItem): OrderItem {
+  const { product, price, quantity, isGift } = line;
+  if (product.id === null) throw new Error(`没有商品编号: ${product.name}`);
+  const promotionName = line.promotionName || (sale.promotions.find(({ productIds }) => productIds.includes(product.id!)) ?? null)?.description || line.promotionName;
+  // Nothing but a member's terms lowers a unit price that neither the cashier nor an activity has made.
+  const isMemberPrice = !!sale.member && !isGift && !line.isPriceModified && !line.isPromotionLocked && !line.promotionName && Money.yuanToCents(price) - Money.yuanToCents(line.flavorExtra) < Money.yuanToCents(product.price);
+  const fullCents = Money.subtotalCents(Money.yuanToCents(price), quantity);
+  return OrderItem.create({
+    productId: product.id,
+    productName: product.name,
+    price,
+    quantity,
+    subtotal: line.subtotal,
+    barcode: product.barcode,
+    pluCode: product.pluCode,
+    unit: product.unit,
+    originalPrice: product.price,
+    discount: line.discount === 1 ? null : Money.centsToYuan(Money.yuanToCents((fullCents * (1 - line.discount)) / 100)),
+    isGift,
+    isMemberPrice,
+    hasDiscount: !isGift && !isMemberPrice && product.price > price,
+    promotionName: isMemberPrice ? null : promotionName,
+    remarks: line.note,
+  });
+}
+
+/** What some lines cost less than their goods, in cents. Items stand in the order of their lines. */
+function savedBy(lines: readonly CartItem[], items: readonly OrderItem[], counts: (item: OrderItem) => boolean): number {
+  return lines.reduce((sum, line, index) => sum + (counts(items[index]!) ? Line.retailCents(line) - (line.isGift ? 0 : Money.yuanToCents(line.subtotal)) : 0), 0);
+}
+
+function activitiesOf({ lines, promotions }: Sale, items: readonly OrderItem[]): Pick<Order, 'activityDiscount' | 'activityName'> {
+  const names = new Set(items.flatMap(({ promotionName }) => promotionName || []));
+  let cents = savedBy(lines, items, ({ promotionName }) => !!promotionName);
+  for (const { activityType, activityName, description, discountAmount, giftItems } of promotions) {
+    const reduces = activityType === 'full_reduction' && discountAmount > 0;
+    if (reduces) cents += Money.yuanToCents(discountAmount);
+    if (reduces || (activityType === 'buy_gift' && giftItems.length > 0)) names.add(`${activityName}(${description})`);
+  }
+  return { activityDiscount: Money.centsToYuan(cents), activityName: [...names].join(', ') || null };
+}
+
+/** The first payment that a channel took; an order has room for one, its payments keep each their own. */
+function channelOf(payments: readonly PaymentRecord[]): Pick<Order, 'transactionId' | 'sxfUuid' | 'paymentChannel'> {
+  const taken = payments.find(({ channel, transactionId }) => channel && transactionId) ?? payments.find(({ channel }) => channel);
+  return { transactionId: taken?.transactionId ?? null, sxfUuid: taken?.sxfUuid ?? null, paymentChannel: taken?.channel ?? null };
+}

@@ -1,0 +1,65 @@
+import type { Order } from '../../models/order';
+import type { PaymentRecord } from '../../models/payment-record';
+import type { Sale } from '../../models/sale';
+import { platform } from '../../platform';
+import { debugLog } from '../../utils/debug-logger';
+import { shared } from '../../utils/registry';
+import { saleAt } from '../cart/sale-service';
+import { SaleStore } from '../cart/sale-store';
+import { DailySerialService } from '../orders/daily-serial-service';
+import { OrderNumberGenerator } from '../orders/order-number-generator';
+import { OrderService } from '../orders/order-service';
+import { AuthService } from '../session/auth-service';
+import { takeAfterSaleSteps } from './after-sale-steps';
+import { orderOfSale } from './order-of-sale';
+
+const settling = new Map<string, Promise<Order | null>>();
+
+/**
+ * Makes an order of a sale that its payments cover, once: a second call joins the first. Null when it could not be
+ * stored; then sale and payments stay as they are, and it can be tried again.
+ */
+export function settleSale(sale: Sale, payments: readonly PaymentRecord[]): Promise<Order | null> {
+  const running = settling.get(sale.id);
+  if (running) return running;
+  const settled = settle(sale, payments).finally(() => settling.delete(sale.id));
+  settling.set(sale.id, settled);
+  return settled;
+}
+
+async function settle(sale: Sale, payments: readonly PaymentRecord[]): Promise<Order | null> {
+  const service = saleAt(sale.till);
+  const atTill = service.sale.id === sale.id;
+  if (atTill) service.storing = true;
+  try {
+    // What waits to be written must not bring the sale back after it has become an order.
+    if (atTill) await service.save();
+    const order = orderOfSale(sale, payments, await factsOf(sale, payments));
+    const stored = await shared(OrderService).createOrder(order, payments, async (txn) => void (await shared(SaleStore).remove(sale.id, txn)));
+    if (!stored) return null;
+    if (atTill) {
+      service.lastOrder = order;
+      service.begin();
+    }
+    void takeAfterSaleSteps({ sale, order, payments, atTill });
+    return order;
+  } finally {
+    if (atTill) service.storing = false;
+  }
+}
+
+async function factsOf(sale: Sale, payments: readonly PaymentRecord[]): Promise<Parameters<typeof orderOfSale>[2]> {
+  const auth = shared(AuthService);
+  const merchantId = auth.currentMerchantId;
+  if (merchantId === null) throw new Error('无法获取当前用户信息，请重新登录');
+  const dailySerial = await shared(DailySerialService).next().catch((error: unknown) => (debugLog(`⚠️ 当日流水号: ${String(error)}`), null));
+  return {
+    orderNo: sale.orderNo ?? payments.find(({ payOrderNo }) => payOrderNo)?.payOrderNo ?? shared(OrderNumberGenerator).generate(),
+    merchantId,
+    cashierId: Number.parseInt(auth.currentEmployeeId ?? '', 10) || 1001,
+    cashierName: auth.loginEmployeeNo ?? auth.currentEmployeeId ?? '收银员',
+    storeName: platform.preferences.getString('merchant_name') ?? '',
+    dailySerial,
+    pointsEarned: 0,
+  };
+}

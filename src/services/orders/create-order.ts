@@ -1,0 +1,167 @@
+import { database } from '../../database/database-helper';
+import { type Executor, insertStatement, places, type Values } from '../../database/executor';
+import type { Order, OrderItem } from '../../models/order';
+import type { PaymentRecord } from '../../models/payment-record';
+import { epochSeconds, localTimeText } from '../../utils/local-time';
+import { Money } from '../../utils/money';
+import { applyMemberEffects } from './member-effects';
+import { reuploadPayload, type StoredOrder } from './reupload-payload';
+import { sellStock, type StockMovement } from './sell-stock';
+
+/** What else has to be stored with the order, or not at all. */
+export type Within = (txn: Executor, orderId: number) => Promise<void>;
+
+/** Stores a sale with its lines, stock, payments and uploads. False where another sale has its number. */
+export async function storeOrder(txn: Executor, order: Order, payments: readonly PaymentRecord[], within?: Within): Promise<boolean> {
+  const merchantId = order.merchantId || database().currentMerchantIdInt;
+  if (!merchantId) throw new Error('商户ID不能为空');
+  if (order.employeeId === null) throw new Error('收银员ID不能为空');
+
+  const [known] = await txn.query<{ id: number; final_amount: number }>('SELECT id, final_amount FROM orders WHERE order_no = ?', [order.orderNo]);
+  if (known) {
+    if (Money.yuanToCents(known.final_amount) !== Money.yuanToCents(order.finalAmount)) return false;
+    await within?.(txn, known.id);
+    return true;
+  }
+
+  const id = await txn.insert('orders', orderRow(order, merchantId));
+  const costs = await unitCosts(txn, order.items);
+  await txn.batch([
+    ...order.items.map((item) => insertStatement('order_items', itemRow(item, id, merchantId, costs.get(item.productId) ?? null))),
+    ...payments.map((payment, index) => insertStatement('payment_records', paymentRow(payment, order, { id, merchantId, index, count: payments.length }))),
+  ]);
+  const movements = await sellStock(txn, merchantId, order.items);
+  await applyMemberEffects(txn, order, id, merchantId);
+  await within?.(txn, id);
+  await queueUploads(txn, id, order.orderNo, merchantId, movements);
+  return true;
+}
+
+const roundToTenth = (value: number): number => (Math.sign(value) * Math.round(Math.abs(value) * 10)) / 10;
+
+function orderRow(order: Order, merchantId: number): Values {
+  const now = epochSeconds();
+  return {
+    merchant_id: merchantId,
+    order_no: order.orderNo,
+    order_type: order.orderType ?? 'pos',
+    member_id: order.memberId,
+    member_no: order.memberNo,
+    member_phone: order.memberPhone,
+    member_name: order.memberName,
+    total_quantity: order.items.length,
+    original_amount: order.totalAmount,
+    discount_amount: order.discountAmount,
+    final_amount: order.finalAmount,
+    paid_amount: order.paidAmount,
+    change_amount: order.changeAmount,
+    payment_status: order.status,
+    payment_method: order.paymentMethod,
+    cashier_id: order.employeeId,
+    cashier_name: order.employeeName,
+    device_id: order.deviceId,
+    remark: order.remarks,
+    cash_amount: order.cashAmount ?? 0,
+    wechat_amount: order.wechatAmount ?? 0,
+    alipay_amount: order.alipayAmount ?? 0,
+    scan_amount: order.scanAmount ?? 0,
+    member_card_amount: order.memberCardAmount ?? 0,
+    bank_code_amount: order.bankCodeAmount ?? 0,
+    points_earned: roundToTenth(order.pointsEarned ?? 0),
+    points_used: order.pointsUsed ?? 0,
+    member_balance_after: order.memberBalanceAfter,
+    member_points_after: order.memberPointsAfter,
+    daily_serial: order.dailySerial,
+    coupon_id: order.couponId,
+    coupon_code: order.couponCode,
+    coupon_discount: order.couponDiscount ?? 0,
+    member_discount: order.memberDiscount ?? 0,
+    rounding_amount: order.roundingAmount ?? 0,
+    price_adjustment: order.priceAdjustment ?? 0,
+    manual_discount: order.manualDiscount ?? 0,
+    activity_discount: order.activityDiscount ?? 0,
+    activity_name: order.activityName,
+    points_discount: order.pointsDiscount ?? 0,
+    paid_at: order.status === 'paid' ? now : null,
+    created_at: now,
+    updated_at: now,
+    transaction_id: order.transactionId,
+    sxf_uuid: order.sxfUuid,
+    payment_channel: order.paymentChannel,
+    store_name: order.storeName,
+  };
+}
+
+function itemRow(item: OrderItem, orderId: number, merchantId: number, cost: number | null): Values {
+  const profit = cost !== null && cost > 0 ? Money.centsToYuan(Money.yuanToCents(item.subtotal) - Money.subtotalCents(Money.yuanToCents(cost), item.quantity)) : null;
+  return {
+    merchant_id: merchantId,
+    order_id: orderId,
+    product_id: item.productId,
+    product_name: item.productName,
+    barcode: item.barcode,
+    plu_code: item.pluCode,
+    unit_price: item.price,
+    original_price: item.originalPrice,
+    quantity: item.quantity,
+    subtotal: item.subtotal,
+    unit: item.unit,
+    discount_amount: item.discount ?? 0,
+    cost_price: cost,
+    profit,
+    is_gift: item.isGift,
+    is_member_price: item.isMemberPrice,
+    promotion_name: item.promotionName,
+    remark: item.remarks,
+    created_at: epochSeconds(),
+  };
+}
+
+interface PaymentPlace {
+  id: number;
+  merchantId: number;
+  index: number;
+  count: number;
+}
+
+/** A payment keeps what its channel needs to give it back. */
+function paymentRow(payment: PaymentRecord, order: Order, { id, merchantId, index, count }: PaymentPlace): Values {
+  const now = localTimeText();
+  return {
+    merchant_id: merchantId,
+    order_id: id,
+    payment_no: `${order.orderNo}_P${String(index + 1).padStart(2, '0')}`,
+    payment_type: count > 1 ? 'partial' : 'full',
+    payment_method: payment.method,
+    amount: payment.amount,
+    received_amount: payment.amount,
+    // Whoever pays in parts gets change for the last of them.
+    change_amount: index === count - 1 ? order.changeAmount : 0,
+    payment_status: 'success',
+    cashier_id: order.employeeId,
+    pay_order_no: payment.payOrderNo,
+    payment_channel: payment.channel,
+    transaction_id: payment.transactionId,
+    sxf_uuid: payment.sxfUuid,
+    member_card_no: payment.memberCardNo,
+    points_used: payment.pointsUsed,
+    created_at: now,
+    updated_at: now,
+  };
+}
+
+async function unitCosts(txn: Executor, items: readonly OrderItem[]): Promise<Map<number, number | null>> {
+  const ids = [...new Set(items.map(({ productId }) => productId))];
+  if (!ids.length) return new Map();
+  const rows = await txn.query<{ id: number; cost_price: number | null; purchase_price: number | null }>(`SELECT id, cost_price, purchase_price FROM products WHERE id IN (${places(ids)})`, ids);
+  return new Map(rows.map(({ id, cost_price: cost, purchase_price: purchase }) => [id, cost && cost > 0 ? cost : purchase]));
+}
+
+async function queueUploads(txn: Executor, id: number, orderNo: string, merchantId: number, movements: readonly StockMovement[]): Promise<void> {
+  const [stored] = await txn.query<StoredOrder>('SELECT * FROM orders WHERE id = ?', [id]);
+  await database().addToSyncQueue('orders', id, 'INSERT', await reuploadPayload(txn, stored!), { executor: txn, priority: 1 });
+  for (const { productId, barcode, productName, changeType, change, stockAfter } of movements) {
+    const data = { id: productId, barcode, product_name: productName, current_stock: stockAfter, stock_change_type: changeType, stock_change_quantity: change, reference_no: orderNo, merchant_id: merchantId };
+    await database().addToSyncQueue('products', productId, 'UPDATE', data, { executor: txn, priority: 2 });
+  }
+}

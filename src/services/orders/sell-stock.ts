@@ -1,0 +1,141 @@
+import { type Executor, places, type Row, type Statement, updateStatement } from '../../database/executor';
+import type { OrderItem } from '../../models/order';
+import { debugLog } from '../../utils/debug-logger';
+import { epochSeconds } from '../../utils/local-time';
+import { shared } from '../../utils/registry';
+import { ProductBatchService } from '../catalogue/product-batch-service';
+import { roundStock } from '../sync/unsent-stock';
+
+/** Packages that contain packages: beyond this nobody packs. */
+const levelsAtMost = 5;
+
+interface StockedProduct {
+  id: number;
+  barcode: string | null;
+  name: string;
+  stock: number;
+  isWeighed: boolean;
+  /** Units of the small package in one of these. */
+  packagingQuantity: number;
+  smallPackageBarcode: string | null;
+  masterBarcode: string | null;
+}
+
+/** What the upload of the order does not tell the server: stock that moved on products other than those sold. */
+export interface StockMovement {
+  productId: number;
+  barcode: string;
+  productName: string;
+  changeType: 'auto_unpack' | 'auto_unpack_in' | 'sale_multi_code' | 'refund_multi_code';
+  change: number;
+  stockAfter: number;
+}
+
+const columns = 'id, barcode, product_name, current_stock, unit_type, is_weighed, packaging_quantity, small_package_barcode, master_product_barcode';
+
+const read = (row: Row): StockedProduct => ({
+  id: Number(row.id),
+  barcode: row.barcode === null ? null : String(row.barcode),
+  name: String(row.product_name ?? ''),
+  stock: Number(row.current_stock ?? 0),
+  isWeighed: row.unit_type === 'weight' || row.is_weighed === 1,
+  packagingQuantity: Number(row.packaging_quantity ?? 0),
+  smallPackageBarcode: row.small_package_barcode === null ? null : String(row.small_package_barcode),
+  masterBarcode: row.master_product_barcode ? String(row.master_product_barcode) : null,
+});
+
+/**
+ * Takes the goods of a sale from the stock: a further barcode from its main product, missing pieces from opened
+ * packages, and batches by their expiry. A sale is never refused for lack of stock; it may go below zero.
+ */
+export async function sellStock(txn: Executor, merchantId: number, items: readonly OrderItem[]): Promise<StockMovement[]> {
+  const shelves = await Shelves.load(txn, merchantId, items.map(({ productId }) => productId));
+  const sold = new Map<number, number>();
+  for (const { productId, productName, quantity } of items) {
+    const product = shelves.byId.get(productId);
+    if (!product) {
+      debugLog(`⚠️ 商品不存在, 跳过库存冲减: ${productName}`);
+    } else if (product.masterBarcode) {
+      await shelves.takeFromMaster(product.masterBarcode, quantity);
+    } else {
+      if (!product.isWeighed) await shelves.unpackFor(product, quantity);
+      shelves.move(product, -quantity);
+      sold.set(productId, (sold.get(productId) ?? 0) + quantity);
+    }
+  }
+  await txn.batch(shelves.changes());
+  await shared(ProductBatchService).consume(sold, txn);
+  return shelves.movements;
+}
+
+class Shelves {
+  readonly movements: StockMovement[] = [];
+  private readonly changed = new Set<StockedProduct>();
+  readonly byId: ReadonlyMap<number, StockedProduct>;
+  private readonly byBarcode = new Map<string, StockedProduct>();
+
+  private constructor(
+    private readonly txn: Executor,
+    private readonly merchantId: number,
+    products: readonly StockedProduct[],
+  ) {
+    this.byId = new Map(products.map((product) => [product.id, product]));
+    for (const product of products) if (product.barcode) this.byBarcode.set(product.barcode, product);
+  }
+
+  static async load(txn: Executor, merchantId: number, ids: readonly number[]): Promise<Shelves> {
+    const distinct = [...new Set(ids)];
+    const rows = distinct.length ? await txn.query(`SELECT ${columns} FROM products WHERE merchant_id = ? AND id IN (${places(distinct)})`, [merchantId, ...distinct]) : [];
+    return new Shelves(txn, merchantId, rows.map(read));
+  }
+
+  move(product: StockedProduct, change: number): void {
+    product.stock = roundStock(product.stock + change);
+    this.changed.add(product);
+  }
+
+  async takeFromMaster(barcode: string, quantity: number): Promise<void> {
+    const [master] = await this.find('barcode', barcode);
+    if (!master) return debugLog(`⚠️ 主商品不存在, 跳过一品多码库存冲减: 条码=${barcode}`);
+    this.move(master, -quantity);
+    this.note(master, 'sale_multi_code', -quantity);
+  }
+
+  /** Opens as many larger packages as are needed, and those that hold them, level by level. */
+  async unpackFor(product: StockedProduct, needed: number, seen = new Set<string>(), level = 0): Promise<void> {
+    const { barcode } = product;
+    if (product.stock >= needed || !barcode || seen.has(barcode) || level >= levelsAtMost) return;
+    seen.add(barcode);
+    for (const larger of await this.find('small_package_barcode', barcode)) {
+      if (product.stock >= needed) return;
+      if (larger.packagingQuantity <= 0) continue;
+      const packages = Math.ceil((needed - product.stock) / larger.packagingQuantity);
+      await this.unpackFor(larger, packages, seen, level + 1);
+      const opened = Math.min(Math.floor(larger.stock), packages);
+      if (opened <= 0) continue;
+      this.move(larger, -opened);
+      this.note(larger, 'auto_unpack', -opened);
+      this.move(product, opened * larger.packagingQuantity);
+      this.note(product, 'auto_unpack_in', opened * larger.packagingQuantity);
+    }
+  }
+
+  changes(): Statement[] {
+    const updated_at = epochSeconds();
+    return [...this.changed].map(({ id, stock }) => updateStatement('products', { current_stock: stock, updated_at }, 'id = ?', [id]));
+  }
+
+  /** What was read once stays the same object: each line sees what the lines before it took. */
+  private async find(column: 'barcode' | 'small_package_barcode', code: string): Promise<StockedProduct[]> {
+    const rows = await this.txn.query(`SELECT ${columns} FROM products WHERE ${column} = ? AND merchant_id = ?`, [code, this.merchantId]);
+    return rows.map((row) => {
+      const product = this.byId.get(Number(row.id)) ?? this.byBarcode.get(String(row.barcode)) ?? read(row);
+      if (product.barcode) this.byBarcode.set(product.barcode, product);
+      return product;
+    });
+  }
+
+  private note({ id, barcode, name, stock }: StockedProduct, changeType: StockMovement['changeType'], change: number): void {
+    this.movements.push({ productId: id, barcode: barcode ?? '', productName: name, changeType, change, stockAfter: stock });
+  }
+}
