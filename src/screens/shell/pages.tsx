@@ -17,7 +17,7 @@ export interface FramePage {
 
 /** The pages of the main frame, in the order of their buttons. They stay alive once opened: see `usePageShown`. */
 export const pages: readonly FramePage[] = [
-  { name: '收银', label: 'nav.cashier', module: 'cashier' },
+  { name: '收银', label: 'nav.cashier', module: 'cashier', load: async () => (await import('../touch-till/pos-screen')).POSScreen },
   { name: '订单', label: 'nav.order', module: 'orders' },
   { name: '商品', label: 'nav.product', module: 'products' },
   { name: '会员', label: 'nav.member', module: 'members' },

@@ -1,0 +1,46 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect, useState } from 'react';
+import { S } from '../../l10n/localization-service';
+import { SettingsService } from '../../services/shell/settings-service';
+import { shared } from '../../utils/registry';
+import { useKeys } from '../../widgets/shell/keyboard';
+import { CartPanel } from './cart-panel';
+import { holdCart } from './held-sales';
+import { openCheckout } from './open-checkout';
+import styles from './pos-screen.module.css';
+import { ProductSection } from './product-section';
+import { takeCode } from './take-code';
+import { TouchTillState } from './touch-till-state';
+
+/** The selling screen for fingers and scanner. */
+export const POSScreen = observer(function POSScreen() {
+  const [state] = useState(() => new TouchTillState());
+  useEffect(() => state.attach(), [state]);
+  useKeys((event) => {
+    const { scan } = state;
+    if (event.key === 'Enter') {
+      const code = scan.take();
+      if (code) void takeCode(code);
+      else if (!event.repeat) void openCheckout();
+      return true;
+    }
+    if (event.key === 'F2') return void holdCart(), true;
+    return scan.type(event);
+  });
+
+  if (!state.isLoaded) {
+    return (
+      <div className={styles.loading}>
+        <span className={styles.ring} />
+        {S('cashier.loading')}
+      </div>
+    );
+  }
+  return (
+    <div className={styles.screen} data-cart={shared(SettingsService).cartOnLeft ? 'left' : 'right'}>
+      <CartPanel state={state} />
+      <div className={styles.functions} />
+      <ProductSection state={state} />
+    </div>
+  );
+});

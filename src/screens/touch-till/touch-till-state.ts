@@ -1,0 +1,69 @@
+import { makeAutoObservable, reaction } from 'mobx';
+import { database } from '../../database/database-helper';
+import { Category } from '../../models/category';
+import type { Product } from '../../models/product';
+import { SaleService } from '../../services/cart/sale-service';
+import { ProductCatalogue } from '../../services/catalogue/product-catalogue';
+import { debugLog } from '../../utils/debug-logger';
+import { shared } from '../../utils/registry';
+import { ScanInput } from '../../widgets/cart/scan-input';
+
+/** What the touch till shows besides the sale. */
+export class TouchTillState {
+  readonly scan = new ScanInput();
+  categories: readonly Category[] = [];
+  /** Null shows all goods. */
+  categoryId: number | null = null;
+  isLoaded = false;
+  loadError = '';
+  isLastOrderShown = false;
+
+  constructor() {
+    makeAutoObservable(this, { scan: false }, { deep: false, autoBind: true });
+  }
+
+  get products(): readonly Product[] {
+    const { products } = shared(ProductCatalogue);
+    return this.categoryId === null ? products : products.filter(({ categoryId }) => categoryId === this.categoryId);
+  }
+
+  /** For as long as the page is open: categories follow the products, and the last order goes when the next sale begins. */
+  attach(): () => void {
+    void this.load();
+    const stop = [
+      reaction(() => shared(ProductCatalogue).products, () => void this.loadCategories(), { delay: 500 }),
+      reaction(() => shared(SaleService).isEmpty, (isEmpty) => !isEmpty && this.showLastOrder(false)),
+      reaction(() => shared(SaleService).lastOrder, (order) => this.showLastOrder(order !== null)),
+    ];
+    return () => stop.forEach((end) => end());
+  }
+
+  async load(): Promise<void> {
+    this.loadError = '';
+    try {
+      await shared(ProductCatalogue).load();
+      await this.loadCategories();
+      await shared(SaleService).restore();
+    } catch (error) {
+      debugLog(`❌ 刷新商品失败: ${String(error)}`);
+      this.loadError = String(error);
+    }
+    this.isLoaded = true;
+  }
+
+  chooseCategory(id: number | null): void {
+    this.scan.clear();
+    this.categoryId = id;
+  }
+
+  showLastOrder(shown: boolean): void {
+    this.isLastOrderShown = shown;
+  }
+
+  private async loadCategories(): Promise<void> {
+    const rows = await database()
+      .query(`SELECT * FROM product_categories WHERE ${database().getMerchantIdWhereClause()} AND status = 1 AND COALESCE(is_deleted, 0) = 0 ORDER BY sort_order, id`, database().getMerchantIdWhereArgs())
+      .catch(() => null);
+    if (rows) this.categories = rows.map(Category.fromJson);
+  }
+}

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { ScanInput } from './scan-input';
+
+function typist() {
+  let now = 1000;
+  const input = new ScanInput(() => now);
+  const type = (keys: string, gap: number): void => {
+    for (const key of keys) {
+      now += gap;
+      input.type({ key, ctrlKey: false, altKey: false, metaKey: false });
+    }
+  };
+  return { input, type, wait: (time: number) => (now += time) };
+}
+
+test('a scan counts by itself, whatever stood in the field before', () => {
+  const { input, type, wait } = typist();
+  type('12', 300);
+  wait(300);
+  type('6901234567892', 10);
+  expect(input.text).toBe('126901234567892');
+  expect(input.take()).toBe('6901234567892');
+  expect(input.text).toBe('');
+});
+
+test('what is typed by hand is taken whole, at whatever pace', () => {
+  const { input, type } = typist();
+  type('690', 200);
+  type('12', 20);
+  expect(input.take()).toBe('69012');
+});

@@ -1,0 +1,67 @@
+import { makeAutoObservable } from 'mobx';
+import type { SaleService } from '../../services/cart/sale-service';
+import { Money } from '../../utils/money';
+
+export type CheckoutMethod = 'scan' | 'cash' | 'member' | 'points';
+
+/** More than this in change is a slip of the finger. */
+export const mostChange = 10_000;
+
+/** The method that is chosen and the amount that is typed; everything else is the sale's. */
+export class CheckoutDialogState {
+  method: CheckoutMethod = 'cash';
+  /** What was typed; null while the amount still owed is proposed. */
+  private typed: string | null = null;
+
+  constructor(private readonly service: SaleService) {
+    makeAutoObservable<this, 'service'>(this, { service: false }, { autoBind: true });
+  }
+
+  /** Cents. */
+  get entered(): number {
+    return this.typed === null ? Math.max(0, this.service.totals.left) : Money.yuanToCents(Number(this.typed) || 0);
+  }
+
+  /** What would be handed back for the amount that is typed. */
+  get change(): number {
+    const { left, paid } = this.service.totals;
+    if (left <= 0 && paid > 0) return -left;
+    return this.method === 'cash' ? Math.max(0, this.entered - left) : 0;
+  }
+
+  choose(method: CheckoutMethod): void {
+    this.method = method;
+  }
+
+  /** Proposes again what is owed; the next key replaces it. */
+  propose(): void {
+    this.typed = null;
+  }
+
+  clear(): void {
+    this.typed = '';
+  }
+
+  backspace(): void {
+    this.typed = (this.typed ?? Money.display(this.entered)).slice(0, -1);
+  }
+
+  /** Takes "0" to "9", "00" or "."; answers false where the change would be too much. */
+  press(key: string): boolean {
+    const before = this.typed ?? '';
+    const decimals = before.split('.')[1];
+    if (key === '.' ? before.includes('.') : decimals !== undefined && decimals.length + key.length > 2) return true;
+    return this.enter(key === '.' ? `${before || '0'}.` : before === '0' ? key : before + key);
+  }
+
+  /** A whole note, in yuan. */
+  pressNote(yuan: number): boolean {
+    return this.enter(String(yuan));
+  }
+
+  private enter(text: string): boolean {
+    if (Money.yuanToCents(Number(text)) - this.service.totals.left > mostChange) return false;
+    this.typed = text;
+    return true;
+  }
+}

@@ -1,0 +1,20 @@
+import { expect } from 'vitest';
+import { browserTest, logIn, openTill } from './browser';
+
+browserTest('a sale in cash, from the scan to the order on the server', async () => {
+  const { page, demo } = await openTill();
+  await logIn(page);
+  const grid = page.locator('[data-product]');
+  await grid.first().waitFor();
+  const product = demo.control.shop().records('products').all().find(({ barcode, unit_type, current_stock }) => barcode && unit_type !== 'weight' && Number(current_stock) > 5)!;
+
+  await page.keyboard.type(String(product.barcode), { delay: 5 });
+  await page.keyboard.press('Enter');
+  await page.getByText(String(product.product_name)).first().waitFor();
+  await page.keyboard.press('Enter');
+  await page.getByRole('dialog').waitFor();
+  await page.keyboard.press('Enter');
+  await page.getByText('上一单').waitFor();
+
+  await expect.poll(() => demo.control.shop().records('orders').all(), { timeout: 10_000 }).toMatchObject([{ payment_method: 'cash', final_amount: product.retail_price }]);
+});
