@@ -5,7 +5,7 @@ import { MemberLevel } from '../../models/member-level';
 import { Product } from '../../models/product';
 import { Sale } from '../../models/sale';
 import { addPiece, addWeighed, giveAway, setPrice } from './cart-lines';
-import { priceLines } from './price-lines';
+import { noActivities, priceLines } from './price-lines';
 import { totalsOf } from './totals';
 
 const tea = Product.create({ id: 1, name: '茶', price: 10 });
@@ -14,17 +14,16 @@ const apples = Product.create({ id: 3, name: '苹果', price: 3.99, isWeighed: 1
 const member = Member.create({ name: '王', memberNo: '66', levelId: 1, phone: null, discountRate: 0.9 });
 const level = MemberLevel.fromJson({ enable_member_price: 1 });
 
-const none = (): [] => [];
-const sold = (lines: readonly CartItem[], more: Partial<Sale> = {}): Sale => priceLines({ ...Sale.begin('touch'), ...more, lines }, none);
+const sold = (lines: readonly CartItem[], more: Partial<Sale> = {}): Sale => priceLines({ ...Sale.begin('touch'), ...more, lines }, noActivities);
 const shown = ({ lines }: Sale): unknown[] => lines.map(({ product, quantity, price, subtotal }) => [product.name, quantity, price, subtotal]);
 
 test('a member who comes before or after the goods pays the same, and the next customer does not', () => {
   const before = sold(addPiece(addPiece([], tea), tea), { member, level });
   const goods = sold(addPiece(addPiece([], tea), tea));
-  const after = priceLines({ ...goods, member, level }, none);
+  const after = priceLines({ ...goods, member, level }, noActivities);
   expect(shown(after)).toEqual([['茶', 2, 9, 18]]);
   expect(shown(before)).toEqual(shown(after));
-  expect(shown(priceLines({ ...after, member: null, level: null }, none))).toEqual(shown(goods));
+  expect(shown(priceLines({ ...after, member: null, level: null }, noActivities))).toEqual(shown(goods));
 });
 
 test('what the cashier decided stays when the sale is priced again', () => {
@@ -32,7 +31,7 @@ test('what the cashier decided stays when the sale is priced again', () => {
   const [, second, third] = lines;
   const sale = sold(giveAway(setPrice(lines, second!.id, 4.5), third!.id), { member, level });
   expect(shown(sale)).toEqual([['苹果', 2.5, 3.59, 8.97], ['皂', 1, 4.5, 4.5], ['茶', 1, 0, 0]]);
-  expect(priceLines(sale, none).lines).toEqual(sale.lines);
+  expect(priceLines(sale, noActivities).lines).toEqual(sale.lines);
   expect(addPiece(sale.lines, soap)).toHaveLength(4);
   expect(addPiece(sale.lines, soap, { scanned: true })).toHaveLength(3);
 });

@@ -1,4 +1,4 @@
-import { CartItem } from '../../models/cart-item';
+import { CartItem, comboPrefix } from '../../models/cart-item';
 import type { Member } from '../../models/member';
 import type { PromotionResult } from '../../models/promotion-result';
 import type { Sale } from '../../models/sale';
@@ -7,62 +7,92 @@ import { type MemberTerms, unitPrice } from '../catalogue/unit-price';
 import { hasOwnPrice, isActivityGift, isPlain } from './cart-lines';
 import { tillRules } from './till-rules';
 
-/** What the shop's activities give these lines, which are at their list prices. */
-export type Activities = (lines: readonly CartItem[], member: Member | null) => readonly PromotionResult[];
+/** What the shop's activities give. */
+export interface Activities {
+  /** The best of those that exclude each other, for lines at their list prices. */
+  exclusive: (lines: readonly CartItem[], member: Member | null, apart: (line: CartItem, quantity: number) => number) => PromotionResult | null;
+  /** Those that join every other one, for lines as they are charged. */
+  stackable: (lines: readonly CartItem[], member: Member | null) => readonly PromotionResult[];
+}
+
+export const noActivities: Activities = { exclusive: () => null, stackable: () => [] };
+
+/** Ends the id of a piece that a set has taken from a line. */
+const setPiece = '/set';
 
 /**
  * Prices a sale anew, whatever was changed: the order in which goods, members and activities come makes no difference.
  * Lines that stay as they were stay the same objects.
  */
 export function priceLines(sale: Sale, activities: Activities): Sale {
-  const rules = tillRules[sale.till];
-  const listed = joinPieces(sale.lines.filter((line) => !isActivityGift(line)).map(atListPrice));
-  const promotions = activities(listed.filter((line) => !line.isGift), sale.member);
-  const terms = rules.memberPrices ? termsOf(sale) : null;
-  const priced = listed.map((line) => (hasOwnPrice(line) ? line : cheapest(line, terms, rules.promotions === 'lines' ? promotions : [])));
-  const gifts = rules.gifts ? promotions.flatMap(({ giftItems }) => giftItems) : [];
-  return { ...sale, lines: asBefore([...priced, ...gifts], sale.lines), promotions };
+  const { prices, memberPrices, promotions: shownIn, gifts } = tillRules[sale.till];
+  const terms = memberPrices ? termsOf(sale) : null;
+  const listPrice = ({ product }: CartItem): number => (prices === 'wholesale' && product.wholesalePrice ? product.wholesalePrice : product.price);
+  const listed = joinPieces(sale.lines.filter((line) => !isActivityGift(line)).map((line) => (hasOwnPrice(line) ? line : atPrice(line, listPrice(line)))));
+  const apart = (line: CartItem, quantity: number): number => Money.subtotalCents(Money.yuanToCents(Math.min(listPrice(line), unitPrice(line.product, terms))), quantity);
+
+  const offer = activities.exclusive(listed, sale.member, apart);
+  const priced = listed.flatMap((line) => (hasOwnPrice(line) ? line : priceLine(line, terms, shownIn === 'lines' ? offer : null)));
+  const stackable = activities.stackable(priced, sale.member);
+  const lines = [...priced, ...(gifts ? stackable.flatMap(({ giftItems }) => giftItems) : [])];
+  return { ...sale, lines: asBefore(lines, sale.lines), promotions: offer ? [offer, ...stackable] : stackable };
 }
 
 export function termsOf({ member, level }: Pick<Sale, 'member' | 'level'>): MemberTerms | null {
   return member && { discountRate: member.discountRate, memberPrices: level?.enableMemberPrice === 1 };
 }
 
-/** Takes out what members, activities and sets had made of the price. */
-function atListPrice(line: CartItem): CartItem {
-  if (hasOwnPrice(line)) return line;
-  const price = withOptions(line.product.price, line);
+/** Takes out what members, activities and sets had made of the price; chosen options are paid on top of any. */
+function atPrice(line: CartItem, unit: number): CartItem {
+  const price = Money.centsToYuan(Money.yuanToCents(unit) + Money.yuanToCents(line.flavorExtra));
   return { ...line, price, subtotal: CartItem.subtotalOf(price, line.quantity, 1), discount: 1, promotionName: null, isPromotionLocked: false };
 }
 
-const withOptions = (price: number, { flavorExtra }: CartItem): number => Money.centsToYuan(Money.yuanToCents(price) + Money.yuanToCents(flavorExtra));
-
-/** A set splits the lines that it takes pieces from: they become one again. */
+/** Plain pieces of one product are one line, and what a set had taken goes back to its line. */
 function joinPieces(lines: readonly CartItem[]): readonly CartItem[] {
   const joined: CartItem[] = [];
-  const places = new Map<number, number>();
+  const places = new Map<string | number, number>();
   for (const line of lines) {
-    const id = isPlain(line) ? line.product.id : null;
-    const place = id ? places.get(id) : undefined;
-    if (id && place === undefined) places.set(id, joined.length);
-    if (place === undefined) joined.push(line);
-    else joined[place] = CartItem.copyWith(joined[place]!, { quantity: joined[place]!.quantity + line.quantity });
+    const product = isPlain(line) ? line.product.id : null;
+    const origin = line.id.endsWith(setPiece) ? line.id.slice(0, -setPiece.length) : null;
+    const place = (origin ? places.get(origin) : undefined) ?? (product ? places.get(product) : undefined);
+    if (place !== undefined) {
+      joined[place] = CartItem.copyWith(joined[place]!, { quantity: joined[place]!.quantity + line.quantity });
+      continue;
+    }
+    places.set(line.id, joined.length);
+    if (product) places.set(product, joined.length);
+    joined.push(line);
   }
   return joined;
 }
 
 /** The member's price or the activity's, whichever is lower; the member's when they are equal. */
-function cheapest(line: CartItem, terms: MemberTerms | null, promotions: readonly PromotionResult[]): CartItem {
-  const memberPrice = withOptions(unitPrice(line.product, terms), line);
-  const memberSubtotal = CartItem.subtotalOf(memberPrice, line.quantity, 1);
-  const listCents = Money.yuanToCents(line.subtotal);
-  const offer = promotions.find(({ shares }) => shares.some(({ lineId }) => lineId === line.id));
-  const off = offer?.shares.find(({ lineId }) => lineId === line.id)?.cents ?? 0;
-  if (!offer || off <= 0 || listCents - off >= Money.yuanToCents(memberSubtotal)) {
-    return memberPrice === line.price ? line : { ...line, price: memberPrice, subtotal: memberSubtotal };
-  }
-  const left = Math.max(0, listCents - off);
-  return { ...line, subtotal: Money.centsToYuan(left), discount: left / listCents, promotionName: offer.description || offer.activityName };
+function priceLine(line: CartItem, terms: MemberTerms | null, offer: PromotionResult | null): CartItem | CartItem[] {
+  const share = offer?.shares.find(({ lineId }) => lineId === line.id);
+  if (share && (offer!.activityType === 'combo' || offer!.activityType === 'package')) return takeIntoSet(line, share.quantity, share.cents, offer!, terms);
+  const member = forMember(line, terms);
+  const left = Money.yuanToCents(line.subtotal) - (share?.cents ?? 0);
+  return share && left < Money.yuanToCents(member.subtotal) ? reduced(line, share.cents, offer!.description || offer!.activityName) : member;
+}
+
+function forMember(line: CartItem, terms: MemberTerms | null): CartItem {
+  const unit = terms ? Math.min(line.price - line.flavorExtra, unitPrice(line.product, terms)) : null;
+  return unit === null || unit + 0.001 > line.price - line.flavorExtra ? line : atPrice(line, unit);
+}
+
+function reduced(line: CartItem, off: number, promotionName: string): CartItem {
+  const full = Money.yuanToCents(line.subtotal);
+  const left = Math.max(0, full - off);
+  return { ...line, subtotal: Money.centsToYuan(left), discount: full > 0 ? left / full : 1, promotionName };
+}
+
+/** The pieces that belong to the set stand beside the rest of their line. */
+function takeIntoSet(line: CartItem, quantity: number, off: number, { activityName, description }: PromotionResult, terms: MemberTerms | null): CartItem[] {
+  const rest = Math.round((line.quantity - quantity) * 1e6) / 1e6;
+  const taken = rest > 0 ? CartItem.copyWith({ ...line, id: line.id + setPiece }, { quantity }) : line;
+  const piece = { ...reduced(taken, off, comboPrefix + (activityName || description)), isPromotionLocked: true };
+  return rest > 0 ? [forMember(CartItem.copyWith(line, { quantity: rest }), terms), piece] : [piece];
 }
 
 /** Whoever draws a line sees by the object whether it has changed. */
@@ -73,4 +103,3 @@ function asBefore(lines: readonly CartItem[], before: readonly CartItem[]): read
     return previous && (Object.keys(line) as (keyof CartItem)[]).every((name) => previous[name] === line[name]) ? previous : line;
   });
 }
-

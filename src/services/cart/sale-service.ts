@@ -5,8 +5,9 @@ import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { PendingPaymentService } from '../payments/pending-payment-service';
 import { isOpen, paymentsOfSale } from '../payments/sale-payments';
+import { PromotionCalculatorService } from '../promotions/promotion-calculator-service';
 import { PermissionService } from '../session/permission-service';
-import { type Activities, priceLines } from './price-lines';
+import { priceLines } from './price-lines';
 import { ruleOf, type SaleAction } from './sale-actions';
 import { SaleStore } from './sale-store';
 import { type Totals, totalsOf } from './totals';
@@ -42,14 +43,13 @@ export class SaleService {
   lastOrder: Order | null = null;
   /** Set while the sale becomes an order. */
   storing = false;
-  private activities: Activities = () => [];
   private saving: ReturnType<typeof setTimeout> | undefined;
   private written: Promise<unknown> = Promise.resolve();
   private stored = false;
 
   constructor(tag = '') {
     this.sale = Sale.begin((tag || 'touch') as Till);
-    makeAutoObservable<this, 'activities' | 'saving' | 'written' | 'stored'>(this, { activities: false, saving: false, written: false, stored: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'saving' | 'written' | 'stored'>(this, { saving: false, written: false, stored: false }, { deep: false, autoBind: true });
   }
 
   get payments(): ReturnType<typeof paymentsOfSale> {
@@ -79,16 +79,15 @@ export class SaleService {
     const before = this.sale;
     const edited = edit(before);
     if (edited === before) return;
-    this.sale = priceLines(endedWith(before, edited), this.activities);
+    this.sale = priced(endedWith(before, edited));
     this.select(before, edited);
     this.saveSoon();
   }
 
   /** The activities came or changed; what money was taken for keeps its price. */
-  setActivities(activities: Activities): void {
-    this.activities = activities;
+  priceAgain(): void {
     if (this.payments.length > 0 || this.storing || this.isEmpty) return;
-    this.sale = priceLines(this.sale, activities);
+    this.sale = priced(this.sale);
     this.saveSoon();
   }
 
@@ -112,7 +111,7 @@ export class SaleService {
     const sale = await shared(SaleStore).current(this.sale.till);
     if (!sale?.lines.length || !this.isEmpty) return;
     this.stored = true;
-    this.sale = this.payments.length > 0 ? sale : priceLines(sale, this.activities);
+    this.sale = this.payments.length > 0 ? sale : priced(sale);
     console.log(`🛟 [恢复] 已从恢复槽还原购物车: ${sale.lines.length} 项`);
   }
 
@@ -123,7 +122,7 @@ export class SaleService {
     const { id } = this.sale;
     if (this.stored) this.written = this.written.then(() => shared(SaleStore).forget(id)).catch((error: unknown) => debugLog(`⚠️ 清除当前购物车失败: ${String(error)}`));
     this.stored = false;
-    this.sale = next.lines.length ? priceLines(next, this.activities) : next;
+    this.sale = next.lines.length ? priced(next) : next;
     this.selectedLineId = next.lines.at(-1)?.id ?? null;
     if (next.lines.length) this.saveSoon();
   }
@@ -156,6 +155,8 @@ export class SaleService {
     this.stored = false;
   }
 }
+
+const priced = (sale: Sale): Sale => priceLines(sale, shared(PromotionCalculatorService));
 
 /** The amount that was set by hand was meant for these lines and this member, a coupon for its own member. */
 function endedWith(before: Sale, edited: Sale): Sale {
