@@ -1,0 +1,34 @@
+import { makeAutoObservable } from 'mobx';
+import type { Member } from '../../models/member';
+import { shared } from '../../utils/registry';
+import { SaleService } from '../cart/sale-service';
+import * as lookups from './member-lookups';
+
+/** The shop's members, in the till's own database. Their money moves by `moveMemberMoney`. */
+export class MemberService {
+  readonly getMembers = lookups.getMembers;
+  readonly searchMembers = lookups.searchMembers;
+  readonly searchMembersByPhoneSuffix = lookups.searchMembersByPhoneSuffix;
+  readonly getMemberByCardNo = lookups.getMemberByCardNo;
+  readonly getMemberByPhone = lookups.getMemberByPhone;
+  readonly getMemberById = lookups.getMemberById;
+
+  /** The card whose figures changed last, and how often any did: lists follow by these. */
+  changedCardNo: string | null = null;
+  changes = 0;
+
+  constructor() {
+    makeAutoObservable(this, {}, { deep: false, autoBind: true });
+  }
+
+  /** The member of the sale at the touch till. */
+  get currentMember(): Member | null {
+    return shared(SaleService).sale.member;
+  }
+
+  /** To be called when something of one card has changed; without a card, of any. */
+  notifySingleMemberChanged(cardNo: string | null): void {
+    this.changedCardNo = cardNo?.trim() || null;
+    this.changes += 1;
+  }
+}

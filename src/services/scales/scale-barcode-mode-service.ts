@@ -1,0 +1,26 @@
+import { platform } from '../../platform';
+import { objectOf, parseJson } from '../../utils/json';
+
+export type ScaleBarcodeMode = 'amount' | 'weight';
+
+const key = 'scale_barcode_parse_mode';
+
+/** Whether the labels of the shop's scales tell weights or amounts. */
+export class ScaleBarcodeModeService {
+  get mode(): ScaleBarcodeMode {
+    const stored = platform.preferences.getString(key);
+    if (stored === 'weight' || stored === 'amount') return stored;
+    // Nobody has chosen: what the first label scale was set to print decides.
+    const scales = parseJson(platform.preferences.getString('barcode_scales') ?? '[]');
+    const format = String(objectOf(Array.isArray(scales) ? scales[0] : null)?.barcodeFormat ?? '');
+    return /重量码|称重码/.test(format) ? 'weight' : 'amount';
+  }
+
+  get isWeightMode(): boolean {
+    return this.mode === 'weight';
+  }
+
+  save(mode: ScaleBarcodeMode): Promise<void> {
+    return platform.preferences.setString(key, mode);
+  }
+}

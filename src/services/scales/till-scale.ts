@@ -1,0 +1,69 @@
+import { makeAutoObservable } from 'mobx';
+import { platform } from '../../platform';
+import { shared } from '../../utils/registry';
+import { SettingsService } from '../shell/settings-service';
+import { CommScaleService } from './comm-scale-service';
+import { QihuaScaleService } from './qihua-scale-service';
+import { UanScaleService } from './uan-scale-service';
+
+interface Scale {
+  weight: number;
+  errorMessage: string | null;
+  isConnected: boolean;
+  close: () => Promise<void>;
+  sendZero: () => Promise<boolean>;
+  sendTare: () => Promise<boolean>;
+}
+
+/** The scale that the tills sell by, of whichever make. */
+export class TillScale {
+  private kind: 'line' | 'uan' | 'qihua' = 'line';
+  private isEnabled = false;
+
+  constructor() {
+    makeAutoObservable(this, {}, { autoBind: true });
+  }
+
+  /** Kilograms, with the tare taken off; 0 while there is no scale. */
+  get weight(): number {
+    return this.isEnabled ? this.scale.weight : 0;
+  }
+
+  get isConnected(): boolean {
+    return this.isEnabled && this.scale.isConnected;
+  }
+
+  /** For the weight display. */
+  get fault(): string | null {
+    const { errorMessage } = this.scale;
+    return this.isEnabled && errorMessage ? `通讯秤连接失败: ${errorMessage}` : null;
+  }
+
+  /** Opens the scale that the settings name, and ends another that was open. */
+  async connect(): Promise<void> {
+    const { preferences } = platform;
+    const port = shared(SettingsService).aiCommPort;
+    const baudRate = Number.parseInt(preferences.getString('ai_comm_baud_rate') ?? '', 10) || 9600;
+    const protocol = preferences.getString('ai_comm_protocol') ?? '顶尖';
+    const former = this.scale;
+    this.isEnabled = preferences.getBool('ai_comm_scale_enabled') ?? true;
+    this.kind = protocol === '有安(DLL)' ? 'uan' : protocol === '七华(DLL)' ? 'qihua' : 'line';
+    if (former !== this.scale || !this.isEnabled) await former.close();
+    if (!this.isEnabled) return;
+    if (this.kind === 'uan') await shared(UanScaleService).open(port);
+    else if (this.kind === 'qihua') await shared(QihuaScaleService).open(baudRate, port);
+    else if (!shared(CommScaleService, 'ai').isOpenWithSameParams(baudRate, port, protocol)) await shared(CommScaleService, 'ai').open(baudRate, port, protocol);
+  }
+
+  zero(): Promise<boolean> {
+    return this.scale.sendZero();
+  }
+
+  tare(): Promise<boolean> {
+    return this.scale.sendTare();
+  }
+
+  private get scale(): Scale {
+    return { line: () => shared(CommScaleService, 'ai'), uan: () => shared(UanScaleService), qihua: () => shared(QihuaScaleService) }[this.kind]();
+  }
+}
