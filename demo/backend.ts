@@ -1,5 +1,6 @@
 import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
 import { localTime } from './clock';
+import type { DemoPrinter } from './devices/printer';
 import { type Fields, Records, type Row, type ServerRecords, type ShopRecords } from './records';
 import { Storage } from './storage';
 
@@ -33,6 +34,10 @@ const seconds = (): number => Math.floor(Date.now() / 1000);
 /** Everything that the server keeps. */
 export class Backend {
   update: UpdatePackage | undefined;
+  /** How many milliseconds a customer takes who hesitates to pay. */
+  hesitation = 5000;
+  /** The one on the counter. */
+  printer: DemoPrinter | undefined;
   private readonly storage: Storage | undefined;
   private readonly kept = new Map<string, Records>();
 

@@ -1,4 +1,4 @@
-import type { IncomingMessage } from 'node:http';
+import type { IncomingHttpHeaders, IncomingMessage } from 'node:http';
 import { buffer } from 'node:stream/consumers';
 import type { Backend, Shop } from './backend';
 import type { Fields } from './records';
@@ -17,6 +17,9 @@ export interface Call {
   /** A JSON object, or the fields of a form. */
   body: Fields;
   files: SentFile[];
+  /** The body as it was sent, where that is signed. */
+  text: string;
+  headers: IncomingHttpHeaders;
   /** The last part of the path. */
   name: string;
   /** Where the caller reached this server. */
@@ -28,6 +31,7 @@ export interface Call {
 export interface Download {
   content: Uint8Array;
   type: string;
+  headers?: Record<string, string>;
 }
 
 /** The JSON body of a 200, or a file. */
@@ -55,18 +59,19 @@ export class Refusal extends Error {
   }
 }
 
-export async function readBody(request: IncomingMessage): Promise<Pick<Call, 'body' | 'files'>> {
+export async function readBody(request: IncomingMessage): Promise<Pick<Call, 'body' | 'files' | 'text'>> {
   const content = await buffer(request);
   const type = request.headers['content-type'] ?? '';
-  if (content.length === 0) return { body: {}, files: [] };
-  if (!type.includes('form')) return { body: readJson(content.toString()), files: [] };
+  const text = content.toString();
+  if (!text) return { body: {}, files: [], text };
+  if (!type.includes('form')) return { body: readJson(text), files: [], text };
   const body: Fields = {};
   const files: SentFile[] = [];
   for (const [name, value] of await new Response(content, { headers: { 'content-type': type } }).formData()) {
     if (typeof value === 'string') body[name] = value;
     else files.push({ name: value.name, content: Buffer.from(await value.arrayBuffer()) });
   }
-  return { body, files };
+  return { body, files, text };
 }
 
 function readJson(text: string): Fields {

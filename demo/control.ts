@@ -1,6 +1,8 @@
 import type { Account, Backend, Shop, UpdatePackage } from './backend';
 import type { Answer } from './call';
 import { demoMerchant } from './logins';
+import { type DemoChannel, enableChannels } from './payment-channels/accounts';
+import { type Trade, tradesOf } from './payment-channels/customers';
 import type { Fields } from './records';
 
 /**
@@ -78,6 +80,21 @@ export class Control {
   /** A further merchant, with an empty shop. */
   openShop(account: Account): Shop {
     return this.backend.openShop(account);
+  }
+
+  /** The aggregators that a shop has set up from now on; the till learns it with its next payment configuration. */
+  enablePaymentChannels(channels: readonly DemoChannel[], merchantId: string = demoMerchant.merchantId): void {
+    enableChannels(this.backend, merchantId, channels);
+  }
+
+  /** How many milliseconds a customer takes who hesitates to pay. */
+  set hesitation(milliseconds: number) {
+    this.backend.hesitation = milliseconds;
+  }
+
+  /** What customers were charged by code, and got back: the truth that a till's books must agree with. */
+  trades(merchantId: string = demoMerchant.merchantId): Trade[] {
+    return tradesOf(this.backend, merchantId);
   }
 
   /** What the check for updates finds from now on. */

@@ -47,7 +47,7 @@ export type ShopRecords =
   | 'answers';
 
 /** What belongs to no shop. */
-export type ServerRecords = 'merchants' | 'sessions' | 'devices' | 'barcode_library' | 'pictures';
+export type ServerRecords = 'merchants' | 'sessions' | 'devices' | 'barcode_library' | 'pictures' | 'payment_accounts' | 'payment_trades' | 'payment_refunds';
 
 type Index = Map<string, Set<number>>;
 

@@ -4,8 +4,9 @@ import type { AddressInfo } from 'node:net';
 import { posix } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { Backend } from './backend';
-import { type Answer, readBody, Refusal, type SentFile } from './call';
+import { type Answer, type Call, type Download, readBody, Refusal } from './call';
 import { Control, type Fault, type SeenRequest } from './control';
+import type { DemoPrinter } from './devices/printer';
 import { routes } from './routes';
 import { present } from './routes/resource';
 import { openSampleShop, type ShopSize } from './shop/sample-shop';
@@ -20,6 +21,8 @@ export interface DemoServerOptions {
   folder?: string;
   /** A larger shop, for measurements. */
   size?: ShopSize;
+  /** Its slips are shown on the page /counter. */
+  printer?: DemoPrinter;
 }
 
 export interface DemoServer {
@@ -29,8 +32,9 @@ export interface DemoServer {
 }
 
 /** A stand-in for the merchant back-end, with a sample shop. */
-export async function startDemoServer({ port = 0, folder, size }: DemoServerOptions = {}): Promise<DemoServer> {
+export async function startDemoServer({ port = 0, folder, size, printer }: DemoServerOptions = {}): Promise<DemoServer> {
   const backend = new Backend(folder);
+  backend.printer = printer;
   if (!backend.records('merchants').size) backend.transaction(() => openSampleShop(backend, size));
   const line = new Line((request, response) => void answer(backend, control, request, response));
   const control = new Control(backend, () => line.close(), () => line.open());
@@ -78,12 +82,12 @@ async function answer(backend: Backend, control: Control, request: IncomingMessa
   try {
     const { pathname: path, searchParams } = new URL(request.url ?? '/', 'http://demo');
     const query = Object.fromEntries(searchParams);
-    const { body, files } = await readBody(request);
+    const { body, ...sent } = await readBody(request);
     const seen: SeenRequest = { method: request.method ?? '', path, action: String(query.action ?? body.action ?? ''), query, body };
     const fault = control.strike(seen);
     if (typeof fault === 'object' && 'delay' in fault) await wait(fault.delay, undefined, { ref: false });
     else if (fault && refuse(response, fault)) return;
-    seen.answer = backend.transaction(() => carryOut(backend, seen, files, request));
+    seen.answer = backend.transaction(() => carryOut(backend, seen, sent, request));
     sendAnswer(response, seen.answer, fault);
   } catch (error) {
     if (response.destroyed) return;
@@ -104,7 +108,7 @@ function refuse(response: ServerResponse, fault: Fault): boolean {
   return true;
 }
 
-function carryOut(backend: Backend, { method, path, action, query, body }: SeenRequest, files: SentFile[], { headers }: IncomingMessage): Answer {
+function carryOut(backend: Backend, { method, path, action, query, body }: SeenRequest, sent: Pick<Call, 'files' | 'text'>, { headers }: IncomingMessage): Answer {
   const place = `${method} ${path}`;
   const route = routes[`${place} ${action}`.trimEnd()] ?? routes[`${method} ${posix.dirname(path)}/*`];
   if (!route) {
@@ -118,17 +122,20 @@ function carryOut(backend: Backend, { method, path, action, query, body }: SeenR
     if (named.some((id) => String(id) !== shop.id)) throw new Refusal(403, '无权访问该商户的数据');
   }
   const key = headers['idempotency-key'] as string | undefined;
-  return route.answer({ backend, shop: shop!, query, body, files, name: posix.basename(path), origin: `http://${headers.host}`, key });
+  return route.answer({ backend, shop: shop!, query, body, ...sent, headers, name: posix.basename(path), origin: `http://${headers.host}`, key });
 }
 
 function sendAnswer(response: ServerResponse, answer: Answer, fault: Fault | undefined): void {
   if (fault === 'lose-answer') return void response.destroy();
-  const [content, type] = answer.content instanceof Uint8Array ? [answer.content, String(answer.type)] : [Buffer.from(JSON.stringify(answer))];
+  const { content, type, headers } = isDownload(answer) ? answer : { content: Buffer.from(JSON.stringify(answer)) };
+  for (const [name, value] of Object.entries(headers ?? {})) response.setHeader(name, value);
   if (fault === 'cut-json') return send(response, 200, content.subarray(0, content.length / 2), type);
   if (fault !== 'break-off') return send(response, 200, content, type);
   response.writeHead(200, { 'Content-Type': 'application/json', 'Content-Length': content.length });
   response.write(content.subarray(0, content.length / 2), () => response.destroy());
 }
+
+const isDownload = (answer: Answer): answer is Download => answer.content instanceof Uint8Array;
 
 function send(response: ServerResponse, status: number, content: string | Uint8Array, type = 'application/json; charset=utf-8'): void {
   response.writeHead(status, { 'Content-Type': type, 'Content-Length': Buffer.byteLength(content) }).end(content);

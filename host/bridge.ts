@@ -1,6 +1,6 @@
 import { createBirpc } from 'birpc';
 import type { WebSocket } from 'ws';
-import { calls, events, type HostFunctions, namesIn, pack, type PageFunctions, unpack } from '../src/platform/wire';
+import { calls, events, type HostFunctions, namesIn, ownName, pack, type PageFunctions, unpack, wireName } from '../src/platform/wire';
 import { HostError } from './host-error';
 import type { Machine } from './machine';
 
@@ -10,7 +10,7 @@ export function serveBridge(socket: WebSocket, machine: Machine, free: Promise<v
     hello: () => free,
     async call(capability, method, args) {
       await free;
-      return operation(machine, capability, method)(...args);
+      return operation(machine, ownName(capability), method)(...args);
     },
   };
   const page = createBirpc<PageFunctions, HostFunctions>(functions, {
@@ -21,7 +21,7 @@ export function serveBridge(socket: WebSocket, machine: Machine, free: Promise<v
     eventNames: ['event'],
     timeout: -1,
   });
-  const stop = namesIn(events).map((name) => machine.on(name, (event) => void page.event(name, event)));
+  const stop = namesIn(events).map((name) => machine.on(name, (event) => void page.event(wireName(name), event)));
   socket.once('close', () => {
     stop.forEach((end) => end());
     page.$close();

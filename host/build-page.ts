@@ -10,8 +10,8 @@ export function buildPage(program: string, page: string): void {
   const built = statSync(join(page, 'index.html'), { throwIfNoEntry: false })?.mtimeMs ?? 0;
   if (sources.every((source) => newest(join(program, source)) < built)) return;
   console.log('building the page');
-  // In a process of its own: the tools would stay in the till's memory.
-  execFileSync(process.execPath, [join(program, 'node_modules/vite/bin/vite.js'), 'build', '--logLevel', 'warn', '--outDir', page], { cwd: program, stdio: 'inherit' });
+  // In a process of its own: the tools would stay in the till's memory. Two tills may build at once, each into its own folder.
+  execFileSync(process.execPath, [join(program, 'node_modules/vite/bin/vite.js'), 'build', '--bypass-lock', '--logLevel', 'warn', '--outDir', page], { cwd: program, stdio: 'inherit' });
 }
 
 /** A folder counts too: its own time tells of a file that was removed. */

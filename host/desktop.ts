@@ -1,6 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { accessSync, constants } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { delimiter, join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { absent, replaceFile } from './files';
 import { HostError } from './host-error';
 
 const hasDesktop = (): boolean => process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
@@ -31,16 +34,31 @@ export async function openWithSystem(target: string): Promise<void> {
   });
 }
 
-/** A window of the till's own, without the browser's bars; where there is no Chromium, a page in the usual browser. */
-export function openWindow(address: string, profile: string): ChildProcess | undefined {
+/**
+ * A window of the till's own, without the browser's bars; where there is no Chromium, a page in the usual browser. It
+ * begins with a file that leads to the till: the till's address opens it, and other users can read a command's words.
+ */
+export async function openWindow(door: string, profile: string): Promise<ChildProcess | undefined> {
   if (!hasDesktop()) return undefined;
   const browser = findBrowser();
   if (!browser) {
-    openWithSystem(address).catch((error: Error) => console.log(`⚠️ open ${address} in a browser: ${error.message}`));
+    openWithSystem(door).catch((error: Error) => console.log(`⚠️ open ${door} in a browser: ${error.message}`));
     return undefined;
   }
-  const args = [`--app=${address}`, `--user-data-dir=${profile}`, ...(process.getuid?.() === 0 ? asRoot : []), ...asTill];
-  return spawn(browser, args, { stdio: 'ignore' }).on('error', ({ message }) => console.log(`⚠️ open ${address} in a browser: ${message}`));
+  await withoutTools(profile);
+  const args = [`--app=${pathToFileURL(door).href}`, `--user-data-dir=${profile}`, ...(process.getuid?.() === 0 ? asRoot : []), ...asTill];
+  return spawn(browser, args, { stdio: 'ignore' }).on('error', ({ message }) => console.log(`⚠️ open ${door} in a browser: ${message}`));
+}
+
+/** The browser's tools for programmers would open the till's data to whoever stands before it. */
+async function withoutTools(profile: string): Promise<void> {
+  const path = join(profile, 'Default/Preferences');
+  try {
+    const preferences = JSON.parse(await readFile(path, 'utf8').catch(absent('{}'))) as { devtools?: object };
+    await replaceFile(path, JSON.stringify({ ...preferences, devtools: { ...preferences.devtools, availability: 2 } }), 0o600);
+  } catch (error) {
+    console.log(`⚠️ the window keeps the browser's tools: ${String(error)}`);
+  }
 }
 
 /** The whole screen, sound without a tap before it, and none of the browser's own questions. */

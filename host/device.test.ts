@@ -1,7 +1,8 @@
-import { chmodSync, existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { startTill } from '../test/till';
+import { startTill, temporaryFolder } from '../test/till';
+import { openWithSystem } from './desktop';
 
 test('the machine tells true figures and keeps its number', async () => {
   const { machine, data } = await startTill();
@@ -16,23 +17,20 @@ test('the machine tells true figures and keeps its number', async () => {
   expect(total).toBeGreaterThan(free);
 });
 
-test.runIf(process.platform === 'linux')('a package is handed to the program that the system has for it, or refused', async () => {
-  const { machine, data } = await startTill();
+test.runIf(process.platform === 'linux')('a file is handed to the program that the system has for it, or refused', async () => {
+  const folder = temporaryFolder();
   onTestFinished(() => void vi.unstubAllEnvs());
   vi.stubEnv('DISPLAY', '');
   vi.stubEnv('WAYLAND_DISPLAY', '');
-  await expect(machine.device.installPackage('support/till.deb')).rejects.toMatchObject({ code: 'UNSUPPORTED' });
+  await expect(openWithSystem('door')).rejects.toMatchObject({ code: 'UNSUPPORTED' });
 
-  const tools = join(data, 'tools');
-  const opener = join(tools, 'xdg-open');
-  mkdirSync(tools);
+  const opener = join(folder, 'xdg-open');
   vi.stubEnv('DISPLAY', ':0');
-  vi.stubEnv('PATH', [tools, process.env.PATH].join(delimiter));
+  vi.stubEnv('PATH', [folder, process.env.PATH].join(delimiter));
   writeFileSync(opener, '#!/bin/sh\ntouch "$1.opened"');
   chmodSync(opener, 0o755);
-  await machine.files.writeText('support/till.deb', 'package');
-  await machine.device.installPackage('support/till.deb');
-  expect(existsSync(join(data, 'support/till.deb.opened'))).toBe(true);
+  await openWithSystem(join(folder, 'door'));
+  expect(existsSync(join(folder, 'door.opened'))).toBe(true);
   writeFileSync(opener, '#!/bin/sh\nexit 3');
-  await expect(machine.device.installPackage('support/till.deb')).rejects.toMatchObject({ code: 'UNSUPPORTED' });
+  await expect(openWithSystem('door')).rejects.toMatchObject({ code: 'UNSUPPORTED' });
 });

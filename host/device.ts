@@ -7,14 +7,13 @@ import { promisify } from 'node:util';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import type { DeviceInformation, DevicePlatform, MemoryInformation, PackageInformation } from '../src/platform/device';
-import { openWithSystem } from './desktop';
-import { type FilesHost, replaceFile } from './files';
+import { replaceFile } from './files';
+import { HostError } from './host-error';
 import type { MachineSettings } from './machine';
 
 export class DeviceHost implements DevicePlatform {
   constructor(
     private readonly settings: MachineSettings,
-    private readonly files: FilesHost,
     private readonly end: (code: number) => void,
   ) {}
 
@@ -55,8 +54,13 @@ export class DeviceHost implements DevicePlatform {
     (runInNewContext('gc') as () => void)();
   }
 
-  installPackage(path: string): Promise<void> {
-    return openWithSystem(this.files.resolve(path));
+  /** On a desk the program lies in a folder of its own, which no package of the back-end replaces. */
+  async installable(): Promise<string[]> {
+    return [];
+  }
+
+  async installPackage(path: string): Promise<void> {
+    throw new HostError('UNSUPPORTED', `this machine installs no such package: ${path}`);
   }
 
   async exit(code: number): Promise<void> {

@@ -72,12 +72,17 @@ test('a redirect is followed with what its server may know, and only as often as
 });
 
 test('a request without an answer tells how it failed', async () => {
-  const { http } = startHttp();
+  const { http, data } = startHttp();
   const silent = await listen(createTcpServer((socket) => void socket.pause().on('error', () => undefined)));
   const secure = await listen(createSecureServer(selfSigned, (_, response) => void response.end()));
   const { address: half } = await serve((request, response) => {
     response.writeHead(200, { 'content-length': 100 }).write('half');
     if (request.url === '/broken') setTimeout(() => response.destroy(), 50);
+  });
+  const bomb = gzipSync(Buffer.alloc(50_000_000));
+  const { address: moved } = await serve((request, response) => {
+    if (request.url === '/bomb') response.writeHead(200, { 'content-encoding': 'gzip' }).end(bomb);
+    else response.writeHead(303, { location: 'http://127.0.0.1:9' }).end();
   });
   const short = { connect: 200, send: 200, receive: 200 };
   const cases: [string, Partial<HttpRequest>][] = [
@@ -86,13 +91,17 @@ test('a request without an answer tells how it failed', async () => {
     ['RECEIVE_TIMEOUT', { url: `http://${silent}` }],
     ['RECEIVE_TIMEOUT', { url: `${half}/stalled` }],
     ['CONNECTION', { url: `${half}/broken` }],
-    ['CONNECTION', { url: 'http://127.0.0.1:9' }],
-    ['CONNECTION', { url: 'http://no-such-shop.invalid' }],
+    ['NO_CONNECTION', { url: 'http://127.0.0.1:9' }],
+    ['NO_CONNECTION', { url: 'http://no-such-shop.invalid' }],
+    ['CONNECTION', { url: `${moved}/to-nobody`, method: 'POST', body: 'x' }],
+    ['OTHER', { url: `${moved}/bomb`, limit: 1_000_000 }],
+    ['OTHER', { url: `${moved}/bomb`, limit: 1_000_000, saveTo: 'documents/bomb' }],
     ['BAD_CERTIFICATE', { url: `https://${secure}` }],
     ['OTHER', { url: 'not an address' }],
   ];
   const failures = cases.map(([, request]) => http.request({ method: 'GET', url: '', timeouts: short, ...request }).then(() => 'answered', ({ code }) => code));
   expect(await Promise.all(failures)).toEqual(cases.map(([code]) => code));
+  expect(readdirSync(join(data, 'documents'))).toEqual([]);
 
   const cancelled = http.request({ method: 'GET', url: `http://${silent}`, id: 'download' });
   setTimeout(() => void http.cancel('download'), 50);

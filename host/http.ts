@@ -5,7 +5,7 @@ import { buffer } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import type { TLSSocket } from 'node:tls';
 import { constants, createBrotliDecompress, createGunzip } from 'node:zlib';
-import { type HttpFailure, type HttpPlatform, type HttpProgress, type HttpRequest, type HttpResponse, type HttpTimeouts, isPrivateLine } from '../src/platform/http';
+import { type HttpFailure, type HttpPlatform, type HttpProgress, type HttpRequest, type HttpResponse, type HttpTimeouts, isPrivateLine, wasNeverSent } from '../src/platform/http';
 import { type FilesHost, replaceFile } from './files';
 import { HostError } from './host-error';
 import { type HttpBody, multipartBody, plainBody } from './http-body';
@@ -14,6 +14,8 @@ const usualTimeouts: HttpTimeouts = { connect: 15_000, send: 60_000, receive: 60
 
 /** Connections are kept for the next request, but for less long than servers keep theirs. */
 const kept = { keepAlive: true, timeout: 4000 };
+
+const usualLimits = { inMemory: 100_000_000, saved: 2_000_000_000 };
 
 /** Lenient at the end: an answer that calls itself packed can be empty. */
 const decoders: Record<string, () => NodeJS.ReadWriteStream> = {
@@ -57,6 +59,8 @@ export class HttpHost implements HttpPlatform {
 class Exchange {
   private readonly abort = new AbortController();
   private patience: NodeJS.Timeout | undefined;
+  /** Whether a server was there that can have received something. */
+  private connected = false;
   private readonly timeouts: HttpTimeouts;
 
   constructor(
@@ -74,7 +78,9 @@ class Exchange {
       const content = multipart ? await multipartBody(multipart, this.files) : body === undefined ? undefined : plainBody(body);
       return await this.exchange({ url: new URL(url), method, headers: lowerCased(headers), body: content }, redirects);
     } catch (error) {
-      throw this.abort.signal.aborted ? this.abort.signal.reason : failureOf(error as NodeJS.ErrnoException);
+      const failure = this.abort.signal.aborted ? (this.abort.signal.reason as HostError) : this.failureOf(error as NodeJS.ErrnoException);
+      // Where a redirect leads to nobody, the first server has acted all the same.
+      throw this.connected && wasNeverSent(failure) ? new HostError('CONNECTION', failure.message) : failure;
     } finally {
       clearTimeout(this.patience);
       // An answer can come before all was sent; what is left is not.
@@ -95,9 +101,9 @@ class Exchange {
     }
     const status = answer.statusCode!;
     const headers = Object.fromEntries(Object.entries(answer.headers).map(([name, value]) => [name, String(value)]));
-    const content = this.received(answer);
-    if (!this.request.saveTo || status >= 300) return { status, headers, body: await buffer(content) };
-    await replaceFile(this.files.resolve(this.request.saveTo), content);
+    const { saveTo, limit } = this.request;
+    if (!saveTo || status >= 300) return { status, headers, body: await buffer(limited(this.received(answer), limit ?? usualLimits.inMemory)) };
+    await replaceFile(this.files.resolve(saveTo), limited(this.received(answer), limit ?? usualLimits.saved));
     return { status, headers, body: new Uint8Array() };
   }
 
@@ -108,7 +114,10 @@ class Exchange {
       const secure = url.protocol === 'https:';
       const options = { method, signal, headers: { 'accept-encoding': 'gzip, br', ...headers, ...body?.headers } };
       const outgoing = secure ? requestSecure(url, { ...options, agent: this.agents.secure }) : requestPlain(url, { ...options, agent: this.agents.plain });
-      const connected = () => this.wait('SEND_TIMEOUT', send);
+      const connected = () => {
+        this.connected = true;
+        this.wait('SEND_TIMEOUT', send);
+      };
       this.wait('CONNECT_TIMEOUT', connect);
       outgoing.once('socket', (socket) => (outgoing.reusedSocket ? connected() : socket.once(secure ? 'secureConnect' : 'connect', connected)));
       outgoing.once('finish', () => this.wait('RECEIVE_TIMEOUT', receive));
@@ -151,6 +160,13 @@ class Exchange {
     }
   }
 
+  private failureOf(error: NodeJS.ErrnoException): HostError {
+    if (error instanceof HostError) return error;
+    const onTheLine = /^(E(CONN|HOST|NET|ADDR|AI_|NOTFOUND|PIPE|PROTO|TIMEDOUT)|HPE_|ERR_(SSL|TLS|STREAM_PREMATURE_CLOSE))/.test(error.code ?? '');
+    const code: HttpFailure = !onTheLine ? 'OTHER' : this.connected ? 'CONNECTION' : 'NO_CONNECTION';
+    return new HostError(code, error.message || String(error.code));
+  }
+
   private wait(code: HttpFailure, milliseconds: number): void {
     clearTimeout(this.patience);
     this.patience = setTimeout(() => this.end(code, `no progress within ${milliseconds} ms`), milliseconds);
@@ -189,8 +205,12 @@ function certificateFailure({ socket }: ClientRequest, { message }: Error): Host
   return (socket as TLSSocket | null)?.authorizationError ? new HostError('BAD_CERTIFICATE', message) : null;
 }
 
-function failureOf(error: NodeJS.ErrnoException): HostError {
-  if (error instanceof HostError) return error;
-  const connection = /^(E(CONN|HOST|NET|ADDR|AI_|NOTFOUND|PIPE|PROTO|TIMEDOUT)|HPE_|ERR_(SSL|TLS|STREAM_PREMATURE_CLOSE))/.test(error.code ?? '');
-  return new HostError(connection ? 'CONNECTION' : 'OTHER', error.message || String(error.code));
+/** A few packed megabytes can unpack to more than the machine has. */
+async function* limited(content: AsyncIterable<Uint8Array>, limit: number): AsyncGenerator<Uint8Array> {
+  let length = 0;
+  for await (const chunk of content) {
+    length += chunk.length;
+    if (length > limit) throw new HostError('OTHER', `the answer is longer than ${limit} bytes`);
+    yield chunk;
+  }
 }

@@ -1,13 +1,17 @@
 import { EventEmitter } from 'node:events';
 import { join } from 'node:path';
 import type { Capabilities, PlatformEvents, PlatformEventSource } from '../src/platform';
+import { noBluetoothPrinter, noBuiltInPrinter, noQihuaScale } from './absent-devices';
 import { AssetsHost } from './assets';
 import { DeviceHost } from './device';
 import { FilesHost } from './files';
 import { HttpHost } from './http';
 import { PreferencesHost } from './preferences';
 import { SecretsHost } from './secrets';
+import { SerialHost } from './serial';
 import { SqliteHost } from './sqlite';
+import { TcpHost } from './tcp';
+import { UsbPrinterHost } from './usb-printer';
 
 export interface MachineSettings {
   /** The till's own folder: everything that it keeps. */
@@ -26,6 +30,12 @@ export class Machine implements Capabilities, PlatformEventSource {
   readonly preferences: PreferencesHost;
   readonly secrets: SecretsHost;
   readonly http: HttpHost;
+  readonly tcp = new TcpHost((name, event) => this.events.emit(name, event));
+  readonly serial = new SerialHost((event) => this.events.emit('serial.data', event));
+  readonly usbPrinter = new UsbPrinterHost();
+  readonly builtInPrinter = noBuiltInPrinter;
+  readonly bluetoothPrinter = noBluetoothPrinter;
+  readonly qihuaScale = noQihuaScale;
   readonly device: DeviceHost;
   private readonly events = new EventEmitter();
 
@@ -37,7 +47,7 @@ export class Machine implements Capabilities, PlatformEventSource {
     this.preferences = new PreferencesHost(join(data, 'preferences.json'));
     this.secrets = new SecretsHost(join(data, 'secrets.json'), join(data, 'secrets.key'));
     this.http = new HttpHost(this.files, (progress) => this.events.emit('http.progress', progress));
-    this.device = new DeviceHost(settings, this.files, end);
+    this.device = new DeviceHost(settings, end);
   }
 
   on<Name extends keyof PlatformEvents>(name: Name, listener: (event: PlatformEvents[Name]) => void): () => void {
@@ -48,7 +58,8 @@ export class Machine implements Capabilities, PlatformEventSource {
   /** What a page leaves behind when it goes away is ended here. */
   async release(): Promise<void> {
     this.http.release();
-    await this.sqlite.closeAll();
+    this.tcp.release();
+    await Promise.all([this.serial.release(), this.sqlite.closeAll()]);
     this.events.emit('released');
   }
 }

@@ -19,10 +19,10 @@ async function startHost() {
   mkdirSync(page);
   writeFileSync(join(page, 'index.html'), '<title>till</title>');
   const server = new HostServer(new Machine({ data, program: programFolder, server: 'http://127.0.0.1:9' }, () => undefined), page);
-  const address = await server.listen(0);
+  const door = await server.listen(0);
   onTestFinished(() => server.close());
-  const { headers } = await fetch(address);
-  return { data, address, cookie: headers.get('set-cookie')!.split(';')[0]! };
+  const { headers } = await fetch(door);
+  return { data, door, address: new URL(door).origin, cookie: headers.get('set-cookie')!.split(';')[0]! };
 }
 
 async function get(address: string, path: string, headers: Record<string, string>) {
@@ -55,7 +55,7 @@ function call(socket: WebSocket, capability: string, method: string, ...args: un
 }
 
 test('the machine answers its own page only', async () => {
-  const { address, cookie, data } = await startHost();
+  const { door, address, cookie, data } = await startHost();
   mkdirSync(join(data, 'documents'));
   writeFileSync(join(data, 'documents/logo.png'), 'logo');
   writeFileSync(join(data, 'documents/page.html'), '<script>');
@@ -68,7 +68,11 @@ test('the machine answers its own page only', async () => {
     ['/files/secrets.key', { cookie }, 404],
     ['/files/documents/..%2Fsecrets.key', { cookie }, 404],
     ['/..%2fdata%2fsecrets.key', { cookie }, 404],
-    ['/', { host: 'shop.example:80' }, 403],
+    ['/', { cookie }, 200],
+    ['/', {}, 403],
+    [`/?key=${'0'.repeat(48)}`, {}, 403],
+    [door.slice(address.length), {}, 200],
+    [door.slice(address.length), { host: 'shop.example:80' }, 403],
   ];
   const answers = await Promise.all(requests.map(([path, headers]) => get(address, path, headers)));
   expect(answers.map(({ status }) => status)).toEqual(requests.map(([, , status]) => status));
@@ -86,6 +90,7 @@ test('a page calls what the capabilities name, and nothing else of the host', as
   const { address, cookie } = await startHost();
   const { socket } = await knock(address, 'a', { cookie, origin: address });
   await expect(call(socket, 'preferences', 'load')).resolves.toEqual({});
+  await expect(call(socket, 'co.tamsu.norvex/qihua_scale', 'open', {})).resolves.toBe(false);
   await expect(call(socket, 'files', 'readText', '../../etc/passwd')).rejects.toMatchObject({ code: 'BAD_PATH' });
   const hidden = [['secrets', 'secretKey'], ['files', 'resolve'], ['sqlite', 'closeAll'], ['sqlite', 'constructor'], ['events', 'emit'], ['__proto__', 'toString']] as const;
   for (const [capability, method] of hidden) await expect(call(socket, capability, method)).rejects.toMatchObject({ code: 'UNKNOWN_CALL' });

@@ -57,9 +57,18 @@ interface TillWindow {
   gone: Promise<void>;
 }
 
-/** Serves the page, and the machine to that page alone, on the loopback address. */
+const secretName = 'host.page';
+
+const closedDoor = '收银机只能用它启动时给出的地址打开。\nOpen the till at the address that its start has given.\n';
+
+/**
+ * Serves the page, and the machine to that page alone, on the loopback address. Whoever opens the address with this
+ * start's key gets a cookie; nothing is served without one of the two, since other users of the machine can ask here too.
+ */
 export class HostServer {
-  private readonly secret = randomBytes(24).toString('hex');
+  private readonly key = randomBytes(24).toString('hex');
+  /** The cookie's value. It outlives the host, so that a page that stands open finds back to one that was started anew. */
+  private secret = '';
   private readonly server = createServer((request, response) => void this.answer(request, response));
   private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: 512 * 1024 * 1024 });
   private port = 0;
@@ -78,11 +87,13 @@ export class HostServer {
     });
   }
 
+  /** Answers the address that opens the till. */
   async listen(port: number): Promise<string> {
+    this.secret = await this.pageSecret();
     this.server.listen(port, '127.0.0.1');
     await once(this.server, 'listening');
     this.port = (this.server.address() as AddressInfo).port;
-    return `http://127.0.0.1:${this.port}`;
+    return `http://127.0.0.1:${this.port}/?key=${this.key}`;
   }
 
   async close(): Promise<void> {
@@ -113,11 +124,19 @@ export class HostServer {
     await this.machine.release().catch((error: Error) => console.log(`❌ what the page left open cannot be ended: ${error.message}`));
   }
 
+  private async pageSecret(): Promise<string> {
+    const { secrets } = this.machine;
+    const kept = await secrets.get(secretName);
+    if (kept) return kept;
+    const made = randomBytes(24).toString('hex');
+    await secrets.set(secretName, made);
+    return made;
+  }
+
   /** Whether a request comes from the page that this host served, and to a name that no other page pointed here. */
   private isKnown({ headers }: IncomingMessage): boolean {
     const cookie = new RegExp(`(?:^|; )${this.cookieName}=([^;]+)`).exec(headers.cookie ?? '')?.[1] ?? '';
-    const [given, secret] = [Buffer.from(cookie), Buffer.from(this.secret)];
-    return isLoopback(headers.host) && given.length === secret.length && timingSafeEqual(given, secret);
+    return isLoopback(headers.host) && isSame(cookie, this.secret);
   }
 
   /** Cookies do not tell ports apart: with one name, two tills on one machine would take away each other's. */
@@ -128,10 +147,12 @@ export class HostServer {
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     if (!isLoopback(request.headers.host) || request.method !== 'GET') return void response.writeHead(403).end();
     try {
-      const path = decodeURIComponent(new URL(request.url ?? '/', 'http://till').pathname);
-      if (!path.startsWith('/files/')) await this.sendPage(path === '/' ? '/index.html' : path, response);
-      else if (this.isKnown(request)) await this.sendFile(path.slice('/files/'.length), response);
-      else response.writeHead(403).end();
+      const { pathname, searchParams } = new URL(request.url ?? '/', 'http://till');
+      const path = decodeURIComponent(pathname);
+      const opens = path === '/' && isSame(searchParams.get('key') ?? '', this.key);
+      if (!opens && !this.isKnown(request)) response.writeHead(403, { 'Content-Type': 'text/plain; charset=utf-8' }).end(closedDoor);
+      else if (path.startsWith('/files/')) await this.sendFile(path.slice('/files/'.length), response);
+      else await this.sendPage(path === '/' ? '/index.html' : path, response);
     } catch {
       if (response.headersSent) response.destroy();
       else response.writeHead(404).end();
@@ -146,7 +167,8 @@ export class HostServer {
       'Content-Type': text ?? mediaTypes[extname(file)] ?? 'application/octet-stream',
       'Content-Security-Policy': pagePolicy,
       'Cache-Control': path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
-      ...(path === '/index.html' && { 'Set-Cookie': `${this.cookieName}=${this.secret}; HttpOnly; SameSite=Strict; Path=/` }),
+      // Not "Strict": a page that was reached through a file would lose it when it is loaded again.
+      ...(path === '/index.html' && { 'Set-Cookie': `${this.cookieName}=${this.secret}; HttpOnly; SameSite=Lax; Path=/` }),
     });
   }
 
@@ -172,6 +194,11 @@ async function send(response: ServerResponse, file: string, compress: boolean, h
   });
   const content = createReadStream(file);
   await (compress ? pipeline(content, createGzip(), response) : pipeline(content, response));
+}
+
+function isSame(given: string, secret: string): boolean {
+  const [one, other] = [Buffer.from(given), Buffer.from(secret)];
+  return one.length === other.length && timingSafeEqual(one, other);
 }
 
 const isLoopback = (host: string | undefined): boolean => /^(127\.0\.0\.1|localhost):\d+$/.test(host ?? '');

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { OpenedDatabase, SqlFailure, SqlitePlatform, SqlResult, SqlStatement, SqlValue } from '../src/platform/sqlite';
@@ -18,6 +18,8 @@ interface Cursor {
 }
 
 const preparedAtMost = 200;
+/** What belongs to a database: the file itself, and what SQLite keeps beside it. */
+const companions = ['', '-wal', '-shm', '-journal'];
 
 export class SqliteHost implements SqlitePlatform {
   private readonly connections = new Map<number, Connection>();
@@ -117,11 +119,15 @@ export class SqliteHost implements SqlitePlatform {
   }
 
   async remove(file: string): Promise<void> {
-    const path = this.path(file);
-    if ([...this.connections.values()].some(({ database }) => database.name === path)) {
-      throw new HostError('DATABASE_OPEN', `${file} is open`);
-    }
-    for (const companion of ['', '-wal', '-shm', '-journal']) rmSync(path + companion, { force: true });
+    const path = this.closedPath(file);
+    for (const companion of companions) rmSync(path + companion, { force: true });
+  }
+
+  async setAside(file: string): Promise<string> {
+    const path = this.closedPath(file);
+    const name = `${file}.${new Date().toISOString().replace(/\D/g, '').slice(0, 14)}.damaged`;
+    for (const companion of companions) if (existsSync(path + companion)) renameSync(path + companion, join(this.folder, name + companion));
+    return name;
   }
 
   /** The page has gone: what it had begun and not committed is rolled back. */
@@ -134,6 +140,12 @@ export class SqliteHost implements SqlitePlatform {
     const open = this.connections.get(number);
     if (!open) throw new HostError('DATABASE_CLOSED', 'the database connection has been closed');
     return open;
+  }
+
+  private closedPath(file: string): string {
+    const path = this.path(file);
+    if ([...this.connections.values()].some(({ database }) => database.name === path)) throw new HostError('DATABASE_OPEN', `${file} is open`);
+    return path;
   }
 
   private path(file: string): string {

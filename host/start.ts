@@ -1,9 +1,12 @@
+import { chmod, mkdir } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { isPrivateLine } from '../src/platform/http';
 import { buildAssets } from './build-assets';
 import { buildPage } from './build-page';
 import { openWindow } from './desktop';
+import { replaceFile } from './files';
 import { Machine } from './machine';
+import { PreferencesHost } from './preferences';
 import { HostServer } from './server';
 
 const { TILL_PORT = '5180', TILL_DATA, TILL_PAGE, TILL_SERVER, TILL_OPEN } = process.env;
@@ -11,6 +14,8 @@ const program = join(import.meta.dirname, '..');
 const data = resolve(TILL_DATA ?? join(program, 'data'));
 const page = resolve(TILL_PAGE ?? join(program, 'dist/page'));
 const port = Number(TILL_PORT);
+/** Leads its reader, the till's own user, into the till that was started last. */
+const door = join(data, 'open.html');
 
 /** What was started, the last first. */
 const running: (() => unknown)[] = [];
@@ -25,7 +30,13 @@ async function stop(code: number): Promise<void> {
 
 function explain(error: NodeJS.ErrnoException & { port?: number }): string {
   if (error.code !== 'EADDRINUSE') return error.message;
-  return `Port ${error.port} is taken. If the till already runs, it is at http://127.0.0.1:${port}; otherwise name another port with TILL_PORT.`;
+  return `Port ${error.port} is taken. If the till already runs, open ${door} in a browser; otherwise name another port with TILL_PORT.`;
+}
+
+/** Sales, logins and the way into the till are nobody else's. */
+async function keepPrivate(folder: string): Promise<void> {
+  await mkdir(folder, { recursive: true });
+  await chmod(folder, 0o700).catch((error: Error) => console.log(`⚠️ other users of this machine may read ${folder}: ${error.message}`));
 }
 
 /** Tokens and passwords travel to the back-end: in the clear they may only stay on this machine. */
@@ -35,27 +46,35 @@ function checkServer(address: string): void {
 
 async function startDemo(): Promise<string> {
   const { startDemoServer, demoCashier, demoManager, demoMerchant } = await import('../demo/server');
-  const demo = await startDemoServer({ port: port && port + 1, folder: join(data, 'demo') });
+  const { connectPrinter, DemoPrinter } = await import('../demo/devices/printer');
+  const printer = new DemoPrinter();
+  const demo = await startDemoServer({ port: port && port + 1, folder: join(data, 'demo'), printer });
+  running.push(() => demo.close());
+  await printer.plugIn();
+  running.push(() => printer.unplug());
+  await connectPrinter(printer, new PreferencesHost(join(data, 'preferences.json')));
   console.log(`demo shop: owner ${demoMerchant.phone} / ${demoMerchant.password}`);
   for (const { merchantId, employeeNo, password } of [demoManager, demoCashier]) {
     console.log(`           merchant ${merchantId}, employee ${employeeNo} / ${password}`);
   }
-  running.push(() => demo.close());
+  console.log(`its counter, with the receipt printer: ${demo.url}/counter`);
   return demo.url;
 }
 
 async function start(): Promise<void> {
   if (!/^\d{1,5}$/.test(TILL_PORT)) throw new Error(`TILL_PORT must be a number (${TILL_PORT})`);
   if (TILL_SERVER) checkServer(TILL_SERVER);
+  await keepPrivate(data);
   await buildAssets(program);
   buildPage(program, page);
   const machine = new Machine({ data, program, server: TILL_SERVER || (await startDemo()) }, (code) => setImmediate(() => void stop(code)));
   const host = new HostServer(machine, page);
   const address = await host.listen(port);
   running.push(() => host.close());
+  await replaceFile(door, `<!doctype html><script>location.replace(${JSON.stringify(address)})</script>`, 0o600);
   console.log(`ready ${address}`);
   if (TILL_OPEN === '0') return;
-  const window = openWindow(address, join(data, 'window'));
+  const window = await openWindow(door, join(data, 'window'));
   running.push(() => window?.kill());
 }
 

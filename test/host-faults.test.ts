@@ -63,7 +63,7 @@ browserTest('every sale that was confirmed is there whole, however often the hos
     return { broken, lost, links };
   });
   let kills = 0;
-  while (await Promise.race([sales.then(() => false), pause(400 + Math.random() * 800, true)])) {
+  while (await Promise.race([sales.then(() => false), pause(200 + Math.random() * 500, true)])) {
     await kill();
     await start(new URL(address).port);
     kills++;

@@ -53,8 +53,12 @@ browserTest('the number pad types where the cursor stands, in the login that sho
   const backspace = page.getByRole('button', { name: '退格' });
   await page.getByText('欢迎登录').waitFor();
   expect(await backspace.count()).toBe(0);
-  // The first key finds its field.
+  // The first key finds its field, and what the second tap aims at stays where it was.
+  const place = () => page.locator('[name=password]').boundingBox();
+  const before = await place();
   await page.keyboard.type('12');
+  await backspace.waitFor();
+  expect(await place()).toEqual(before);
   await tap(page, '3');
   await select(1);
   await tap(page, '90');
@@ -72,8 +76,14 @@ browserTest('the number pad types where the cursor stands, in the login that sho
   await page.locator('[name=password]').fill('wrong!');
   await page.getByRole('button', { name: '确认登录' }).click();
   await page.getByText('手机号或密码错误').waitFor();
+  expect(await place()).toEqual(before);
   await tap(page, '12');
   expect(await page.locator('[name=password]').inputValue()).toBe('12');
+  const keyboard = () => page.locator('[name=password]').evaluate((input: HTMLInputElement) => [input.inputMode, input === document.activeElement]);
+  for (const mode of ['', 'none']) {
+    await page.getByRole('button', { name: '字母' }).click();
+    expect(await keyboard()).toEqual([mode, true]);
+  }
   await phone.fill('513');
 
   await page.getByRole('tab', { name: '员工登录' }).click();

@@ -13,6 +13,7 @@ browserTest('a sale in cash, from the scan to the order on the server', async ()
   await page.getByText(String(product.product_name)).first().waitFor();
   await page.keyboard.press('Enter');
   await page.getByRole('dialog').waitFor();
+  await page.keyboard.press('F2');
   await page.keyboard.press('Enter');
   await page.getByText('上一单').waitFor();
 

@@ -20,12 +20,19 @@ browserTest('pages live on behind one another, and a change of language reaches 
   await page.getByRole('button', { name: '简体中文' }).click();
   await page.getByRole('button', { name: 'ئۇيغۇرچە' }).click();
   await page.getByRole('button', { name: 'تەڭشەك' }).waitFor();
-  expect(await page.evaluate(() => [document.documentElement.lang, getComputedStyle(document.documentElement).fontSize])).toEqual(['ug', '13.12px']);
+  expect(await page.evaluate(() => [document.documentElement.lang, document.documentElement.dir, getComputedStyle(document.documentElement).fontSize])).toEqual(['ug', 'rtl', '13.12px']);
+  expect(await page.evaluate(smallTexts)).toEqual([]);
   expect(await cashier!.isVisible()).toBe(true);
   // The session and the language are there again after a restart.
   await page.reload();
   await page.getByRole('button', { name: 'تەڭشەك' }).waitFor();
 });
+
+/** What is too small to be read at the till, in the language that is drawn smallest. */
+function smallTexts(): string[] {
+  const elements = [...document.querySelectorAll('body *')].filter((element) => element.checkVisibility() && [...element.childNodes].some((node) => node.nodeType === Node.TEXT_NODE && node.textContent!.trim()));
+  return elements.filter((element) => parseFloat(getComputedStyle(element).fontSize) < 14).map(({ textContent }) => textContent!);
+}
 
 browserTest('what the server has not taken is never shown as synced, however often it was tried', async () => {
   const { page, data } = await openTill();
@@ -78,4 +85,18 @@ browserTest('the line to the host: a second window is turned away, an outage sho
 
   await page.getByRole('button', { name: '关闭' }).click();
   await page.getByText('可以关闭此窗口').waitFor();
+});
+
+browserTest('the second tap of a double tap answers no dialog that the first one opened', async () => {
+  const { page } = await openTill();
+  await logIn(page);
+  const { width, height } = page.viewportSize()!;
+  await page.getByRole('button', { name: '简体中文' }).dblclick();
+  const dialog = page.getByRole('dialog');
+  // Where a language lies, and beside the dialog: both taps come before anybody could have read it.
+  await page.mouse.click(width / 2, height / 2);
+  await page.mouse.click(10, height / 2);
+  expect(await dialog.isVisible()).toBe(true);
+  await dialog.getByRole('button', { name: '关闭' }).click();
+  await dialog.waitFor({ state: 'detached' });
 });

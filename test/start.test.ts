@@ -1,7 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { statSync } from 'node:fs';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
+import { pathToFileURL } from 'node:url';
 import { expect, onTestFinished, test } from 'vitest';
 import { browserTest, openContext } from './browser';
 import { programFolder } from './program-folder';
@@ -9,8 +11,7 @@ import { serve } from './serve';
 import { temporaryFolder } from './till';
 
 /** `npm start` as on a new machine: nothing built, no data. */
-function npmStart(settings: Record<string, string>): ChildProcess {
-  const folder = temporaryFolder();
+function npmStart(settings: Record<string, string>, folder = temporaryFolder()): ChildProcess {
   const environment = { ...process.env, TILL_SERVER: '', TILL_PORT: '0', TILL_OPEN: '0', TILL_DATA: join(folder, 'data'), TILL_PAGE: join(folder, 'page') };
   const started = spawn('npm', ['start'], { cwd: programFolder, env: { ...environment, ...settings }, stdio: ['ignore', 'pipe', 'pipe'] });
   onTestFinished(() => void started.kill());
@@ -18,15 +19,18 @@ function npmStart(settings: Record<string, string>): ChildProcess {
 }
 
 browserTest('one command brings up the whole till, and its end leaves nothing running', async () => {
-  const till = npmStart({});
+  const folder = temporaryFolder();
+  const till = npmStart({}, folder);
   let address: string | undefined;
   for await (const line of till.stdout!) {
     address = /^ready (\S+)/m.exec(String(line))?.[1];
     if (address) break;
   }
   const page = await (await openContext()).newPage();
-  await page.goto(address!);
+  await page.goto(pathToFileURL(join(folder, 'data/open.html')).href);
   await page.locator('[name=phone]').waitFor();
+  expect((await fetch(new URL('/', address))).status).toBe(403);
+  expect(statSync(join(folder, 'data')).mode & 0o077).toBe(0);
   till.kill();
   await expect.poll(() => fetch(address!).then(() => 'answers', () => 'gone'), { timeout: 10_000 }).toBe('gone');
 });

@@ -203,6 +203,20 @@ CREATE TABLE IF NOT EXISTS balance_details (
 );
 CREATE INDEX IF NOT EXISTS idx_balance_details_member ON balance_details(member_id);
 
+-- What this till has moved on members' accounts, each written before its request leaves: "sent" until the answer is certain, then "done".
+CREATE TABLE IF NOT EXISTS member_moves (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  move_no TEXT NOT NULL,
+  kind TEXT NOT NULL,
+  card_no TEXT NOT NULL,
+  figure TEXT NOT NULL,
+  move TEXT NOT NULL,
+  figures_before TEXT NOT NULL,
+  state TEXT NOT NULL,
+  sent_at INTEGER NOT NULL
+);
+CREATE UNIQUE INDEX IF NOT EXISTS idx_member_moves_no ON member_moves(move_no, kind);
+
 CREATE TABLE IF NOT EXISTS member_transactions (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   merchant_id INTEGER NOT NULL,

@@ -164,6 +164,7 @@ CREATE TABLE IF NOT EXISTS refunds (
   refund_method TEXT NOT NULL DEFAULT 'original',
   refund_reason TEXT DEFAULT NULL,
   refund_items TEXT DEFAULT NULL,
+  refund_steps TEXT DEFAULT NULL,
   refund_status TEXT NOT NULL DEFAULT 'pending',
   third_party_refund_no TEXT DEFAULT NULL,
   failure_reason TEXT DEFAULT NULL,
@@ -199,6 +200,13 @@ CREATE TABLE IF NOT EXISTS pending_payments (
   transaction_id TEXT,
   remark TEXT,
   cart_items_json TEXT,
+  method TEXT,
+  purpose TEXT,
+  sxf_uuid TEXT,
+  member_card_no TEXT,
+  points_used REAL,
+  taken INTEGER,
+  figure_before REAL,
   created_at TEXT NOT NULL,
   updated_at TEXT
 );

@@ -1,7 +1,11 @@
 import type { Routes } from '../call';
+import { counterRoutes } from '../devices/counter-page';
 import { deviceRoutes } from './device';
+import { memberMoneyRoutes } from './member-money';
 import { memberRoutes } from './members';
+import { paymentChannelRoutes } from '../payment-channels';
 import { orderRoutes } from './orders';
+import { paymentRoutes } from './payments';
 import { pictureRoutes } from './pictures';
 import { productCodeRoutes } from './product-codes';
 import { productRoutes } from './products';
@@ -16,7 +20,11 @@ export const routes: Routes = {
   ...productCodeRoutes,
   ...pictureRoutes,
   ...memberRoutes,
+  ...memberMoneyRoutes,
   ...orderRoutes,
+  ...paymentRoutes,
+  ...paymentChannelRoutes,
   ...tradeRoutes,
   ...stationRoutes,
+  ...counterRoutes,
 };

@@ -39,7 +39,6 @@ export const memberRoutes: Routes = {
   [`POST ${api} add`]: add(member),
   [`PUT ${api} update`]: change(member),
   [`DELETE ${api} delete`]: remove(member),
-  [`POST ${api} recharge`]: { answer: rechargeMember },
 
   [`GET ${api} get_levels`]: list('member_levels', 'levels'),
   [`POST ${api} add_level`]: add({ ...level, numbers: [['level_code']] }),
@@ -108,28 +107,3 @@ function saveSettings({ shop, body }: Call): Fields {
   const { id } = known ? records.change(known, body) : records.add(body);
   return { success: true, message: '会员设置已保存', data: { id } };
 }
-
-function rechargeMember({ shop, body }: Call): Fields {
-  const found = memberOf(shop, body);
-  if (!found) return { success: false, message: '会员不存在' };
-  const { recharge_no } = body;
-  if (!present(recharge_no)) return { success: false, message: '缺少充值单号' };
-  const records = shop.records('member_recharge_records');
-  const known = records.find({ recharge_no });
-  const paid = known ? found : credit(shop, found, Number(body.amount ?? 0), Number(body.bonus_amount ?? 0));
-  if (!known) records.add({ ...body, member_id: found.id, recharge_amount: body.amount, payment_status: 'paid' });
-  return {
-    success: true,
-    message: known ? '该充值单已处理' : '充值成功',
-    data: { is_duplicate: known !== undefined, balance_after: paid.total_balance, new_principal: paid.principal_balance, new_gift: paid.gift_balance },
-  };
-}
-
-function credit(shop: Shop, found: Row, principal: number, gift: number): Row {
-  const principal_balance = sum(found.principal_balance, principal);
-  const gift_balance = sum(found.gift_balance, gift);
-  return shop.records('members').change(found, { principal_balance, gift_balance, total_balance: sum(principal_balance, gift_balance) });
-}
-
-/** In cents. */
-const sum = (balance: unknown, change: number): number => (Math.round(Number(balance ?? 0) * 100) + Math.round(change * 100)) / 100;

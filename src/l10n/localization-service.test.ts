@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { startTill } from '../../test/till';
 import { platform } from '../platform';
 import { clearShared, shared } from '../utils/registry';
-import { AppLanguage, LocalizationService, S } from './localization-service';
+import { AppLanguage, LocalizationService, S, textOf } from './localization-service';
 
 const settingsFile = 'documents/data/settings.json';
 const restart = async (): Promise<string> => {
@@ -30,9 +30,9 @@ test('texts are found by dotted keys and filled in; without a text the key stand
   const file = { a: { b: { c: 'x' } }, n: 3, f: true, l: [1, 2], greet: '{who}{who} {mark} {other}' };
   const assets = vi.spyOn(platform.assets, 'text').mockResolvedValue(JSON.stringify(file));
   await restart();
-  expect(['a.b.c', 'n', 'f', 'l', 'a.b', 'nowhere'].map((key) => S(key))).toEqual(['x', '3', 'true', '[1,2]', 'a.b', 'nowhere']);
-  expect(S('greet', { who: '{mark}', mark: '$&', unused: 1 })).toBe('$&$& $& {other}');
+  expect(['a.b.c', 'n', 'f', 'l', 'a.b', 'nowhere'].map((key) => textOf(key))).toEqual(['x', '3', 'true', '[1,2]', 'a.b', 'nowhere']);
+  expect(textOf('greet', { who: '{mark}', mark: '$&', unused: 1 })).toBe('$&$& $& {other}');
   assets.mockResolvedValue('{ not json');
   await shared(LocalizationService).setLanguage(AppLanguage.en);
-  expect([S('a.b.c'), shared(LocalizationService).currentLanguage.code]).toEqual(['a.b.c', 'en']);
+  expect([textOf('a.b.c'), shared(LocalizationService).currentLanguage.code]).toEqual(['a.b.c', 'en']);
 });

@@ -3,11 +3,12 @@ import { platform } from '../platform';
 import { folders } from '../platform/files';
 import { debugLog } from '../utils/debug-logger';
 import { shared } from '../utils/registry';
+import type { TextKey } from './text-keys';
 
 export const AppLanguage = {
-  zh: { code: 'zh', nativeName: '简体中文', englishName: 'Chinese', locale: 'zh' },
-  en: { code: 'en', nativeName: 'English', englishName: 'English', locale: 'en' },
-  ug: { code: 'ug', nativeName: 'ئۇيغۇرچە', englishName: 'Uyghur', locale: 'ug' },
+  zh: { code: 'zh', nativeName: '简体中文', englishName: 'Chinese', locale: 'zh', direction: 'ltr' },
+  en: { code: 'en', nativeName: 'English', englishName: 'English', locale: 'en', direction: 'ltr' },
+  ug: { code: 'ug', nativeName: 'ئۇيغۇرچە', englishName: 'Uyghur', locale: 'ug', direction: 'rtl' },
 } as const;
 export type AppLanguage = (typeof AppLanguage)[keyof typeof AppLanguage];
 
@@ -70,18 +71,28 @@ export class LocalizationService {
   }
 }
 
-/** The text of a key in the language of the till: `S('sync.pending_count', { count: 3 })`. */
-export const S = (key: string, args?: TextArguments): string => shared(LocalizationService).translate(key, args);
+/**
+ * The text of a key in the language of the till: `S('sync.pending_count', { count: 3 })`. The compiler knows the keys,
+ * those that are put together from a union too: `S(`database.${trouble}`)`.
+ */
+export const S = (key: TextKey, args?: TextArguments): string => shared(LocalizationService).translate(key, args);
+
+/** The text of a key that only a running till knows, from a setting or an answer of the server; without a text, the key itself. */
+export const textOf = (key: string, args?: TextArguments): string => shared(LocalizationService).translate(key, args);
 
 /** Without its file a language shows the keys: the till goes on working. */
-async function readTranslations({ code }: AppLanguage): Promise<ReadonlyMap<string, string>> {
+async function readTranslations({ code, direction }: AppLanguage): Promise<ReadonlyMap<string, string>> {
   try {
-    return new Map(flatten(JSON.parse(await platform.assets.text(`locales/${code}.json`))));
+    const texts = flatten(JSON.parse(await platform.assets.text(`locales/${code}.json`)));
+    return new Map(direction === 'rtl' ? texts.map(([key, text]) => [key, isolatePlaces(text)]) : texts);
   } catch (error) {
     debugLog(`❌ 加载翻译文件失败 [${code}]: ${String(error)}`);
     return new Map();
   }
 }
+
+/** What is filled in keeps its own order among words that run from right to left: ￥5.00 must not become 5.00￥. */
+const isolatePlaces = (text: string): string => text.replace(/[￥¥]?\{\w+\}%?/g, '\u2068$&\u2069');
 
 function flatten(texts: object, prefix = ''): [string, string][] {
   return Object.entries(texts).flatMap(([name, value]): [string, string][] => {

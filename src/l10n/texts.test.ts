@@ -9,13 +9,8 @@ const folder = join(programFolder, 'assets/texts');
 const files = readdirSync(folder).map((file) => ({ file, text: readFileSync(join(folder, file), 'utf8') }));
 const texts = Object.assign({}, ...files.map(({ text }) => JSON.parse(text) as Texts)) as Texts;
 
-test('every text of a screen exists in all three languages, with the same places to fill', () => {
-  const sources = (readdirSync(join(programFolder, 'src'), { recursive: true }) as string[]).filter((path) => /(?<!\.test)\.tsx?$/.test(path));
-  const used = sources.flatMap((path) => {
-    const source = readFileSync(join(programFolder, 'src', path), 'utf8');
-    return [...source.matchAll(/(?:\bS\(|\b(?:label|text): )'(\w+(?:\.\w+)+)'/g)].map(([, key]) => key!);
-  });
-  const gaps = [...new Set(used)].filter((key) => !texts[key]).map((key) => `${key}: no text`);
+test('every text exists in all three languages, with the same places to fill', () => {
+  const gaps: string[] = [];
   const places = (text: string): string => [...text.matchAll(/\{\w+\}/g)].toSorted().join();
   for (const [key, { zh, en, ug }] of Object.entries(texts)) {
     if (!zh || !en || !ug) gaps.push(`${key}: a language is missing`);

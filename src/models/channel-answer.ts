@@ -5,5 +5,17 @@ import type { PaymentMethod } from './payment-record';
  * `open`: the customer has yet to confirm. Everything else is `unknown`: no answer is not a no.
  */
 export type ChannelAnswer =
-  | { state: 'done'; transactionId?: string; sxfUuid?: string; method?: PaymentMethod }
-  | { state: 'refused' | 'open' | 'unknown'; message: string };
+  | {
+      state: 'done';
+      transactionId?: string;
+      sxfUuid?: string;
+      method?: PaymentMethod;
+      /** A refund that was accepted and is still being carried out. */
+      underWay?: true;
+    }
+  | {
+      state: 'refused' | 'open' | 'unknown';
+      message: string;
+      /** Only beside `refused`: the payment had been taken, and all of it went back. */
+      givenBack?: true;
+    };

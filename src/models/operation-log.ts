@@ -1,4 +1,4 @@
-import { S } from '../l10n/localization-service';
+import { textOf } from '../l10n/localization-service';
 import { epochSeconds } from '../utils/local-time';
 
 /** One row of `operation_logs`: what an operator did on this till. */
@@ -103,7 +103,7 @@ export const OperationType = {
 
   getName(code: string): string {
     const key = `settings.type_${code}`;
-    const name = S(key);
+    const name = textOf(key);
     return name === key ? (kindOf(code)?.label ?? code) : name;
   },
 

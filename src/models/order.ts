@@ -309,5 +309,5 @@ export const Order = {
     order_source: order.orderSource,
   }),
 
-  isFullRefund: ({ refundAmount, paidAmount }: Order): boolean => (refundAmount ?? 0) > 0 && (refundAmount ?? 0) >= paidAmount,
+  isFullRefund: ({ refundAmount, finalAmount }: Order): boolean => (refundAmount ?? 0) > 0 && Money.yuanToCents(refundAmount ?? 0) >= Money.yuanToCents(finalAmount),
 };

@@ -28,7 +28,9 @@ export type PaymentStatus = 'querying' | 'pending' | 'paid' | 'returning' | 'con
 export type Purpose =
   | { kind: 'sale'; saleId: string }
   | { kind: 'timesCard'; cardNo: string; templateId: number; price: number }
-  | { kind: 'member'; move: MemberMove };
+  | { kind: 'member'; move: MemberMove }
+  /** From an earlier version of the till: the lines of a sale, as JSON. */
+  | { kind: 'goods'; cartItems: string };
 
 /** A payment under way, from before its request leaves until it is booked or given back. */
 export interface PendingPayment extends PaymentRecord {
@@ -38,6 +40,8 @@ export interface PendingPayment extends PaymentRecord {
   reason: string;
   purpose: Purpose;
   wallet: Wallet | null;
+  /** The other side has said that the money is ours. */
+  taken: boolean;
   /** The member's figure before it was to change, where a lost answer is decided by it. */
   before: number | null;
   message: string;

@@ -1,4 +1,5 @@
 import type { ChannelAnswer } from './channel-answer';
+import type { PaymentMethod } from './payment-record';
 
 /** What one payment of an order gives back. */
 export interface RefundStep {
@@ -17,10 +18,16 @@ export interface RefundStep {
   answer: ChannelAnswer | null;
 }
 
+/** A step of an order's refund. */
+export interface OrderRefundStep extends RefundStep {
+  /** What the payment was made with. */
+  method: PaymentMethod;
+}
+
 /** A part of an order's line that comes back. */
 export interface RefundItem {
-  /** The row of `order_items`. */
-  orderItemId: number;
+  /** The row of `order_items`; null in refunds from before the lines were named. */
+  orderItemId: number | null;
   productId: number;
   productName: string;
   quantity: number;
@@ -30,7 +37,11 @@ export interface RefundItem {
   toStock: boolean;
 }
 
+/** "failed" is one that was given up before any money moved. */
 export type RefundStatus = 'pending' | 'completed' | 'failed';
+
+/** How the money went: the way it came, all of it in cash, or all of it to the member's balance. */
+export type RefundMethod = 'original' | 'cash' | 'balance';
 
 /** A refund, stored before any of its money moves. Amounts are in yuan. */
 export interface Refund {
@@ -38,10 +49,19 @@ export interface Refund {
   refundNo: string;
   orderId: number;
   orderNo: string;
+  /** "full" gives back the whole order at once. */
+  type: 'full' | 'partial';
+  method: RefundMethod;
   amount: number;
-  reason: string | null;
   items: readonly RefundItem[];
-  steps: readonly RefundStep[];
+  /** Null in refunds from before the payments were told apart. */
+  steps: readonly OrderRefundStep[] | null;
   status: RefundStatus;
+  /** What goes to the member's balance. */
+  memberCardRefund: number;
+  /** Points that come back. */
+  pointsRefund: number;
+  operatorId: number;
+  operatorName: string | null;
   createdAt: string;
 }

@@ -3,7 +3,7 @@ import { Member } from './member';
 import { MemberCoupon } from './member-coupon';
 import { MemberLevel } from './member-level';
 import { PromotionResult } from './promotion-result';
-import { type JsonRecord, readList, real, text } from './read-json';
+import { type JsonRecord, readList, real } from './read-json';
 
 export type Till = 'touch' | 'keyboard' | 'wholesale';
 
@@ -18,8 +18,6 @@ export interface Rounding {
 export interface Sale {
   readonly id: string;
   readonly till: Till;
-  /** That of its first payment. */
-  readonly orderNo: string | null;
   readonly lines: readonly CartItem[];
   /** What the activities gave these lines when they were last priced. Kept with them: what was paid for is what is stored, whatever ends meanwhile. */
   readonly promotions: readonly PromotionResult[];
@@ -43,10 +41,9 @@ function readRounding(value: unknown): Rounding {
 }
 
 export const Sale = {
-  begin: (till: Till): Sale => ({ id: crypto.randomUUID(), till, orderNo: null, lines: [], promotions: [], member: null, level: null, amount: null, coupon: null, rounding: noRounding }),
+  begin: (till: Till): Sale => ({ id: crypto.randomUUID(), till, lines: [], promotions: [], member: null, level: null, amount: null, coupon: null, rounding: noRounding }),
 
   toJson: (sale: Sale): Record<string, unknown> => ({
-    order_no: sale.orderNo,
     lines: sale.lines.map(CartItem.toJson),
     promotions: sale.promotions.map(PromotionResult.toJson),
     // `toJson` of a member is its table row, without the terms of its level.
@@ -63,7 +60,6 @@ export const Sale = {
     return {
       id,
       till,
-      orderNo: text(map.order_no),
       lines: readList(map.lines, CartItem.fromJson, '购物车商品'),
       promotions: readList(map.promotions, PromotionResult.fromJson, '促销结果'),
       member: member && Member.create(member as unknown as Member),

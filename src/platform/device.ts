@@ -38,6 +38,8 @@ export interface DevicePlatform {
   storage(): Promise<{ total: number; free: number }>;
   /** Gives back to the system what the host program holds without need. */
   releaseMemory(): Promise<void>;
+  /** The endings of the packages that this machine can install, as ".apk"; none where the till is brought up to date in another way. */
+  installable(): Promise<string[]>;
   /** Hands a downloaded package to the system's installer; returns once the installer has started. */
   installPackage(path: string): Promise<void>;
   /** Ends the whole program. */

@@ -30,6 +30,8 @@ export interface HttpRequest {
   redirects?: number;
   /** Saves the body of an answer below 300 to this path, through a temporary file, instead of returning it. */
   saveTo?: string;
+  /** Bytes of the answer, unpacked, beyond which it is given up; 100 MB when absent, 2 GB for one that is saved. */
+  limit?: number;
   /** Names the request, for `cancel` and for the `http.progress` event. */
   id?: string;
 }
@@ -41,15 +43,24 @@ export interface HttpResponse {
   body: Uint8Array;
 }
 
-/** How a request without an answer failed; the `code` of the error that is thrown. */
+/**
+ * How a request without an answer failed; the `code` of the error that is thrown. "NO_CONNECTION": no line to the
+ * server ever stood. "CONNECTION": the line broke, and nobody knows what the server had received by then.
+ */
 export type HttpFailure =
   | 'CONNECT_TIMEOUT'
+  | 'NO_CONNECTION'
   | 'SEND_TIMEOUT'
   | 'RECEIVE_TIMEOUT'
   | 'BAD_CERTIFICATE'
   | 'CONNECTION'
   | 'CANCELLED'
   | 'OTHER';
+
+const neverSent = new Set<unknown>(['CONNECT_TIMEOUT', 'NO_CONNECTION', 'BAD_CERTIFICATE'] satisfies HttpFailure[]);
+
+/** Whether nothing of the request has left the till, so that its server cannot have acted on it. Any other failure leaves that open. */
+export const wasNeverSent = (error: unknown): boolean => error instanceof Error && neverSent.has((error as Error & { code?: unknown }).code);
 
 export interface HttpProgress {
   id: string;

@@ -3,8 +3,12 @@ import type { DevicePlatform } from './device';
 import type { FilesPlatform } from './files';
 import type { HttpPlatform, HttpProgress } from './http';
 import { Preferences, type PreferencesPlatform } from './preferences';
+import type { BluetoothPrinterPlatform, BuiltInPrinterPlatform, UsbPrinterPlatform } from './printers';
+import type { QihuaScalePlatform } from './qihua-scale';
 import type { SecretsPlatform } from './secrets';
+import type { SerialData, SerialPlatform } from './serial';
 import type { SqlitePlatform } from './sqlite';
+import type { TcpData, TcpEnd, TcpPlatform } from './tcp';
 
 /** What the machine under the till can do: each capability is served by one class of the host. */
 export interface Capabilities {
@@ -14,12 +18,23 @@ export interface Capabilities {
   preferences: PreferencesPlatform;
   secrets: SecretsPlatform;
   http: HttpPlatform;
+  tcp: TcpPlatform;
+  serial: SerialPlatform;
+  usbPrinter: UsbPrinterPlatform;
+  builtInPrinter: BuiltInPrinterPlatform;
+  bluetoothPrinter: BluetoothPrinterPlatform;
+  qihuaScale: QihuaScalePlatform;
   device: DevicePlatform;
 }
 
 /** What the machine tells without being asked. */
 export interface PlatformEvents {
   'http.progress': HttpProgress;
+  'tcp.data': TcpData;
+  'tcp.end': TcpEnd;
+  'serial.data': SerialData;
+  /** A map as the scale's maker gives it. */
+  'qihuaScale.reading': unknown;
   /** Whatever was open there has ended, since the line to the host broke; the page notices that by itself. */
   released: undefined;
 }
@@ -38,9 +53,12 @@ export interface Platform extends Omit<Capabilities, 'preferences'>, PlatformEve
 export let platform: Platform;
 
 export async function installPlatform(capabilities: Capabilities & PlatformEventSource): Promise<void> {
-  const { sqlite, files, assets, secrets, http, device } = capabilities;
+  const { sqlite, files, assets, secrets, http, tcp, serial, usbPrinter, builtInPrinter, bluetoothPrinter, qihuaScale, device } = capabilities;
   const [preferences, serverBase] = await Promise.all([Preferences.load(capabilities.preferences), device.serverBase()]);
-  platform = { sqlite, files, assets, secrets, http, device, preferences, serverBase, on: capabilities.on.bind(capabilities) };
+  platform = {
+    sqlite, files, assets, secrets, http, tcp, serial, usbPrinter, builtInPrinter, bluetoothPrinter, qihuaScale, device,
+    preferences, serverBase, on: capabilities.on.bind(capabilities),
+  };
 }
 
 /** The `code` an error of the platform carries ("SQLITE_FULL", "ENOENT", "CONNECT_TIMEOUT"); empty for any other. */

@@ -1,6 +1,6 @@
 import { createBirpc } from 'birpc';
 import type { Capabilities, PlatformEvents, PlatformEventSource } from '.';
-import { calls, type HostFunctions, namesIn, pack, type PageFunctions, unpack } from './wire';
+import { calls, type HostFunctions, namesIn, ownName, pack, type PageFunctions, unpack, wireName } from './wire';
 
 export type HostLink = 'connected' | 'lost' | 'taken';
 
@@ -42,7 +42,7 @@ export class RemoteHost {
     const socket = new WebSocket(`${this.url}?window=${this.window}`);
     socket.binaryType = 'arraybuffer';
     const rpc = createBirpc<HostFunctions, PageFunctions>(
-      { event: (name, event) => this.tell(name, event) },
+      { event: (name, event) => this.tell(ownName(name) as keyof PlatformEvents, event as never) },
       {
         post: (data: Uint8Array<ArrayBuffer>) => socket.send(data),
         on: (receive) => (socket.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => receive(new Uint8Array(data))),
@@ -63,14 +63,8 @@ export class RemoteHost {
       this.tell('released', undefined);
       this.onLink(code === secondWindow ? 'taken' : 'lost');
       if (code === secondWindow) refused(new Error('the till is already open in another window'));
-      else setTimeout(() => void this.reopen(connected, refused), pauseBeforeRetry);
+      else setTimeout(() => this.open(connected, refused), pauseBeforeRetry);
     };
-  }
-
-  /** A host that was started anew knows this page no longer: asking for the page again makes it known. */
-  private async reopen(connected: () => void, refused: (error: Error) => void): Promise<void> {
-    await fetch('/', { cache: 'no-store' }).catch(() => undefined);
-    this.open(connected, refused);
   }
 
   private on<Name extends keyof PlatformEvents>(name: Name, listener: (event: PlatformEvents[Name]) => void): () => void {
@@ -86,7 +80,7 @@ export class RemoteHost {
   private service(capability: keyof Capabilities): object {
     const call = (method: string) => async (...args: unknown[]): Promise<unknown> => {
       if (!this.rpc) throw new HostLostError();
-      return this.rpc.call(capability, method, args);
+      return this.rpc.call(wireName(capability), method, args);
     };
     return Object.fromEntries(namesIn(calls[capability]).map((method) => [method, call(method)]));
   }

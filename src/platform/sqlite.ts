@@ -45,4 +45,6 @@ export interface SqlitePlatform {
   size(file: string): Promise<number>;
   /** Deletes a database that is not open, with its companion files. */
   remove(file: string): Promise<void>;
+  /** Gives a database that is not open, with its companion files, a dated name under which only people look for it; answers that name. */
+  setAside(file: string): Promise<string>;
 }

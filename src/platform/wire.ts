@@ -5,7 +5,7 @@ type Names<T> = Readonly<Record<keyof T, true>>;
 
 /** What the page may call: every method of every capability, and nothing else that the host's classes have. */
 export const calls: { readonly [Capability in keyof Capabilities]: Names<Capabilities[Capability]> } = {
-  sqlite: { open: true, close: true, run: true, attempt: true, openCursor: true, fetch: true, closeCursor: true, list: true, size: true, remove: true },
+  sqlite: { open: true, close: true, run: true, attempt: true, openCursor: true, fetch: true, closeCursor: true, list: true, size: true, remove: true, setAside: true },
   files: {
     readText: true, readBytes: true, writeText: true, writeBytes: true, appendText: true,
     status: true, list: true, makeFolder: true, remove: true, move: true, copy: true, md5: true,
@@ -14,18 +14,40 @@ export const calls: { readonly [Capability in keyof Capabilities]: Names<Capabil
   preferences: { load: true, write: true },
   secrets: { get: true, set: true, remove: true },
   http: { request: true, cancel: true },
-  device: { serverBase: true, information: true, package: true, memory: true, storage: true, releaseMemory: true, installPackage: true, exit: true },
+  tcp: { connect: true, write: true, close: true },
+  serial: { list: true, adapters: true, open: true, write: true, close: true },
+  usbPrinter: { list: true, print: true },
+  builtInPrinter: { bind: true, print: true, cut: true, feed: true, openDrawer: true },
+  bluetoothPrinter: { isConnected: true, print: true },
+  qihuaScale: { open: true, close: true, zero: true, tare: true },
+  device: { serverBase: true, information: true, package: true, memory: true, storage: true, releaseMemory: true, installable: true, installPackage: true, exit: true },
 };
 
 type HostEvents = Omit<PlatformEvents, 'released'>;
 
-export const events: Names<HostEvents> = { 'http.progress': true };
+export const events: Names<HostEvents> = { 'http.progress': true, 'tcp.data': true, 'tcp.end': true, 'serial.data': true, 'qihuaScale.reading': true };
+
+/** What native terminals serve under names of their own travels by these. */
+const nativeNames: Partial<Record<keyof Capabilities | keyof HostEvents, string>> = {
+  serial: 'co.tamsu.norvex/native_serial',
+  'serial.data': 'co.tamsu.norvex/native_serial_stream',
+  usbPrinter: 'co.tamsu.norvex/usb_printer',
+  qihuaScale: 'co.tamsu.norvex/qihua_scale',
+  'qihuaScale.reading': 'co.tamsu.norvex/qihua_scale_stream',
+};
+
+const ownNames = new Map(Object.entries(nativeNames).map(([own, native]) => [native, own]));
+
+export const wireName = (name: keyof Capabilities | keyof HostEvents): string => nativeNames[name] ?? name;
+
+/** Any text may come as a name: what is none of ours stays what it is, and is refused by whoever looks it up. */
+export const ownName = (name: string): string => ownNames.get(name) ?? name;
 
 export const namesIn = <T extends object>(names: T): (keyof T & string)[] => Object.keys(names) as (keyof T & string)[];
 
 /** The page's half of the conversation: what the host calls. */
 export interface PageFunctions {
-  event<Name extends keyof HostEvents>(name: Name, event: HostEvents[Name]): void;
+  event(name: string, event: unknown): void;
 }
 
 /** The host's half: one function, for every method of every capability. */

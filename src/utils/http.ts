@@ -1,5 +1,5 @@
 import { platform } from '../platform';
-import type { HttpRequest, HttpTimeouts, MultipartPart } from '../platform/http';
+import type { HttpPlatform, HttpRequest, HttpTimeouts, MultipartPart } from '../platform/http';
 
 export interface TextAnswer {
   status: number;
@@ -19,10 +19,15 @@ export interface JsonRequest {
 }
 
 /** One request of the till to a server: an answer for every status, an error only where none came. */
-export async function exchange(method: HttpRequest['method'], url: string, { headers, query = {}, body, multipart, timeouts }: JsonRequest = {}): Promise<TextAnswer> {
+export async function exchange(
+  method: HttpRequest['method'],
+  url: string,
+  { headers, query = {}, body, multipart, timeouts }: JsonRequest = {},
+  send: HttpPlatform['request'] = (request) => platform.http.request(request),
+): Promise<TextAnswer> {
   const target = new URL(url);
   for (const [name, value] of Object.entries(query)) if (value !== undefined) target.searchParams.append(name, String(value));
-  const response = await platform.http.request({
+  const response = await send({
     method,
     url: target.href,
     headers: { accept: 'application/json', ...(body === undefined ? {} : { 'content-type': 'application/json' }), ...headers },

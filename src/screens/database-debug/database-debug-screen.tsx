@@ -18,7 +18,7 @@ export const DatabaseDebugScreen = observer(function DatabaseDebugScreen() {
   useEffect(() => void load(), [load]);
 
   return (
-    <main className={styles.screen}>
+    <main className={styles.screen} dir="ltr">
       <header className={styles.bar}>
         <ActionIcon variant="subtle" size="xl" color="white" aria-label="返回" onClick={() => navigator().pop()}><BackIcon size={26} /></ActionIcon>
         <h1>数据库调试工具</h1>

@@ -1,4 +1,4 @@
-import { Button } from '@mantine/core';
+import { TouchButton } from '../../widgets/kit/touch-button';
 import { DialogFrame } from '../../widgets/shell/dialog-frame';
 import { MessageBar } from '../../widgets/shell/message-bar';
 import type { DialogProps } from '../../widgets/shell/navigator';
@@ -11,8 +11,8 @@ export function DatabaseLocationDialog({ path, close }: { path: string } & Dialo
   };
   const actions = (
     <>
-      <Button variant="default" onClick={() => close()}>关闭</Button>
-      <Button onClick={() => void copy()}>复制路径</Button>
+      <TouchButton onClick={() => close()}>关闭</TouchButton>
+      <TouchButton kind="primary" onClick={() => void copy()}>复制路径</TouchButton>
     </>
   );
   return (

@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { S } from '../../l10n/localization-service';
 import { clearLocalData, findUnsentData, type UnsentData } from '../../services/session/local-data';
+import { doesServerAnswer } from '../../services/session/server-contact';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { notice } from '../../widgets/shell/confirm';
@@ -17,9 +18,11 @@ export async function clearData(): Promise<void> {
   const depth = await ask(ClearDataDialog, {});
   if (!depth) return;
   try {
+    const isServerThere = await doesServerAnswer();
+    if (depth === 'data' && !isServerThere) return await notice({ title: S('login.clear_offline_title'), icon: <RedWarning />, content: S('login.clear_offline') });
     const unsent = await findUnsentData();
     if (depth === 'data' && unsent.length) return await notice({ title: S('login.unsent_title'), icon: <RedWarning />, content: <LogInFirst unsent={unsent} /> });
-    if (depth === 'everything' && !(await ask(FullResetDialog, { unsent }))) return;
+    if (depth === 'everything' && !(await ask(FullResetDialog, { unsent, isServerThere }))) return;
     await clearLocalData({ keepSettings: depth === 'data' });
     MessageBar.show(depth === 'data' ? '缓存已清除（设置已保留），请重新登录' : '已彻底重置，请重新登录并重新配置设备', { kind: 'success' });
   } catch (error) {
@@ -54,7 +57,7 @@ function ClearDataDialog({ close }: DialogProps<Depth>) {
   );
 }
 
-function FullResetDialog({ unsent, close }: { unsent: readonly UnsentData[] } & DialogProps<boolean>) {
+function FullResetDialog({ unsent, isServerThere, close }: { unsent: readonly UnsentData[]; isServerThere: boolean } & DialogProps<boolean>) {
   const actions = (
     <>
       <Button variant="subtle" color="red" onClick={() => close(true)}>
@@ -72,6 +75,7 @@ function FullResetDialog({ unsent, close }: { unsent: readonly UnsentData[] } & 
             <Unsent unsent={unsent} />
           </div>
         )}
+        {!isServerThere && <strong className={styles.danger}>{S('login.clear_offline')}</strong>}
         <p>除了上一步的内容，还会清除：</p>
         <Lines lines={['AI 已学习的商品特征（无法恢复，只能重新学）', '全部打印机设置', '摄像头位置、电子秤、客显等硬件设置', '小票 / 标签模板']} />
         <p className={styles.danger}>这些都要在现场重新配置，AI 学习的特征找不回来。只有在设备要转给别家、或者技术人员明确要求时才用。</p>

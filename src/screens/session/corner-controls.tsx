@@ -23,11 +23,15 @@ export const CornerControls = observer(function CornerControls({ state }: { stat
             <LanguageIcon size={22} />
             {shared(LocalizationService).currentLanguage.nativeName}
           </button>
-          <button type="button" className={styles.register} onClick={() => void navigator().push('/register')}>
-            <UserPlusIcon size={22} />
-            {S('login.register')}
-          </button>
-          <DeviceControls state={state} />
+          {!state.isLockScreen && (
+            <>
+              <button type="button" className={styles.register} onClick={() => void navigator().push('/register')}>
+                <UserPlusIcon size={22} />
+                {S('login.register')}
+              </button>
+              <DeviceControls state={state} />
+            </>
+          )}
         </>
       )}
       {width >= 1000 && (
@@ -55,12 +59,10 @@ const DeviceControls = observer(function DeviceControls({ state }: { state: Logi
         <TuneIcon size={22} />
         <strong className={styles.mode}>{tillModeTitles[mode.current]()}</strong>
       </button>
-      {!state.isLockScreen && (
-        <button type="button" className={styles.control} onClick={() => void state.clearData().then(mode.load)}>
-          <BroomIcon size={22} />
-          清除缓存
-        </button>
-      )}
+      <button type="button" className={styles.control} onClick={() => void state.clearData().then(mode.load)}>
+        <BroomIcon size={22} />
+        清除缓存
+      </button>
     </div>
   );
 });

@@ -27,21 +27,34 @@ export const LoginCard = observer(function LoginCard({ state, inputs }: LoginCar
   const isPadShown = isLockScreen || form.active !== null;
   return (
     <section className={styles.card}>
-      {isLockScreen ? <LockHeader state={state} /> : <Header />}
+      {isLockScreen ? <LockHeader state={state} /> : <Header state={state} />}
       {isLockScreen ? <Fields type={form.type} state={state} inputs={inputs} /> : <Tabs state={state} inputs={inputs} />}
       {isPadShown && <NumberPad target={() => inputs.get(form.active!)} onConfirm={() => void state.logIn()} />}
     </section>
   );
 });
 
-const Header = observer(() => (
+/** Why a login was refused stands where everybody looks, and moves nothing. */
+const Header = observer(({ state: { problem } }: { state: LoginState }) => (
   <header className={styles.header}>
-    <h1>{S('login.title')}</h1>
-    <p>{S('login.subtitle')}</p>
+    {problem ? (
+      <Problem text={problem} />
+    ) : (
+      <>
+        <h1>{S('login.title')}</h1>
+        <p>{S('login.subtitle')}</p>
+      </>
+    )}
   </header>
 ));
 
-const LockHeader = observer(function LockHeader({ state: { form, lockedUserName } }: { state: LoginState }) {
+const Problem = ({ text }: { text: string }) => (
+  <p className={styles.problem} role="alert">
+    {text}
+  </p>
+);
+
+const LockHeader = observer(function LockHeader({ state: { form, lockedUserName, problem } }: { state: LoginState }) {
   const other = form.type === 'phone' ? 'employee' : 'phone';
   return (
     <header className={styles.locked}>
@@ -51,7 +64,7 @@ const LockHeader = observer(function LockHeader({ state: { form, lockedUserName 
         <p>
           {S('login.lock_screen_user')}: <strong>{lockedUserName}</strong>
         </p>
-        <p>{S('login.lock_screen_hint')}</p>
+        {problem ? <Problem text={problem} /> : <p>{S('login.lock_screen_hint')}</p>}
       </div>
       <button type="button" onClick={() => form.show(other)}>
         {S(other === 'phone' ? 'login.unlock_as_owner' : 'login.unlock_as_employee')}
@@ -110,6 +123,7 @@ const Fields = observer(function Fields({ type, state, inputs }: LoginCardProps 
             form={form.texts}
             name={field}
             placeholder={hint()}
+            isKnown={form.isKnown(field)}
             icon={<Icon size={22} />}
             visibility={field === 'password' || field === 'employeePassword' ? visibility : undefined}
             onFocus={() => (form.active = field)}

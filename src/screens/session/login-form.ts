@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { makeAutoObservable, observableRef } from 'mobx';
 import { S } from '../../l10n/localization-service';
 import type { RememberedLogin } from '../../services/session/remembered-login';
 import type { LoginType } from '../../services/session/storage-service';
@@ -31,9 +31,11 @@ export class LoginForm {
   active: LoginField | null = null;
   /** How often a login was refused. */
   refusals = 0;
+  /** The login that was filled in. Its password stays out of the fields: whoever stands here could read it there. */
+  private remembered: RememberedLogin | null = null;
 
   constructor() {
-    makeAutoObservable(this, { texts: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'remembered'>(this, { texts: false, remembered: observableRef }, { deep: false, autoBind: true });
   }
 
   get fields(): readonly LoginField[] {
@@ -41,12 +43,17 @@ export class LoginForm {
   }
 
   get firstEmpty(): LoginField | undefined {
-    return this.fields.find((field) => !this.texts.values[field]);
+    return this.fields.find((field) => !this.texts.values[field] && !this.isKnown(field));
   }
 
   get login(): RememberedLogin {
-    const { phone, merchantId, employeeNo, password, employeePassword } = this.texts.values;
-    return { type: this.type, phone, merchantId, employeeNo, password: this.type === 'phone' ? password : employeePassword };
+    const { phone, merchantId, employeeNo } = this.texts.values;
+    return { type: this.type, phone, merchantId, employeeNo, password: this.texts.values[this.passwordField] || this.rememberedPassword };
+  }
+
+  /** Whether this is a password that need not be typed. */
+  isKnown(field: LoginField): boolean {
+    return field === this.passwordField && this.rememberedPassword !== '';
   }
 
   show(type: LoginType): void {
@@ -68,11 +75,25 @@ export class LoginForm {
   }
 
   check(): boolean {
-    return this.texts.check(this.fields);
+    return this.texts.check(this.fields.filter((field) => this.texts.values[field] || !this.isKnown(field)));
   }
 
-  fillIn({ type, phone, merchantId, employeeNo, password }: RememberedLogin): void {
-    this.texts.set(type === 'phone' ? { phone, password } : { merchantId, employeeNo, employeePassword: password });
+  fillIn(login: RememberedLogin): void {
+    const { type, phone, merchantId, employeeNo } = login;
+    this.texts.set(type === 'phone' ? { phone, password: '' } : { merchantId, employeeNo, employeePassword: '' });
+    this.remembered = login;
     this.show(type);
+  }
+
+  private get passwordField(): LoginField {
+    return this.fields.at(-1)!;
+  }
+
+  /** It belongs to the account that was filled in, and to no other that is typed over it. */
+  private get rememberedPassword(): string {
+    const { remembered, type, texts } = this;
+    if (remembered?.type !== type) return '';
+    const account = type === 'phone' ? (['phone'] as const) : (['merchantId', 'employeeNo'] as const);
+    return account.every((field) => texts.values[field] === remembered[field]) ? remembered.password : '';
   }
 }

@@ -1,14 +1,19 @@
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import dayjs from 'dayjs';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { demoCashier, demoMerchant, type DemoServer, startDemoServer } from '../../../demo/server';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
 import { platform } from '../../platform';
 import { AuthService } from '../../services/session/auth-service';
 import { isTillLocked } from '../../services/session/till-lock';
+import { Interruption } from '../../services/shell/interruption';
+import { Notices } from '../../services/shell/notices';
+import { callServer } from '../../services/sync/server-client';
 import { shared } from '../../utils/registry';
-import { MessageBar } from '../../widgets/shell/message-bar';
 import { navigator } from '../../widgets/shell/navigator';
+import { watchLogin } from './login-again';
 import { LoginState } from './login-state';
 
 const owner = { type: 'phone', phone: demoMerchant.phone, merchantId: '', employeeNo: '', password: demoMerchant.password } as const;
@@ -64,6 +69,10 @@ test('a remembered login is filled in the next time, and never on a locked till'
   await logIn(state, [['DataSyncDialog']]);
   state = await openScreen();
   expect(state.form.login).toMatchObject({ type: 'employee', merchantId: '100001', employeeNo: '101', password: demoCashier.password });
+  // Nobody can uncover it, and it goes with no other account.
+  expect(JSON.stringify(state.form.texts.values)).not.toContain(demoCashier.password);
+  state.form.texts.set({ employeeNo: '201' });
+  expect([state.form.login.password, state.form.firstEmpty]).toEqual(['', 'employeePassword']);
 
   state = await openScreen({ isLockScreen: true });
   expect(state).toMatchObject({ lockedUserName: demoCashier.name, form: { active: 'employeePassword', remember: true } });
@@ -115,7 +124,7 @@ test('a shift that was left open goes on, or a new one begins now', async () => 
   expect(dayjs().diff(await shiftStart(), 'minute')).toBe(0);
 });
 
-test('what is typed wrongly is told at the field, what the server refuses below', async () => {
+test('what is typed wrongly is told at the field, what the server refuses above', async () => {
   const { control } = await openShop();
   const state = await openScreen();
   const { texts } = state.form;
@@ -132,10 +141,52 @@ test('what is typed wrongly is told at the field, what the server refuses below'
   expect(await complaints()).toEqual(['login.phone_required', 'login.employee_id_required', 'login.password_min_length']);
   expect(control.requests.filter(({ method }) => method === 'POST')).toEqual([]);
 
-  const show = vi.spyOn(MessageBar, 'show');
   state.form.fillIn({ ...owner, password: 'wrong!' });
   await state.logIn();
-  expect(show).toHaveBeenLastCalledWith('登录失败: 手机号或密码错误', { kind: 'error' });
+  expect(state.problem).toBe('登录失败: 手机号或密码错误');
   expect(state.form).toMatchObject({ active: 'password', refusals: 1 });
   expect(navigator().top?.name).toBe('/login');
+});
+
+test('a damaged data file is kept for support, and the shop comes back from the server', async () => {
+  const { control } = await openShop();
+  const { data } = await startTill({ server: platform.serverBase });
+  const folder = join(data, 'databases');
+  const state = await openScreen();
+  state.form.fillIn(owner);
+  await logIn(state, [['DataSyncDialog']]);
+  await database().close();
+  writeFileSync(join(folder, 'merchant_100001.db'), 'not a database'.repeat(500));
+  const kept = (): string[] => readdirSync(folder).filter((name) => name.endsWith('.damaged'));
+
+  const refused = state.logIn();
+  await inFront('ConfirmDialog');
+  navigator().top!.close(false);
+  await refused;
+  expect([state.problem, kept()]).toEqual(['登录失败: database.damaged', []]);
+  await logIn(state, [['ConfirmDialog', true], ['DataSyncDialog']]);
+  expect(readFileSync(join(folder, kept()[0]!), 'utf8')).toContain('not a database');
+  expect(await database().query('SELECT login_account FROM local_employees')).toEqual([{ login_account: owner.phone }]);
+  await control.goOffline();
+});
+
+test('who works with a login that the server has ended is asked for a new one, between two sales', async () => {
+  const { control } = await openShop();
+  const state = await openScreen();
+  state.form.fillIn(owner);
+  await logIn(state, [['DataSyncDialog']]);
+  onTestFinished(watchLogin());
+  const asked = (): string[] => shared(Notices).current.map(({ message }) => message);
+  const endSale = shared(Interruption).register(() => 'selling');
+  control.expireTokens();
+  expect(await callServer({ path: '/backend/merchant-backend/api/products.php' })).toMatchObject({ verdict: 'turned away' });
+  expect(asked()).toEqual([]);
+  endSale();
+  expect(asked()).toEqual(['login.again']);
+  shared(Notices).answer(shared(Notices).current[0]!);
+  expect([navigator().top, asked()]).toMatchObject([{ name: '/login', args: { isLockScreen: true } }, []]);
+  const locked = await openScreen({ isLockScreen: true });
+  locked.form.fillIn(owner);
+  await logIn(locked);
+  expect(asked()).toEqual([]);
 });

@@ -8,9 +8,8 @@ import { StorageService } from '../../services/session/storage-service';
 import { isTillLocked, rememberLock } from '../../services/session/till-lock';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
-import { MessageBar } from '../../widgets/shell/message-bar';
 import { LoginForm } from './login-form';
-import { enterTill } from './login-road';
+import { enterTill } from './enter-till';
 
 /** Shown until a login has brought the number of the merchant's own dealer. */
 const nationwideSupport = '400-000-0000';
@@ -21,6 +20,8 @@ export class LoginState {
   readonly supportPhone = platform.preferences.getString('agent_phone') || nationwideSupport;
   readonly lockedUserName: string;
   isLoading = false;
+  /** Why the last login was refused, until the next one. */
+  problem: string | null = null;
   /** Null until it is known. */
   isServerThere: boolean | null = null;
   private hasGone = false;
@@ -50,14 +51,16 @@ export class LoginState {
     if (this.isLoading || !this.form.check()) return;
     const { login, remember } = this.form;
     const lockedFor = this.isLockScreen ? this.lockedFor : undefined;
-    try {
-      await this.alone(async () => {
-        if (!(await enterTill({ login, remember, lockedFor, isShown: () => !this.hasGone }))) this.form.refuse();
-      });
-    } catch (error) {
-      debugLog(`❌ 登录失败: ${String(error)}`);
-      if (!this.hasGone) MessageBar.show(AuthService.describeLoginError(error), { kind: 'error', seconds: 6 });
-    }
+    this.problem = null;
+    await this.alone(async () => {
+      try {
+        this.problem = await enterTill({ login, remember, lockedFor, isShown: () => !this.hasGone });
+      } catch (error) {
+        debugLog(`❌ 登录失败: ${String(error)}`);
+        this.problem = AuthService.describeLoginError(error);
+      }
+    });
+    if (this.problem) this.form.refuse();
   }
 
   async clearData(): Promise<void> {

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { S } from '../../l10n/localization-service';
+import { SystemKeyboardGate } from '../../widgets/shell/system-keyboard-gate';
 import { BackspaceIcon } from './icons';
 import styles from './number-pad.module.css';
 
@@ -19,6 +20,15 @@ export const NumberPad = observer(function NumberPad({ target, onConfirm }: Numb
     input.dispatchEvent(new Event('input', { bubbles: true }));
   };
   const backspace = () => type('', ({ selectionStart, selectionEnd }) => [Math.max(selectionStart! - 1, 0), selectionEnd!]);
+  /** For a password with letters. The keyboard follows the cursor, so this is set anew. */
+  const toggleLetters = () => {
+    const input = target();
+    if (!input) return;
+    if (SystemKeyboardGate.shouldBlockShow(input)) SystemKeyboardGate.allow(input);
+    else SystemKeyboardGate.revoke(input);
+    input.blur();
+    input.focus({ preventScroll: true });
+  };
   const digits = (row: string) =>
     [...row].map((digit) => (
       <button type="button" key={digit} onClick={() => type(digit)}>
@@ -36,6 +46,9 @@ export const NumberPad = observer(function NumberPad({ target, onConfirm }: Numb
         {S('login.clear')}
       </button>
       {digits('7890')}
+      <button type="button" className={styles.letters} onClick={toggleLetters}>
+        {S('login.letters')}
+      </button>
       <button type="button" className={styles.confirm} onClick={onConfirm}>
         {S('login.confirm_login')}
       </button>

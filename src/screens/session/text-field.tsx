@@ -12,10 +12,12 @@ interface TextFieldProps<Field extends string> extends Pick<InputHTMLAttributes<
   ref?: Ref<HTMLInputElement>;
   /** For a password: whether it can be read, and what the button with the eye does. */
   visibility?: { isVisible: boolean; toggle: () => void };
+  /** The till has a text of its own, which stands for what is not typed and is never shown. */
+  isKnown?: boolean;
 }
 
 /** Made of plain elements: the login must stand at once, on the slowest machine too. */
-export const TextField = observer(function TextField<Field extends string>({ form, name, icon, label, visibility, type, ...input }: TextFieldProps<Field>) {
+export const TextField = observer(function TextField<Field extends string>({ form, name, icon, label, visibility, isKnown, type, placeholder, ...input }: TextFieldProps<Field>) {
   const complaint = form.complaint(name);
   return (
     <div>
@@ -26,6 +28,8 @@ export const TextField = observer(function TextField<Field extends string>({ for
           <input
             {...input}
             name={name}
+            placeholder={isKnown ? '••••••••' : placeholder}
+            data-known={isKnown || undefined}
             type={visibility && !visibility.isVisible ? 'password' : type}
             autoComplete="off"
             aria-invalid={complaint !== null}

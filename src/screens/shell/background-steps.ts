@@ -1,5 +1,7 @@
 import { DiskCleanupService } from '../../services/maintenance/disk-cleanup-service';
 import { ImageCacheService } from '../../services/pictures/image-cache-service';
+import { ESCPOSReceiptPrinter } from '../../services/printing/escpos-receipt-printer';
+import { PrinterConfigService } from '../../services/printing/printer-config-service';
 import type { Step } from '../../services/shell/steps';
 import { NetworkManager } from '../../services/sync/network-manager';
 import { SyncManager } from '../../services/sync/sync-manager';
@@ -13,6 +15,8 @@ export const backgroundSteps: readonly Step[] = [
   // Nobody waits for a server that may be far away: the till sells without it.
   { failure: '❌ 网络管理器失败', run: () => void shared(NetworkManager).initialize() },
   { timeout: 10_000, failure: '❌ 同步管理器失败', run: () => shared(SyncManager).initialize() },
+  { timeout: 5000, failure: '❌ 打印机配置失败', run: () => shared(PrinterConfigService).initDefaultPrinters() },
+  { timeout: 5000, failure: '⚠️ 打印适配器初始化异常', run: () => shared(ESCPOSReceiptPrinter).prepare() },
   { timeout: 5000, failure: '⚠️ 图片缓存服务初始化异常', run: () => shared(ImageCacheService).initialize() },
   { timeout: 3000, failure: '⚠️ 存储清理守护初始化异常', run: () => shared(DiskCleanupService).initialize() },
   { timeout: 5000, failure: '⚠️ 时间同步异常', run: () => shared(TimeSyncService).syncOnStartup() },

@@ -1,8 +1,10 @@
-import { Loader } from '@mantine/core';
 import { S } from '../../l10n/localization-service';
 import { platform } from '../../platform';
 import { AppCleanupService } from '../../services/maintenance/app-cleanup-service';
+import { Interruption } from '../../services/shell/interruption';
 import { shared } from '../../utils/registry';
+import { Wheel } from '../../widgets/kit/wheel';
+import { confirm } from '../../widgets/shell/confirm';
 import { navigator } from '../../widgets/shell/navigator';
 import styles from './close-program.module.css';
 import { closingSteps } from './closing-steps';
@@ -10,6 +12,7 @@ import { leaveFor } from './still-page';
 
 /** Ends everything in its order, then the program. There is no way back. */
 export async function closeProgram(): Promise<void> {
+  if (!shared(Interruption).mayEnd && !(await confirm({ title: S('shell.end_busy'), content: S('shell.end_busy_text'), yes: S('common.close'), danger: true }))) return;
   const farewell = S('shell.closed');
   navigator().openDialog(ClosingDialog, {}, { dismissible: false });
   // The dialog must be seen before the work begins.
@@ -26,7 +29,7 @@ export const lockTill = (): void => navigator().replaceAll('/login', { isLockScr
 
 const ClosingDialog = () => (
   <div className={styles.card}>
-    <Loader size={48} />
+    <Wheel size={48} />
     <strong>{S('shift_handover.closing_app')}</strong>
     {S('common.please_wait')}
   </div>

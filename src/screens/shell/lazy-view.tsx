@@ -1,5 +1,5 @@
-import { Center, Loader } from '@mantine/core';
 import { type ComponentType, useEffect, useState } from 'react';
+import { Wheel } from '../../widgets/kit/wheel';
 import { ErrorBoundary } from '../../widgets/shell/error-boundary';
 import type { PageProps } from '../../widgets/shell/navigator';
 
@@ -44,8 +44,8 @@ function View({ load, args }: { load: LoadView } & PageProps) {
   if (error) throw error;
   if (View) return <View args={args} />;
   return (
-    <Center h="100%">
-      <Loader />
-    </Center>
+    <div style={{ display: 'grid', placeContent: 'center', height: '100%', color: 'var(--primary)' }}>
+      <Wheel size={40} />
+    </div>
   );
 }

@@ -1,8 +1,8 @@
-import { Button } from '@mantine/core';
 import { observer } from 'mobx-react-lite';
 import { useContext, useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { PageName } from '../../services/shell/page-state-service';
+import { TouchButton } from '../../widgets/kit/touch-button';
 import { ConstructionIcon, LockIcon } from '../../widgets/shell/icons';
 import { navigator, type PageProps } from '../../widgets/shell/navigator';
 import { PageShownContext } from '../../widgets/shell/page-shown';
@@ -54,7 +54,7 @@ const NoPage = observer(function NoPage() {
     <div className={styles.notice}>
       <LockIcon size={72} />
       {S('shell.no_page')}
-      <Button onClick={() => navigator().replaceAll('/login')}>{S('shell.to_login')}</Button>
+      <TouchButton kind="primary" onClick={() => navigator().replaceAll('/login')}>{S('shell.to_login')}</TouchButton>
     </div>
   );
 });

@@ -1,11 +1,10 @@
 import { makeAutoObservable, observableRef, reaction } from 'mobx';
 import { LocalizationService } from '../../l10n/localization-service';
 import { platform } from '../../platform';
-import { DeviceService } from '../../services/device/device-service';
 import { type PageName, PageStateService } from '../../services/shell/page-state-service';
 import { SettingsService } from '../../services/shell/settings-service';
 import { shared } from '../../utils/registry';
-import { offerUpdate } from '../../widgets/device/offer-update';
+import { watchForUpdates } from '../../widgets/device/offer-update';
 import { closeProgram } from './close-program';
 import { type FramePage, pages } from './pages';
 
@@ -25,12 +24,11 @@ export class MainFrame {
   /** Ties the frame to the rest of the till for as long as it is on screen. */
   attach(): () => void {
     shared(PageStateService).setCurrentPage(this.current.name);
-    const device = shared(DeviceService);
-    device.updateListener = (update) => void offerUpdate(update, closeProgram);
+    const stopOffers = watchForUpdates(closeProgram);
     const stopWatching = reaction(() => shared(LocalizationService).currentLanguage, this.closeHiddenPages);
     return () => {
       stopWatching();
-      device.updateListener = null;
+      stopOffers();
     };
   }
 

@@ -1,3 +1,4 @@
+import type { TextKey } from '../../l10n/text-keys';
 import { PermissionService } from '../../services/session/permission-service';
 import type { PageName } from '../../services/shell/page-state-service';
 import { shared } from '../../utils/registry';
@@ -6,7 +7,7 @@ import type { LoadView } from './lazy-view';
 export interface FramePage {
   name: PageName;
   /** The key of its text in the top bar. */
-  label: string;
+  label: TextKey;
   /** Whoever may use this module may open the page. */
   module: string;
   /** Without it the page is still to come. */

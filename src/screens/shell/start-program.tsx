@@ -1,4 +1,4 @@
-import { MantineProvider } from '@mantine/core';
+import { DirectionProvider, MantineProvider } from '@mantine/core';
 import { autorun, configure } from 'mobx';
 import { createRoot } from 'react-dom/client';
 import { DatabaseError, troubleOf } from '../../database/database-error';
@@ -25,6 +25,7 @@ import { MessageBar } from '../../widgets/shell/message-bar';
 import { navigator } from '../../widgets/shell/navigator';
 import { OverlayView } from '../../widgets/shell/overlay';
 import { SystemKeyboardGate } from '../../widgets/shell/system-keyboard-gate';
+import { watchLogin } from '../session/login-again';
 import { fetchView } from './lazy-view';
 import { buildPage, loadFrame } from './routes';
 import { showProgress } from './splash-screen';
@@ -71,22 +72,26 @@ export async function startProgram(): Promise<void> {
   if (isTillLocked() && !trouble) void navigator().push('/login', { isLockScreen: true });
   else void navigator().push(isLoggedIn ? '/pos' : '/login');
   showProgram();
+  watchLogin();
   requestIdleCallback(() => void startBackground(), { timeout: 3000 });
   if (trouble) await notice({ title: S('database.title'), content: trouble });
 }
 
 function showProgram(): void {
   autorun(() => {
-    const { code } = shared(LocalizationService).currentLanguage;
+    const { code, direction } = shared(LocalizationService).currentLanguage;
     document.documentElement.lang = code;
+    document.documentElement.dir = direction;
     document.documentElement.style.setProperty('--text-scale', String(textScales[code]));
   });
   const report = (error: unknown, { componentStack = '' }: { componentStack?: string }) => debugLog(`❌ 界面渲染出错: ${describe(error)}${componentStack}`);
   createRoot(document.getElementById('root')!, { onCaughtError: report, onUncaughtError: report }).render(
-    <MantineProvider theme={theme}>
-      <Layers />
-      <OverlayView />
-    </MantineProvider>,
+    <DirectionProvider>
+      <MantineProvider theme={theme}>
+        <Layers />
+        <OverlayView />
+      </MantineProvider>
+    </DirectionProvider>,
   );
 }
 

@@ -4,6 +4,7 @@ import { S } from '../../l10n/localization-service';
 import { WindowService } from '../../services/shell/window-service';
 import { Responsive } from '../../theme/responsive';
 import { shared } from '../../utils/registry';
+import { UpdateMark } from '../../widgets/device/offer-update';
 import { CloseIcon, MinimizeIcon, PrinterIcon } from '../../widgets/shell/icons';
 import { LanguageSelector } from '../../widgets/shell/language-selector';
 import { NetworkStatusBar } from '../../widgets/shell/network-status-bar';
@@ -27,6 +28,7 @@ export const TopBar = observer(function TopBar({ frame }: { frame: MainFrame }) 
       {quickActions.map(({ name, label, Icon, color, run }) => (
         <BarButton key={name} label={label()} icon={<Icon size={22} />} color={color} onClick={() => void run()} />
       ))}
+      <UpdateMark closeProgram={closeProgram} />
       <NetworkStatusBar showText={!compact} iconSize={compact ? 14 : 18} />
       <SyncIndicatorWithLabel onTap={() => void showSyncStatus()} />
       {shared(WindowService).isFullScreen && (

@@ -3,17 +3,20 @@ import { memo, useEffect, useRef } from 'react';
 import { S } from '../../l10n/localization-service';
 import { CartItem } from '../../models/cart-item';
 import { isWeighedProduct } from '../../services/cart/add-product';
-import { changeQuantity, removeLine } from '../../services/cart/cart-lines';
+import { changeQuantity } from '../../services/cart/cart-lines';
 import { SaleService } from '../../services/cart/sale-service';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
+import { attemptChange } from '../../widgets/cart/attempt-change';
 import { CloseIcon } from '../../widgets/shell/icons';
 import styles from './cart-panel.module.css';
 import { CartActions } from './cart-actions';
 import { CheckoutSection } from './checkout-section';
+import { editLine, takeLineOut } from './edit-line';
 import { MinusIcon, PlusIcon, SearchIcon, TrashIcon } from './icons';
 import { LastOrderCard } from './last-order-card';
-import { attemptChange } from './sell-product';
+import { MemberRow } from './member-row';
+import { PaidRow } from './paid-row';
 import type { TouchTillState } from './touch-till-state';
 
 /** The sale in progress: lines, member and what is due. */
@@ -31,6 +34,8 @@ export const CartPanel = observer(function CartPanel({ state }: { state: TouchTi
         {state.isLastOrderShown && <LastOrderCard onClose={() => state.showLastOrder(false)} />}
       </div>
       <CartActions />
+      <MemberRow />
+      <PaidRow />
       <CheckoutSection />
     </section>
   );
@@ -74,13 +79,13 @@ interface LineProps {
 }
 
 const Line = memo(function Line({ line, number, selected }: LineProps) {
-  const { id, product, quantity, price, subtotal, isGift, promotionName, note } = line;
+  const { id, product, quantity, price, subtotal, isGift, isPriceModified, promotionName, note } = line;
   const retail = CartItem.retailCents(line);
   const saved = isGift ? 0 : retail - Money.yuanToCents(subtotal);
   const service = shared(SaleService);
   const setQuantity = (next: number) => attemptChange(() => service.change('changeLine', (sale) => ({ ...sale, lines: changeQuantity(sale.lines, id, next) })));
   return (
-    <li className={styles.line} aria-current={selected} onClick={() => service.selectLine(id)}>
+    <li className={styles.line} aria-current={selected} onClick={() => void editLine(line)}>
       <div className={styles.first}>
         <span className={styles.name}>
           <b>{number}.</b> {product.name}
@@ -93,7 +98,7 @@ const Line = memo(function Line({ line, number, selected }: LineProps) {
           title={S('common.delete')}
           onClick={(event) => {
             event.stopPropagation();
-            attemptChange(() => service.change('removeLine', (sale) => ({ ...sale, lines: removeLine(sale.lines, id) })));
+            takeLineOut(line);
           }}
         >
           <TrashIcon size={22} />
@@ -101,7 +106,7 @@ const Line = memo(function Line({ line, number, selected }: LineProps) {
       </div>
       {saved > 0 && (
         <div className={styles.saving}>
-          <span>{promotionName ?? '优惠'}</span>
+          <span>{promotionName ?? (isPriceModified ? '优惠' : '会员价')}</span>
           <s>￥{Money.display(retail)}</s>
           <b>-￥{Money.display(saved)}</b>
         </div>

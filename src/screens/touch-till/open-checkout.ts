@@ -1,16 +1,22 @@
 import { S } from '../../l10n/localization-service';
 import { SaleService } from '../../services/cart/sale-service';
-import { payInCash } from '../../services/checkout/pay-sale';
+import { completeSale, payInCash } from '../../services/checkout/pay-sale';
 import { PermissionService } from '../../services/session/permission-service';
 import { shared } from '../../utils/registry';
-import { CheckoutDialog } from '../../widgets/checkout/checkout-dialog';
 import { tillMessages } from '../../widgets/cart/till-messages';
+import { CheckoutDialog, type CheckoutDialogProps } from '../../widgets/checkout/checkout-dialog';
+import { conclude } from '../../widgets/checkout/conclude';
 import { ask } from '../../widgets/shell/navigator';
 
 let isOpen = false;
 
+interface Opening extends Omit<CheckoutDialogProps, 'service'> {
+  /** Settles what is due in cash, without a dialog. */
+  inCash?: boolean;
+}
+
 /** Takes the money for what is in the cart; one at a time, whatever was tapped or typed twice. */
-export async function openCheckout({ inCash = false } = {}): Promise<void> {
+export async function openCheckout({ inCash = false, ...opening }: Opening = {}): Promise<void> {
   const service = shared(SaleService);
   if (isOpen) return;
   if (service.isEmpty) return tillMessages.error(S('cashier.cart_empty'));
@@ -18,11 +24,10 @@ export async function openCheckout({ inCash = false } = {}): Promise<void> {
   isOpen = true;
   try {
     // What was paid before counts: it has to be seen.
-    if (inCash && !service.payments.length && service.totals.due > 0) {
-      if ((await payInCash(service, service.totals.left)) === 'failed') tillMessages.error('订单保存失败，请检查数据库或联系管理员');
-    } else {
-      await ask(CheckoutDialog, { service }, { dismissible: false });
-    }
+    if (!inCash || service.payments.length) return void (await ask(CheckoutDialog, { service, ...opening }, { dismissible: false }));
+    service.payWith('cash');
+    const { left } = service.totals;
+    await conclude(service, left > 0 ? await payInCash(service, left) : await completeSale(service));
   } finally {
     isOpen = false;
   }

@@ -1,10 +1,13 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
+import { SaleService } from '../../services/cart/sale-service';
 import { SettingsService } from '../../services/shell/settings-service';
 import { shared } from '../../utils/registry';
+import { selectMember } from '../../widgets/members/choose-member';
 import { useKeys } from '../../widgets/shell/keyboard';
 import { CartPanel } from './cart-panel';
+import { FunctionColumn } from './function-column';
 import { holdCart } from './held-sales';
 import { openCheckout } from './open-checkout';
 import styles from './pos-screen.module.css';
@@ -24,6 +27,7 @@ export const POSScreen = observer(function POSScreen() {
       else if (!event.repeat) void openCheckout();
       return true;
     }
+    if (event.key === 'F1') return void selectMember(shared(SaleService)), true;
     if (event.key === 'F2') return void holdCart(), true;
     return scan.type(event);
   });
@@ -39,7 +43,7 @@ export const POSScreen = observer(function POSScreen() {
   return (
     <div className={styles.screen} data-cart={shared(SettingsService).cartOnLeft ? 'left' : 'right'}>
       <CartPanel state={state} />
-      <div className={styles.functions} />
+      <FunctionColumn />
       <ProductSection state={state} />
     </div>
   );

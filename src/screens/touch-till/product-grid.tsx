@@ -16,9 +16,6 @@ import { tapProduct } from './sell-product';
 import type { TouchTillState } from './touch-till-state';
 
 const lowestCard = 100;
-/** So that the last row can be scrolled clear of the bar at the foot. */
-const roomBelow = 120;
-
 /** The cards of a shop with 50,000 products: only the rows on screen exist. */
 export const ProductGrid = observer(function ProductGrid({ state }: { state: TouchTillState }) {
   const view = useRef<HTMLDivElement>(null);
@@ -27,9 +24,9 @@ export const ProductGrid = observer(function ProductGrid({ state }: { state: Tou
   const { productGridColumns: columns, productGridRows: rows, showProductImages, productCardFontSize } = shared(SettingsService);
   const gap = Responsive.isCompact ? 6 : 8;
   const cardHeight = Math.max(lowestCard, (height - gap * (rows + 1)) / rows);
-  const virtual = useVirtualizer({ count: Math.ceil(products.length / columns), getScrollElement: () => view.current, estimateSize: () => cardHeight + gap, overscan: 3, paddingStart: gap, paddingEnd: roomBelow });
-  useLayoutEffect(() => virtual.measure(), [virtual, cardHeight]);
-  useLayoutEffect(() => view.current?.scrollTo(0, 0), [state.categoryId]);
+  const virtual = useVirtualizer({ count: Math.ceil(products.length / columns), getScrollElement: () => view.current, estimateSize: () => cardHeight + gap, overscan: 3, paddingStart: gap, paddingEnd: gap });
+  useLayoutEffect(() => void virtual.measure(), [virtual, cardHeight]);
+  useLayoutEffect(() => void view.current?.scrollTo(0, 0), [state.categoryId]);
 
   const sold = soldQuantities();
   if (state.isLoaded && !products.length) {

@@ -5,7 +5,9 @@ import { ask, type DialogProps } from '../../widgets/shell/navigator';
 import { DialogFrame } from '../../widgets/shell/dialog-frame';
 import { ErrorIcon } from '../../widgets/shell/icons';
 import { AppsIcon } from './icons';
+import { BottomBar } from './bottom-bar';
 import { ProductGrid } from './product-grid';
+import { ProductSearch } from './product-search';
 import styles from './product-section.module.css';
 import type { TouchTillState } from './touch-till-state';
 
@@ -15,6 +17,8 @@ export const ProductSection = observer(function ProductSection({ state }: { stat
     <section className={styles.section}>
       <CategoryTabs state={state} />
       {state.loadError ? <LoadError state={state} /> : <ProductGrid state={state} />}
+      <BottomBar state={state} />
+      {state.isSearchShown && <ProductSearch onClose={() => state.showSearch(false)} />}
     </section>
   );
 });

@@ -1,38 +1,46 @@
-import type { Product } from '../../models/product';
-import { mayBeSold, sellPiece } from '../../services/cart/add-product';
-import { SaleRefused, SaleService } from '../../services/cart/sale-service';
+import { CartItem } from '../../models/cart-item';
+import { Product } from '../../models/product';
+import { isWeighedProduct, mayBeSold, sellPiece, sellWeight } from '../../services/cart/add-product';
+import { SaleService } from '../../services/cart/sale-service';
+import { TillScale } from '../../services/scales/till-scale';
+import { SettingsService } from '../../services/shell/settings-service';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
+import { attemptChange } from '../../widgets/cart/attempt-change';
+import { TemporaryItemDialog } from '../../widgets/cart/temporary-item-dialog';
 import { tillMessages } from '../../widgets/cart/till-messages';
+import { ManualWeightInputDialog, NormalWeighDialog } from '../../widgets/cart/weigh-dialogs';
+import { ask } from '../../widgets/shell/navigator';
 
-const rights: Readonly<Record<string, string>> = {
-  addTemporaryProduct: '临时商品',
-  changePrice: '改价',
-  orderPrice: '改价',
-  discountLine: '打折',
-  orderDiscount: '打折',
-  giveLine: '赠送',
-  member: '会员销售',
-  round: '抹零',
-};
-
-/** Runs what changes the sale, and tells the cashier when it is refused. Answers whether it was done. */
-export function attemptChange(change: () => void): boolean {
-  try {
-    change();
-    return true;
-  } catch (error) {
-    if (!(error instanceof SaleRefused)) throw error;
-    if (error.reason === 'right') tillMessages.noPermission(rights[error.action] ?? '处理销售');
-    else tillMessages.center(error.reason === 'paying' ? '正在收款，请稍候' : '已收款，不能再修改', 'orange');
-    return false;
-  }
-}
-
+/** Counted goods go into the cart at once; weighed ones with what lies on the scale, or with a weight that is asked for. */
 export async function tapProduct(product: Product): Promise<void> {
-  const { sale } = shared(SaleService);
+  const service = shared(SaleService);
+  const { id } = service.sale;
   if (!(await mayBeSold(product))) return tillMessages.error(`${product.name} 库存不足，无法销售`);
-  // A look-up that took its time must not land in the next customer's cart.
-  if (shared(SaleService).sale.id !== sale.id) return debugLog(`⚠️ 商品查询结束时已是下一单: ${product.name}`);
-  attemptChange(() => sellPiece(shared(SaleService), product));
+  const { isScaleMode, quickWeighMode } = shared(SettingsService);
+  if (!isWeighedProduct(product) || !isScaleMode) return sellNow(id, product, () => sellPiece(service, product));
+
+  const { weight, isConnected } = shared(TillScale);
+  if (weight > 0 && quickWeighMode) return sellNow(id, product, () => sellWeight(service, product, weight));
+  if (isConnected && quickWeighMode) return tillMessages.error(`请先将${product.name}放在秤上`);
+  const kilograms = isConnected && weight > 0 ? await ask(NormalWeighDialog, { product }) : await ask(ManualWeightInputDialog, { product });
+  if (kilograms) sellNow(id, product, () => sellWeight(service, product, kilograms));
 }
+
+/** Whatever took its time must not land in the next customer's cart. */
+function sellNow(saleId: string, product: Product, sell: () => void): void {
+  if (shared(SaleService).sale.id === saleId) attemptChange(sell);
+  else debugLog(`⚠️ 商品查询结束时已是下一单: ${product.name}`);
+}
+
+/** Goods without a card: they take no discount, and belong to no product. */
+export async function sellTemporaryItem(): Promise<void> {
+  const service = shared(SaleService);
+  const item = await ask(TemporaryItemDialog, {});
+  if (!item) return;
+  const { name, price, quantity, unit } = item;
+  const product = Product.create({ id: 0, name, price, barcode: '', categoryId: 0, unit, isWeighed: unit ? 1 : 0, allowDiscount: 0, allowPoints: 1 });
+  const line = CartItem.create({ product, quantity, price, subtotal: CartItem.subtotalOf(price, quantity, 1), isWeighed: unit !== null });
+  attemptChange(() => service.change('addTemporaryProduct', (sale) => ({ ...sale, lines: [...sale.lines, line] })));
+}
+

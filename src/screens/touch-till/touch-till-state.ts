@@ -3,7 +3,9 @@ import { database } from '../../database/database-helper';
 import { Category } from '../../models/category';
 import type { Product } from '../../models/product';
 import { SaleService } from '../../services/cart/sale-service';
-import { ProductCatalogue } from '../../services/catalogue/product-catalogue';
+import { ProductCatalogue } from '../../services/catalogue/search/product-catalogue';
+import { PromotionCalculatorService } from '../../services/promotions/promotion-calculator-service';
+import { TillScale } from '../../services/scales/till-scale';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { ScanInput } from '../../widgets/cart/scan-input';
@@ -17,6 +19,7 @@ export class TouchTillState {
   isLoaded = false;
   loadError = '';
   isLastOrderShown = false;
+  isSearchShown = false;
 
   constructor() {
     makeAutoObservable(this, { scan: false }, { deep: false, autoBind: true });
@@ -30,6 +33,7 @@ export class TouchTillState {
   /** For as long as the page is open: categories follow the products, and the last order goes when the next sale begins. */
   attach(): () => void {
     void this.load();
+    void shared(TillScale).connect();
     const stop = [
       reaction(() => shared(ProductCatalogue).products, () => void this.loadCategories(), { delay: 500 }),
       reaction(() => shared(SaleService).isEmpty, (isEmpty) => !isEmpty && this.showLastOrder(false)),
@@ -43,6 +47,7 @@ export class TouchTillState {
     try {
       await shared(ProductCatalogue).load();
       await this.loadCategories();
+      await shared(PromotionCalculatorService).load();
       await shared(SaleService).restore();
     } catch (error) {
       debugLog(`❌ 刷新商品失败: ${String(error)}`);
@@ -58,6 +63,10 @@ export class TouchTillState {
 
   showLastOrder(shown: boolean): void {
     this.isLastOrderShown = shown;
+  }
+
+  showSearch(shown: boolean): void {
+    this.isSearchShown = shown;
   }
 
   private async loadCategories(): Promise<void> {

@@ -2,7 +2,7 @@ import type { Product } from '../../models/product';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { fromKilograms } from '../../utils/weight-units';
-import { PackageStockCalculator } from '../catalogue/package-stock-calculator';
+import { PackageStockCalculator } from '../catalogue/shelf/package-stock-calculator';
 import { ProductService } from '../catalogue/product-service';
 import { addPiece, addWeighed } from './cart-lines';
 import type { SaleService } from './sale-service';

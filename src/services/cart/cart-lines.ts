@@ -1,6 +1,5 @@
 import { CartItem, comboPrefix, manualGift } from '../../models/cart-item';
 import type { Product } from '../../models/product';
-import { Money } from '../../utils/money';
 
 type Lines = readonly CartItem[];
 
@@ -45,10 +44,3 @@ export const removeLine = (lines: Lines, id: string): Lines => lines.filter((lin
 export function changeQuantity(lines: Lines, id: string, quantity: number): Lines {
   return quantity < 1 ? removeLine(lines, id) : replaceLine(lines, id, (line) => CartItem.copyWith(line, { quantity }));
 }
-
-export const giveAway = (lines: Lines, id: string): Lines =>
-  replaceLine(lines, id, (line) => CartItem.copyWith(line, { isGift: true, price: 0, subtotal: 0, promotionName: manualGift }));
-
-/** A unit price that the cashier named, in yuan. */
-export const setPrice = (lines: Lines, id: string, price: number): Lines =>
-  replaceLine(lines, id, (line) => CartItem.copyWith(line, { price, discount: 1, isPriceModified: true, subtotal: Money.centsToYuan(Money.subtotalCents(Money.yuanToCents(price), line.quantity)) }));

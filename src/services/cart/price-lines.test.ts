@@ -4,7 +4,8 @@ import { Member } from '../../models/member';
 import { MemberLevel } from '../../models/member-level';
 import { Product } from '../../models/product';
 import { Sale } from '../../models/sale';
-import { addPiece, addWeighed, giveAway, setPrice } from './cart-lines';
+import { addPiece, addWeighed, replaceLine } from './cart-lines';
+import { changeLine } from './edit-line';
 import { noActivities, priceLines } from './price-lines';
 import { totalsOf } from './totals';
 
@@ -15,6 +16,7 @@ const member = Member.create({ name: '王', memberNo: '66', levelId: 1, phone: n
 const level = MemberLevel.fromJson({ enable_member_price: 1 });
 
 const sold = (lines: readonly CartItem[], more: Partial<Sale> = {}): Sale => priceLines({ ...Sale.begin('touch'), ...more, lines }, noActivities);
+const setPrice = (lines: readonly CartItem[], id: string, value: number): readonly CartItem[] => replaceLine(lines, id, (line) => changeLine(line, { kind: 'price', value }));
 const shown = ({ lines }: Sale): unknown[] => lines.map(({ product, quantity, price, subtotal }) => [product.name, quantity, price, subtotal]);
 
 test('a member who comes before or after the goods pays the same, and the next customer does not', () => {
@@ -29,7 +31,7 @@ test('a member who comes before or after the goods pays the same, and the next c
 test('what the cashier decided stays when the sale is priced again', () => {
   const lines = addPiece(addPiece(addWeighed([], apples, 2.5), soap), tea);
   const [, second, third] = lines;
-  const sale = sold(giveAway(setPrice(lines, second!.id, 4.5), third!.id), { member, level });
+  const sale = sold(replaceLine(setPrice(lines, second!.id, 4.5), third!.id, (line) => changeLine(line, { kind: 'gift', value: true })), { member, level });
   expect(shown(sale)).toEqual([['苹果', 2.5, 3.59, 8.97], ['皂', 1, 4.5, 4.5], ['茶', 1, 0, 0]]);
   expect(priceLines(sale, noActivities).lines).toEqual(sale.lines);
   expect(addPiece(sale.lines, soap)).toHaveLength(4);

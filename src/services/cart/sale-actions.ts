@@ -23,10 +23,6 @@ export const saleActions = {
   orderDiscount: { allowed: (permissions) => permissions.canOrderDiscount, afterPayment: false },
   orderPrice: { allowed: (permissions) => permissions.canOrderPriceChange, afterPayment: false },
   round: { allowed: (permissions) => permissions.canRoundOff, afterPayment: true },
-  /** The shop's standing rounding follows the payment method. */
-  roundByShop: { afterPayment: false },
-  /** What was set by hand ends with a checkout that nobody paid in. */
-  leaveCheckout: { afterPayment: false },
 } satisfies Record<string, ActionRule>;
 
 export type SaleAction = keyof typeof saleActions;

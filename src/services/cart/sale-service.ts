@@ -1,15 +1,17 @@
 import { makeAutoObservable } from 'mobx';
 import type { Order } from '../../models/order';
+import type { PendingPayment } from '../../models/payment-record';
 import { Sale, type Till } from '../../models/sale';
 import { debugLog } from '../../utils/debug-logger';
-import { shared } from '../../utils/registry';
-import { PendingPaymentService } from '../payments/pending-payment-service';
-import { isOpen, paymentsOfSale } from '../payments/sale-payments';
+import { findShared, shared } from '../../utils/registry';
+import { isOpen, OpenPayments } from '../payments/open-payments';
 import { PromotionCalculatorService } from '../promotions/promotion-calculator-service';
 import { PermissionService } from '../session/permission-service';
+import { Interruption } from '../shell/interruption';
 import { priceLines } from './price-lines';
 import { ruleOf, type SaleAction } from './sale-actions';
 import { SaleStore } from './sale-store';
+import { roundingFor } from './standing-rounding';
 import { type Totals, totalsOf } from './totals';
 
 /** Milliseconds after a change until the sale is stored. */
@@ -29,7 +31,15 @@ export class SaleRefused extends Error {
 }
 
 /** The one that sells at this till; `shared(SaleService)` is that of the touch till. */
-export const saleAt = (till: Till): SaleService => shared(SaleService, till === 'touch' ? '' : till);
+export const saleAt = (till: Till): SaleService => shared(SaleService, tagOf(till));
+
+const tagOf = (till: Till): string => (till === 'touch' ? '' : till);
+
+/** A sale that stands at one of the tills. */
+export function saleInHand(id: string): Sale | undefined {
+  const tills: readonly Till[] = ['touch', 'keyboard', 'wholesale'];
+  return tills.map((till) => findShared(SaleService, tagOf(till))?.sale).find((sale) => sale?.id === id);
+}
 
 /**
  * The sale at a till. `change` is the only way to change it: scans, keys, dialogs and the checkout all come through
@@ -43,17 +53,28 @@ export class SaleService {
   lastOrder: Order | null = null;
   /** Set while the sale becomes an order. */
   storing = false;
+  /** Set while a payment is prepared; once it is stored, it locks the sale by itself. */
+  preparing = false;
+  /** How the customer is going to pay, as the open checkout has it; null outside of it. */
+  private method: string | null = null;
   private saving: ReturnType<typeof setTimeout> | undefined;
   private written: Promise<unknown> = Promise.resolve();
   private stored = false;
+  private readonly withdraw: () => void;
 
   constructor(tag = '') {
     this.sale = Sale.begin((tag || 'touch') as Till);
-    makeAutoObservable<this, 'saving' | 'written' | 'stored'>(this, { saving: false, written: false, stored: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'saving' | 'written' | 'stored' | 'withdraw'>(this, { saving: false, written: false, stored: false, withdraw: false }, { deep: false, autoBind: true });
+    this.withdraw = shared(Interruption).register(() => {
+      if (this.storing) return 'storing';
+      if (this.isPaying) return 'paying';
+      return this.isEmpty ? null : 'selling';
+    });
   }
 
-  get payments(): ReturnType<typeof paymentsOfSale> {
-    return paymentsOfSale(shared(PendingPaymentService).payments, this.sale.id);
+  /** What was taken for this sale, and what is on its way. */
+  get payments(): readonly PendingPayment[] {
+    return shared(OpenPayments).ofSale(this.sale.id);
   }
 
   get totals(): Totals {
@@ -64,11 +85,16 @@ export class SaleService {
     return this.sale.lines.length === 0;
   }
 
+  /** Whether its money moves, or it is being stored: until that has ended nothing else is taken, and nothing changes. */
+  get isPaying(): boolean {
+    return this.storing || this.preparing || this.payments.some(isOpen);
+  }
+
   /** Null where the sale may be changed so; buttons ask it, `change` decides by it. */
   refusal(action: SaleAction): RefusalReason | null {
     const { allowed, afterPayment } = ruleOf(action);
     if (allowed && !allowed(shared(PermissionService))) return 'right';
-    if (this.storing || this.payments.some(isOpen)) return 'paying';
+    if (this.isPaying) return 'paying';
     return !afterPayment && this.payments.length > 0 ? 'paid' : null;
   }
 
@@ -79,16 +105,30 @@ export class SaleService {
     const before = this.sale;
     const edited = edit(before);
     if (edited === before) return;
-    this.sale = priced(endedWith(before, edited));
+    this.sale = this.priced(endedWith(before, edited));
     this.select(before, edited);
     this.saveSoon();
   }
 
   /** The activities came or changed; what money was taken for keeps its price. */
   priceAgain(): void {
-    if (this.payments.length > 0 || this.storing || this.isEmpty) return;
-    this.sale = priced(this.sale);
+    if (this.payments.length > 0 || this.isPaying || this.isEmpty) return;
+    this.sale = this.priced(this.sale);
     this.saveSoon();
+  }
+
+  /** The shop's rounding follows the way to pay, until money was taken. */
+  payWith(method: string | null): void {
+    this.method = method;
+    this.priceAgain();
+  }
+
+  /** What was set by hand for the whole order, and the coupon, end with a checkout that nobody paid in. */
+  leaveCheckout(): void {
+    this.method = null;
+    if (this.payments.length > 0 || this.isPaying) return;
+    this.sale = { ...this.sale, amount: null, coupon: null, rounding: { mode: 'none', by: 'shop' } };
+    this.priceAgain();
   }
 
   selectLine(id: string | null): void {
@@ -111,7 +151,7 @@ export class SaleService {
     const sale = await shared(SaleStore).current(this.sale.till);
     if (!sale?.lines.length || !this.isEmpty) return;
     this.stored = true;
-    this.sale = this.payments.length > 0 ? sale : priced(sale);
+    this.sale = this.payments.length > 0 ? sale : this.priced(sale);
     console.log(`🛟 [恢复] 已从恢复槽还原购物车: ${sale.lines.length} 项`);
   }
 
@@ -122,13 +162,28 @@ export class SaleService {
     const { id } = this.sale;
     if (this.stored) this.written = this.written.then(() => shared(SaleStore).forget(id)).catch((error: unknown) => debugLog(`⚠️ 清除当前购物车失败: ${String(error)}`));
     this.stored = false;
-    this.sale = next.lines.length ? priced(next) : next;
+    this.method = null;
+    this.sale = next.lines.length ? this.priced(next) : next;
     this.selectedLineId = next.lines.at(-1)?.id ?? null;
     if (next.lines.length) this.saveSoon();
   }
 
+  /** Frees the till for the next customer; the sale becomes an order when its money is certain. */
+  async setAside(): Promise<void> {
+    await this.save();
+    await shared(SaleStore).save(this.sale, 'aside');
+    this.begin();
+  }
+
   dispose(): void {
     clearTimeout(this.saving);
+    this.withdraw();
+  }
+
+  private priced(sale: Sale): Sale {
+    const { by } = sale.rounding;
+    const rounding = by === 'shop' && !this.payments.length ? roundingFor(this.method) : sale.rounding;
+    return priceLines({ ...sale, rounding }, shared(PromotionCalculatorService));
   }
 
   private select(before: Sale, edited: Sale): void {
@@ -155,8 +210,6 @@ export class SaleService {
     this.stored = false;
   }
 }
-
-const priced = (sale: Sale): Sale => priceLines(sale, shared(PromotionCalculatorService));
 
 /** The amount that was set by hand was meant for these lines and this member, a coupon for its own member. */
 function endedWith(before: Sale, edited: Sale): Sale {

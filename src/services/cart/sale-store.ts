@@ -1,5 +1,5 @@
 import { database } from '../../database/database-helper';
-import type { Executor, Row } from '../../database/executor';
+import { type Executor, places, type Row } from '../../database/executor';
 import { Sale, type Till } from '../../models/sale';
 import { debugLog } from '../../utils/debug-logger';
 import { objectOf, parseJson } from '../../utils/json';
@@ -28,6 +28,15 @@ export class SaleStore {
   /** Answers whether it was there: of two who end the same sale, only one may go on. */
   async remove(id: string, executor: Executor = database()): Promise<boolean> {
     return (await executor.delete('open_sales', 'id = ?', [id])) > 0;
+  }
+
+  /** What was set aside for its money; false where it was not. */
+  async holdAgain(id: string): Promise<boolean> {
+    return (await database().update('open_sales', { state: 'held', updated_at: localTimeText() }, "id = ? AND state = 'aside'", [id])) > 0;
+  }
+
+  async removeAll(ids: readonly string[]): Promise<void> {
+    await database().delete('open_sales', `id IN (${places(ids)})`, ids);
   }
 
   /** Only while it is at the till: what is held or set aside is somebody's. */

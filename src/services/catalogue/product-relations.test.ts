@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type PackageParent, PackageStockCalculator } from './package-stock-calculator';
+import { type PackageParent, PackageStockCalculator } from './shelf/package-stock-calculator';
 import { type PluFacts, ProductRelationValidator, type SmallPackageFacts, type SubCodeFacts } from './product-relation-validator';
 
 const validator = new ProductRelationValidator();

@@ -5,7 +5,7 @@ import { Product } from '../../models/product';
 import { localDateText } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
 import { DuplicateProductException } from './duplicate-product-exception';
-import { ProductBatchService } from './product-batch-service';
+import { ProductBatchService } from './shelf/product-batch-service';
 import { ProductEvents, type ScaleProduct } from './product-events';
 import { ProductService } from './product-service';
 
@@ -73,6 +73,17 @@ test('an edit writes and sends what it changed, and no old stock', async () => {
 });
 
 test.each([
+  [{ productType: 'normal', isWeighed: 0 }, { productType: 'weight', isWeighed: 1 }, { product_type: 'weight', is_weighed: 1 }],
+  [{ productType: 'normal', isWeighed: 0 }, { productType: 'weight' }, { product_type: 'weight', is_weighed: 1 }],
+  [{ isWeighed: 1 }, { isWeighed: 0 }, { product_type: 'normal', is_weighed: 0 }],
+  [{ productType: 'count' }, { unit: '盒', origin: '新疆' }, { product_type: 'count', is_weighed: null, origin: '新疆' }],
+])('a product that was %o is sold as the edit %o says', async (old, change, row) => {
+  const id = await create(old);
+  await edit(id, change);
+  expect((await database().query('SELECT * FROM products'))[0]).toMatchObject(row);
+});
+
+test.each([
   ['made from the old name', {}, {}, 'XJ'],
   ['chosen by hand', { mnemonic: 'GOOD' }, {}, 'GOOD'],
   ['brought along with the new name', {}, { mnemonic: 'NEW' }, 'NEW'],
@@ -95,6 +106,15 @@ test('a product of the server takes its number from a stranger that was made her
   ]);
   expect(await queue()).toHaveLength(1);
   expect(await service.saveProductToLocal({ ...bread, id: null })).toBe(false);
+});
+
+test('a document about a known product changes what it names, and nothing that is still to be sent', async () => {
+  const id = await create({ name: '面包', barcode: '777', price: 8, costPrice: 5, stock: 12, categoryId: 3, image: 'https://shop/1.png', unit: '袋', memberPrice: 7 });
+  await sent();
+  await edit(id, { memberPrice: 6 });
+  await service.saveProductToLocalWithSupplier(Product.create({ id, name: '全麦面包', barcode: '777', price: 0, costPrice: 4, memberPrice: 7.5 }), 9);
+  const [row] = await database().query('SELECT * FROM products');
+  expect(row).toMatchObject({ product_name: '全麦面包', retail_price: 8, purchase_price: 4, cost_price: 4, member_price: 6, current_stock: 12, category_id: 3, product_image: 'https://shop/1.png', unit: '袋', supplier_id: 9, mnemonic_code: 'QMMB' });
 });
 
 test('prices, stock and packages are changed one by one', async () => {

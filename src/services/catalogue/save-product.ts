@@ -1,18 +1,20 @@
 import { moveAside } from '../../database/adopt-server-id';
 import { database } from '../../database/database-helper';
 import type { Executor, Row, Values } from '../../database/executor';
-import type { Product } from '../../models/product';
+import { isAddress, isWeighedType, Product } from '../../models/product';
 import { debugLog } from '../../utils/debug-logger';
 import { localDateText, localTimeText } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
 import { OperationLogService } from '../logs/operation-log-service';
 import { StorageService } from '../session/storage-service';
+import { saveRuleFor } from '../sync/download/rules';
+import { mergeRecords } from '../sync/download/save-run';
 import { attempt } from './attempt';
-import { CentralBarcodeService } from './central-barcode-service';
+import { CentralBarcodeService } from './codes/central-barcode-service';
 import { DuplicateProductException } from './duplicate-product-exception';
-import { generateMnemonicCode } from './mnemonic-code';
-import { ProductBatchService } from './product-batch-service';
-import { productRow } from './product-row';
+import { generateMnemonicCode } from './codes/mnemonic-code';
+import { ProductBatchService } from './shelf/product-batch-service';
+import { productRow, withOneWeighing } from './product-row';
 import { tellScales } from './tell-scales';
 
 /** Answers the new product's id; null when it could not be stored. */
@@ -51,7 +53,8 @@ async function insertProduct(txn: Executor, product: Product, row: Values): Prom
  * Stores an edited product. `before` is the record as the edit found it: what the edit left alone stays as it is
  * stored by now, such as a stock from which was sold meanwhile.
  */
-export async function updateProduct(product: Product, before: Product): Promise<boolean> {
+export async function updateProduct(edited: Product, before: Product): Promise<boolean> {
+  const product = withOneWeighing(edited, before);
   const { id } = product;
   if (id === null) {
     debugLog('❌ 更新商品失败: 商品ID为空');
@@ -105,8 +108,9 @@ function mnemonicAfterRename({ name, mnemonic }: Product, stored: Row): string |
 const documentColumns = 'product_name barcode plu_code category_id retail_price purchase_price cost_price wholesale_price member_price current_stock unit unit_name product_image status'.split(' ');
 
 /**
- * Keeps the local copy of a product that the server has numbered. Another product that was made here, and has
- * that number by chance, makes room.
+ * Keeps the local copy of a product that the server has numbered. One that is known here takes only what is given, and
+ * what was changed here and is not sent yet stays. Another product that was made here, and has that number by chance,
+ * makes room.
  */
 export async function saveProductToLocalWithSupplier(product: Product, supplierId: string | number | null): Promise<boolean> {
   const { id, barcode } = product;
@@ -114,25 +118,41 @@ export async function saveProductToLocalWithSupplier(product: Product, supplierI
     debugLog('❌ 保存商品到本地失败: 商品ID为空');
     return false;
   }
-  const known = productRow({ ...product, unit: product.unit || '件' });
-  const now = localTimeText();
-  const row: Values = {
-    merchant_id: database().currentMerchantIdStr,
-    ...Object.fromEntries(documentColumns.map((column) => [column, known[column]])),
-    product_type: product.productType ?? 'normal',
-    mnemonic_code: product.mnemonic?.trim() || generateMnemonicCode(product.name) || null,
-    supplier_id: supplierId,
-    created_at: now,
-    updated_at: now,
-  };
   return attempt('保存商品到本地失败', false, () =>
     database().transaction('product of the server', async (txn) => {
-      const [stored] = await txn.query('SELECT barcode FROM products WHERE id = ?', [id]);
-      if (stored && (!barcode || stored.barcode !== barcode)) await moveAside(txn, 'products', id);
-      if (!(await txn.update('products', row, 'id = ?', [id]))) await txn.insert('products', { id, ...row });
+      const [stored] = await txn.query('SELECT * FROM products WHERE id = ?', [id]);
+      const isStranger = stored && (!barcode || stored.barcode !== barcode);
+      if (isStranger) await moveAside(txn, 'products', id);
+      const [known] = isStranger ? await txn.query('SELECT * FROM products WHERE id = ?', [id]) : [stored];
+      const row = known ? givenColumns(product, known, supplierId) : newLocalCopy(product, supplierId);
+      const drafts = new Map([[id, { id, ...row }]]);
+      await mergeRecords(txn, 'products', saveRuleFor('products'), { drafts, sources: drafts, merchantId: database().currentMerchantIdInt ?? 0 });
       return true;
     }),
   );
+}
+
+function newLocalCopy(product: Product, supplier_id: string | number | null): Values {
+  const whole = productRow({ ...product, unit: product.unit || '件' });
+  const now = localTimeText();
+  return {
+    merchant_id: database().currentMerchantIdStr,
+    ...Object.fromEntries(documentColumns.map((column) => [column, whole[column]])),
+    product_type: product.productType ?? 'normal',
+    mnemonic_code: product.mnemonic?.trim() || generateMnemonicCode(product.name) || null,
+    supplier_id,
+    created_at: now,
+    updated_at: now,
+  };
+}
+
+const unknownProduct = productRow(Product.create({ name: '', price: 0 }));
+
+/** A document that says nothing of a price, a category or a stock says so with a zero or nothing at all. */
+function givenColumns(product: Product, known: Row, supplierId: string | number | null): Values {
+  const whole = productRow({ ...product, mnemonic: mnemonicAfterRename(product, known), isWeighed: product.isWeighed ?? isWeighedType(product.productType) });
+  const given = [...documentColumns, 'product_type', 'is_weighed', 'mnemonic_code'].filter((column) => column === 'status' || (whole[column] !== '' && whole[column] !== unknownProduct[column]));
+  return { ...Object.fromEntries(given.map((column) => [column, whole[column]])), ...(supplierId === null ? {} : { supplier_id: supplierId }), updated_at: localTimeText() };
 }
 
 export const saveProductToLocal = (product: Product): Promise<boolean> => saveProductToLocalWithSupplier(product, null);
@@ -160,6 +180,6 @@ const addToLibrary = ({ barcode, name, unit, categoryName, price, image }: Produ
   attempt('上传中央条码库失败（不影响本地保存）', undefined, async () => {
     const merchantId = await shared(StorageService).getMerchantId();
     if (!merchantId) return;
-    const product = { barcode, product_name: name, unit_name: unit ?? '', category_name: categoryName ?? '', retail_price: price, image_url: image ?? '' };
+    const product = { barcode, product_name: name, unit_name: unit ?? '', category_name: categoryName ?? '', retail_price: price, image_url: isAddress(image) ? image : '' };
     await shared(CentralBarcodeService).uploadProduct(product, merchantId);
   });

@@ -1,7 +1,12 @@
 import type { Order } from '../../models/order';
 import type { PaymentRecord } from '../../models/payment-record';
 import type { Sale } from '../../models/sale';
+import { S } from '../../l10n/localization-service';
 import { debugLog } from '../../utils/debug-logger';
+import { shared } from '../../utils/registry';
+import { OperationLogService } from '../logs/operation-log-service';
+import { openDrawerForCash, printSaleReceipt } from '../printing/after-sale';
+import { tell } from '../shell/notices';
 
 /** What was sold, as it was when it was stored. */
 export interface SoldSale {
@@ -18,7 +23,13 @@ interface AfterSaleStep {
 }
 
 /** What follows a stored sale, in this order. None of them can undo it, and none waits for another. */
-export const afterSaleSteps: AfterSaleStep[] = [];
+export const afterSaleSteps: AfterSaleStep[] = [
+  { name: '钱箱', run: ({ atTill, payments }) => void (atTill && openDrawerForCash(payments)) },
+  // No step waits for a printer.
+  { name: '小票', run: ({ order, sale }) => void printSaleReceipt(order, sale) },
+  { name: '异常订单提示', run: ({ atTill }) => void (!atTill && tell(S('cashier.pending_order_confirmed'), { kind: 'success', topic: 'payment' })) },
+  { name: '操作日志', run: ({ order }) => shared(OperationLogService).logCheckout(order) },
+];
 
 export async function takeAfterSaleSteps(sold: SoldSale): Promise<void> {
   for (const { name, run } of afterSaleSteps) {

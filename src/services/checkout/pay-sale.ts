@@ -1,23 +1,98 @@
-import type { PaymentRecord } from '../../models/payment-record';
+import type { PaymentMethod, PendingPayment, Wallet } from '../../models/payment-record';
+import { S } from '../../l10n/localization-service';
 import { Money } from '../../utils/money';
+import { shared } from '../../utils/registry';
 import type { SaleService } from '../cart/sale-service';
+import { walletOf } from '../cart/scanned-code';
+import { OrderNumberGenerator } from '../orders/order-number-generator';
+import type { ChargingPlace } from '../payments/channel-times';
+import type { Charge } from '../payments/payment-channel';
+import { isOpen } from '../payments/open-payments';
+import { PendingPaymentService } from '../payments/pending-payment-service';
+import { UnifiedPaymentService } from '../payments/unified-payment-service';
 import { settleSale } from './settle-sale';
 
-/** "settled": the order is stored. "part": more is due. "failed": nothing was stored, and the sale stays as it is. */
-export type PayOutcome = 'settled' | 'part' | 'failed';
+/** How a payment for a sale ended. */
+export type PayOutcome =
+  /** The order is stored. */
+  | { state: 'settled' }
+  /** It counts, and more is due. */
+  | { state: 'part'; payment: PendingPayment }
+  | { state: 'refused'; message: string }
+  /** Nobody knows yet; it is followed on. */
+  | { state: 'open'; payment: PendingPayment }
+  /** The cashier has given it up. */
+  | { state: 'undone' }
+  /** All is paid, and the order could not be stored: it can be tried again. */
+  | { state: 'notStored' }
+  /** Other money is moving. */
+  | { state: 'busy' }
+  /** No aggregator is set up. */
+  | { state: 'noChannel' };
+
+export interface SalePayment {
+  method: PaymentMethod;
+  /** What is owed, when absent. */
+  cents?: number;
+  place?: ChargingPlace;
+  charge?: Charge;
+  memberCardNo?: string | null;
+  pointsUsed?: number | null;
+  /** The member's figure before it was to change. */
+  before?: number | null;
+  /** Its own number, where it needs a special one. */
+  payOrderNo?: string;
+}
+
+/** Takes one payment for the sale at a till; once its payments cover it, the sale becomes an order. */
+export async function payFor(service: SaleService, { method, cents, place = 'checkout', charge, payOrderNo, ...rest }: SalePayment): Promise<PayOutcome> {
+  if (service.isPaying) return { state: 'busy' };
+  const { sale } = service;
+  service.preparing = true;
+  let taking: Promise<PendingPayment>;
+  try {
+    const channel = charge ? await shared(UnifiedPaymentService).chooseChannel(place) : null;
+    if (charge && !channel) return { state: 'noChannel' };
+    // What the customer pays for is on disk before the money moves.
+    await service.save();
+    const amount = Money.centsToYuan(cents ?? service.totals.left);
+    const payment = { memberCardNo: null, pointsUsed: null, ...rest, method, amount, channel, transactionId: null, sxfUuid: null };
+    taking = shared(PendingPaymentService).take({ ...payment, payOrderNo: payOrderNo ?? shared(OrderNumberGenerator).generate(), wallet: charge?.wallet, purpose: { kind: 'sale', saleId: sale.id } }, place, charge);
+  } finally {
+    service.preparing = false;
+  }
+  return outcomeOf(service, await taking);
+}
+
+const walletMethods: Readonly<Record<Wallet, PaymentMethod>> = { WECHAT: 'wechat', ALIPAY: 'alipay', UNIONPAY: 'unionpay', DCEP: 'dcep' };
+
+/** What a code is charged as; the channel may say better. */
+export const methodOfWallet = (wallet: Wallet | null): PaymentMethod => (wallet ? walletMethods[wallet] : 'scan');
+
+/** Charges what is owed to a code that the customer shows. */
+export function payByCode(service: SaleService, code: string, place: ChargingPlace, cents?: number): Promise<PayOutcome> {
+  const wallet = walletOf(code) ?? 'WECHAT';
+  return payFor(service, { method: methodOfWallet(wallet), cents, place, charge: { code, wallet, subject: S('checkout.scan_payment') } });
+}
 
 /** Cash that completes a sale goes straight into its order. */
 export async function payInCash(service: SaleService, cents: number): Promise<PayOutcome> {
-  const { sale, payments } = service;
-  const cash: PaymentRecord = {
-    payOrderNo: '',
-    method: 'cash',
-    amount: Money.centsToYuan(cents),
-    channel: null,
-    transactionId: null,
-    sxfUuid: null,
-    memberCardNo: null,
-    pointsUsed: null,
-  };
-  return (await settleSale(sale, [...payments, cash])) ? 'settled' : 'failed';
+  if (service.isPaying) return { state: 'busy' };
+  if (cents < service.totals.left) return payFor(service, { method: 'cash', cents });
+  const cash = { payOrderNo: '', method: 'cash' as const, amount: Money.centsToYuan(cents), channel: null, transactionId: null, sxfUuid: null, memberCardNo: null, pointsUsed: null };
+  return (await settleSale(service.sale, [...service.payments, cash])) ? { state: 'settled' } : { state: 'notStored' };
+}
+
+/** Nothing is due any longer: the payments cover the sale, or it costs nothing. */
+export async function completeSale(service: SaleService): Promise<PayOutcome> {
+  if (service.isPaying) return { state: 'busy' };
+  return (await settleSale(service.sale, service.payments)) ? { state: 'settled' } : { state: 'notStored' };
+}
+
+export function outcomeOf(service: SaleService, payment: PendingPayment): PayOutcome {
+  if (payment.status === 'confirmed') return { state: 'settled' };
+  if (payment.status === 'failed') return { state: 'refused', message: payment.message };
+  if (isOpen(payment)) return { state: 'open', payment };
+  if (payment.status !== 'paid') return { state: 'undone' };
+  return service.totals.left > 0 ? { state: 'part', payment } : { state: 'notStored' };
 }

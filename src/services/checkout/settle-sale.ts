@@ -9,6 +9,7 @@ import { SaleStore } from '../cart/sale-store';
 import { DailySerialService } from '../orders/daily-serial-service';
 import { OrderNumberGenerator } from '../orders/order-number-generator';
 import { OrderService } from '../orders/order-service';
+import { OpenPayments } from '../payments/open-payments';
 import { AuthService } from '../session/auth-service';
 import { takeAfterSaleSteps } from './after-sale-steps';
 import { orderOfSale } from './order-of-sale';
@@ -34,9 +35,15 @@ async function settle(sale: Sale, payments: readonly PaymentRecord[]): Promise<O
   try {
     // What waits to be written must not bring the sale back after it has become an order.
     if (atTill) await service.save();
-    const order = orderOfSale(sale, payments, await factsOf(sale, payments));
-    const stored = await shared(OrderService).createOrder(order, payments, async (txn) => void (await shared(SaleStore).remove(sale.id, txn)));
+    const order = orderOfSale(sale, payments, await factsOf(payments));
+    // What was taken beforehand bears a number.
+    const taken = payments.flatMap(({ payOrderNo }) => payOrderNo || []);
+    const stored = await shared(OrderService).createOrder(order, payments, async (txn) => {
+      await shared(SaleStore).remove(sale.id, txn);
+      await shared(OpenPayments).confirm(txn, taken);
+    });
     if (!stored) return null;
+    shared(OpenPayments).forgetBooked(taken);
     if (atTill) {
       service.lastOrder = order;
       service.begin();
@@ -48,13 +55,13 @@ async function settle(sale: Sale, payments: readonly PaymentRecord[]): Promise<O
   }
 }
 
-async function factsOf(sale: Sale, payments: readonly PaymentRecord[]): Promise<Parameters<typeof orderOfSale>[2]> {
+async function factsOf(payments: readonly PaymentRecord[]): Promise<Parameters<typeof orderOfSale>[2]> {
   const auth = shared(AuthService);
   const merchantId = auth.currentMerchantId;
   if (merchantId === null) throw new Error('无法获取当前用户信息，请重新登录');
   const dailySerial = await shared(DailySerialService).next().catch((error: unknown) => (debugLog(`⚠️ 当日流水号: ${String(error)}`), null));
   return {
-    orderNo: sale.orderNo ?? payments.find(({ payOrderNo }) => payOrderNo)?.payOrderNo ?? shared(OrderNumberGenerator).generate(),
+    orderNo: payments.find(({ payOrderNo }) => payOrderNo)?.payOrderNo ?? shared(OrderNumberGenerator).generate(),
     merchantId,
     cashierId: Number.parseInt(auth.currentEmployeeId ?? '', 10) || 1001,
     cashierName: auth.loginEmployeeNo ?? auth.currentEmployeeId ?? '收银员',

@@ -10,8 +10,6 @@ const redirectsAllowed = 5;
 
 /** Brings a newer version of the till onto the machine and hands it to the installer. */
 export class AutoUpdateService {
-  /** Whether the user is being asked about an update, or one is under way. */
-  onScreen = false;
   downloading = false;
   /** From 0 to 1. */
   progress = 0;
@@ -59,12 +57,12 @@ export class AutoUpdateService {
 
   /** True once the installer has started. */
   async executeUpdate(path: string): Promise<boolean> {
-    if (!isInstallable(path)) {
-      this.report(`Android暂不支持该类型升级: ${packageKind(path)}`);
-      return false;
-    }
-    this.report('请点击安装APK...');
     try {
+      if (!(await isInstallable(path))) {
+        this.report(`${(await platform.device.information()).system}暂不支持该类型升级: ${packageKind(path)}`);
+        return false;
+      }
+      this.report('请点击安装APK...');
       await platform.device.installPackage(path);
       return true;
     } catch (error) {
@@ -80,9 +78,18 @@ export class AutoUpdateService {
   }
 }
 
-export const isInstallable = (path: string): boolean => path.toLowerCase().endsWith('.apk');
+/** Whether this machine has an installer for the package. */
+export async function canInstall({ latestVersion, downloadUrl }: UpdateInfo): Promise<boolean> {
+  try {
+    return await isInstallable(packageName(latestVersion, downloadUrl));
+  } catch {
+    return false;
+  }
+}
 
-const packageKind = (path: string): string => /\.(so|exe)$/i.exec(path)?.[1]?.toLowerCase() ?? 'zip';
+const isInstallable = async (path: string): Promise<boolean> => (await platform.device.installable()).some((ending) => path.endsWith(ending));
+
+const packageKind = (path: string): string => /\.(so|exe|apk)$/.exec(path)?.[1] ?? 'zip';
 
 const mebibytes = (bytes: number): string => (bytes / 1024 / 1024).toFixed(1);
 

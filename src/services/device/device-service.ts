@@ -63,7 +63,8 @@ export class DeviceService {
   }
 
   async getOsInfo(): Promise<string> {
-    return `android ${(await platform.device.information()).systemVersion}`;
+    const { system, systemVersion } = await platform.device.information();
+    return `${system.toLowerCase()} ${systemVersion}`;
   }
 
   async registerDevice(merchantId: string, merchantName?: string | null): Promise<boolean> {

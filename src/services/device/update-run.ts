@@ -1,15 +1,16 @@
-import { makeAutoObservable } from 'mobx';
+import { makeAutoObservable, when } from 'mobx';
 import { shared } from '../../utils/registry';
+import { Interruption } from '../shell/interruption';
 import { silentHandover } from '../shifts/silent-handover';
-import { AutoUpdateService, isInstallable } from './auto-update-service';
+import { AutoUpdateService } from './auto-update-service';
 import type { UpdateInfo } from './device-answers';
+import { UpdateOffer } from './update-offer';
 
 export type UpdatePhase = 'preparing' | 'downloading' | 'installing' | 'failed';
 
-/** One update on its way: the package is fetched, the shift is closed, the installer is started, and only then the till ends. */
+/** One update on its way: the package is fetched, the installer is started, and only then the shift is closed and the till ends. */
 export class UpdateRun {
   phase: UpdatePhase = 'preparing';
-  private shiftClosed = false;
 
   constructor(
     readonly update: UpdateInfo,
@@ -25,24 +26,21 @@ export class UpdateRun {
     const path = await updates.downloadUpdate(this.update);
     if (!path) return this.fail('下载失败，请检查网络后重试');
     this.phase = 'installing';
-    if (isInstallable(path)) await this.closeShift();
+    // A payment that was set aside may still be on its way.
+    await when(() => shared(Interruption).mayEnd);
     updates.report('正在启动升级程序...');
     if (!(await updates.executeUpdate(path))) return this.fail('升级失败，请手动下载安装');
+    await shared(UpdateOffer).leaveToUser(this.update);
+    updates.report('正在自动交班...');
+    await silentHandover();
     updates.report('升级程序已启动，即将关闭...');
     await new Promise((resolve) => setTimeout(resolve, 2000));
     await this.closeProgram();
   }
 
-  /** Once: a second attempt at the installation must not count the day's takings again. */
-  private async closeShift(): Promise<void> {
-    if (this.shiftClosed) return;
-    shared(AutoUpdateService).report('正在自动交班...');
-    await silentHandover();
-    this.shiftClosed = true;
-  }
-
-  private fail(status: string): void {
+  private async fail(status: string): Promise<void> {
     this.phase = 'failed';
     shared(AutoUpdateService).report(status);
+    await shared(UpdateOffer).leaveToUser(this.update);
   }
 }

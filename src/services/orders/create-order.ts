@@ -6,7 +6,7 @@ import { epochSeconds, localTimeText } from '../../utils/local-time';
 import { Money } from '../../utils/money';
 import { applyMemberEffects } from './member-effects';
 import { reuploadPayload, type StoredOrder } from './reupload-payload';
-import { sellStock, type StockMovement } from './sell-stock';
+import { queueMovements, sellStock, type StockMovement } from './sell-stock';
 
 /** What else has to be stored with the order, or not at all. */
 export type Within = (txn: Executor, orderId: number) => Promise<void>;
@@ -160,8 +160,5 @@ async function unitCosts(txn: Executor, items: readonly OrderItem[]): Promise<Ma
 async function queueUploads(txn: Executor, id: number, orderNo: string, merchantId: number, movements: readonly StockMovement[]): Promise<void> {
   const [stored] = await txn.query<StoredOrder>('SELECT * FROM orders WHERE id = ?', [id]);
   await database().addToSyncQueue('orders', id, 'INSERT', await reuploadPayload(txn, stored!), { executor: txn, priority: 1 });
-  for (const { productId, barcode, productName, changeType, change, stockAfter } of movements) {
-    const data = { id: productId, barcode, product_name: productName, current_stock: stockAfter, stock_change_type: changeType, stock_change_quantity: change, reference_no: orderNo, merchant_id: merchantId };
-    await database().addToSyncQueue('products', productId, 'UPDATE', data, { executor: txn, priority: 2 });
-  }
+  await queueMovements(txn, merchantId, orderNo, movements);
 }

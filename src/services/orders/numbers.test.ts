@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
+import { platform } from '../../platform';
 import { DailySerialService } from './daily-serial-service';
 import { OrderNumberGenerator } from './order-number-generator';
 
@@ -18,6 +19,25 @@ test('a number that has been sold under is not given again, after a restart neit
   await numbers.rememberStoredNumbers();
   expect(numbers.generate()).toBe('202503021305095000');
   expect(() => numbers.generate()).toThrow('生成订单号失败');
+  vi.useRealTimers();
+});
+
+test('a station counts its numbers, and gives none twice: in a rush, over a restart, with a clock set back', async () => {
+  vi.useFakeTimers({ now: new Date(2025, 2, 2, 13, 5, 9), toFake: ['Date'] });
+  await platform.preferences.setInt('loss_prevention_device_seq', 7);
+  const take = (numbers: OrderNumberGenerator, count: number): string[] => Array.from({ length: count }, () => numbers.generate());
+  const before = new OrderNumberGenerator();
+  vi.setSystemTime(new Date(2025, 2, 2, 13, 5, 20));
+  const given = take(before, 150);
+  expect([given[0], given[1], given[100]]).toEqual(['202503021305200700', '202503021305200701', '202503021305210700']);
+  vi.setSystemTime(new Date(2025, 2, 2, 13, 5, 21, 900));
+  given.push(...take(before, 10));
+  given.push(...take(new OrderNumberGenerator(), 10));
+  vi.setSystemTime(new Date(2025, 2, 2, 12, 5, 20));
+  given.push(...take(before, 10));
+  vi.setSystemTime(new Date(2025, 2, 2, 13, 5, 20));
+  given.push(...take(before, 10));
+  expect(new Set(given).size).toBe(190);
   vi.useRealTimers();
 });
 

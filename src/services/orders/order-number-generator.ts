@@ -1,17 +1,29 @@
 import { database } from '../../database/database-helper';
-import { localTimeText } from '../../utils/local-time';
+import { platform } from '../../platform';
+import { epochSeconds, localTimeText } from '../../utils/local-time';
 
 const remembered = 1000;
 const attemptsAtMost = 99;
+const perSecond = 100;
+/** Seconds by which the numbers may run ahead of a clock; beyond that the clock was set back. */
+const aheadAtMost = 60;
 
-/** Numbers the sales of a till: the time to the second, and four random digits. */
+/**
+ * Numbers the sales of a till: the time to the second, then the station's number and a count, so that no two tills of a
+ * shop ever give the same one. A till that has no station number yet ends with four random digits.
+ */
 export class OrderNumberGenerator {
   private readonly given = new Set<string>();
+  /** The second whose numbers are being given. That of the start may have been used up before it. */
+  private second = epochSeconds();
+  private count = perSecond;
 
   generate(): string {
-    for (let attempt = 0; attempt < attemptsAtMost; attempt++) {
-      const time = localTimeText().slice(0, 19).replace(/\D/g, '');
-      const number = time + String(Math.floor(Math.random() * 10_000)).padStart(4, '0');
+    const station = platform.preferences.getInt('loss_prevention_device_seq') ?? 0;
+    const hasStation = station > 0 && station < 100;
+    // A count passes each number that was given once.
+    for (let attempt = 0; attempt < (hasStation ? remembered + 1 : attemptsAtMost); attempt++) {
+      const number = hasStation ? this.counted(station) : timeDigits(new Date()) + digits(Math.floor(Math.random() * 10_000), 4);
       if (this.given.has(number)) continue;
       this.remember(number);
       return number;
@@ -25,8 +37,19 @@ export class OrderNumberGenerator {
     for (const { order_no: number } of orders.toReversed()) this.remember(number);
   }
 
+  private counted(station: number): string {
+    const now = epochSeconds();
+    if (now > this.second || now < this.second - aheadAtMost) [this.second, this.count] = [now, 0];
+    else if (this.count === perSecond) [this.second, this.count] = [this.second + 1, 0];
+    return timeDigits(new Date(this.second * 1000)) + digits(station, 2) + digits(this.count++, 2);
+  }
+
   private remember(number: string): void {
     this.given.add(number);
     if (this.given.size > remembered) this.given.delete(this.given.values().next().value!);
   }
 }
+
+const timeDigits = (time: Date): string => localTimeText(time).slice(0, 19).replace(/\D/g, '');
+
+const digits = (value: number, length: number): string => String(value).padStart(length, '0');

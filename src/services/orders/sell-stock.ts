@@ -1,9 +1,10 @@
+import { database } from '../../database/database-helper';
 import { type Executor, places, type Row, type Statement, updateStatement } from '../../database/executor';
 import type { OrderItem } from '../../models/order';
 import { debugLog } from '../../utils/debug-logger';
 import { epochSeconds } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
-import { ProductBatchService } from '../catalogue/product-batch-service';
+import { ProductBatchService } from '../catalogue/shelf/product-batch-service';
 import { roundStock } from '../sync/unsent-stock';
 
 /** Packages that contain packages: beyond this nobody packs. */
@@ -56,7 +57,7 @@ export async function sellStock(txn: Executor, merchantId: number, items: readon
     if (!product) {
       debugLog(`⚠️ 商品不存在, 跳过库存冲减: ${productName}`);
     } else if (product.masterBarcode) {
-      await shelves.takeFromMaster(product.masterBarcode, quantity);
+      await shelves.moveMaster(product.masterBarcode, -quantity, 'sale_multi_code');
     } else {
       if (!product.isWeighed) await shelves.unpackFor(product, quantity);
       shelves.move(product, -quantity);
@@ -66,6 +67,30 @@ export async function sellStock(txn: Executor, merchantId: number, items: readon
   await txn.batch(shelves.changes());
   await shared(ProductBatchService).consume(sold, txn);
   return shelves.movements;
+}
+
+/**
+ * Puts the goods of a refund back into the stock: those of a further barcode into that of their main product. Packages
+ * that were opened for the sale stay open.
+ */
+export async function returnStock(txn: Executor, merchantId: number, items: readonly Pick<OrderItem, 'productId' | 'productName' | 'quantity'>[]): Promise<StockMovement[]> {
+  const shelves = await Shelves.load(txn, merchantId, items.map(({ productId }) => productId));
+  for (const { productId, productName, quantity } of items) {
+    const product = shelves.byId.get(productId);
+    if (!product) debugLog(`⚠️ 商品不存在, 跳过库存增加: ${productName}`);
+    else if (product.masterBarcode) await shelves.moveMaster(product.masterBarcode, quantity, 'refund_multi_code');
+    else shelves.move(product, quantity);
+  }
+  await txn.batch(shelves.changes());
+  return shelves.movements;
+}
+
+/** Each movement counts by itself: none is joined with another change of its product. */
+export async function queueMovements(txn: Executor, merchantId: number, referenceNo: string, movements: readonly StockMovement[]): Promise<void> {
+  for (const { productId, barcode, productName, changeType, change, stockAfter } of movements) {
+    const data = { id: productId, barcode, product_name: productName, current_stock: stockAfter, stock_change_type: changeType, stock_change_quantity: change, reference_no: referenceNo, merchant_id: merchantId };
+    await database().addToSyncQueue('products', productId, 'UPDATE', data, { executor: txn, priority: 2 });
+  }
 }
 
 class Shelves {
@@ -94,11 +119,11 @@ class Shelves {
     this.changed.add(product);
   }
 
-  async takeFromMaster(barcode: string, quantity: number): Promise<void> {
+  async moveMaster(barcode: string, change: number, changeType: 'sale_multi_code' | 'refund_multi_code'): Promise<void> {
     const [master] = await this.find('barcode', barcode);
-    if (!master) return debugLog(`⚠️ 主商品不存在, 跳过一品多码库存冲减: 条码=${barcode}`);
-    this.move(master, -quantity);
-    this.note(master, 'sale_multi_code', -quantity);
+    if (!master) return debugLog(`⚠️ 主商品不存在, 跳过一品多码库存变动: 条码=${barcode}`);
+    this.move(master, change);
+    this.note(master, changeType, change);
   }
 
   /** Opens as many larger packages as are needed, and those that hold them, level by level. */

@@ -17,9 +17,9 @@ export interface Charge {
 export interface PaymentChannel {
   charge(payment: PaymentRecord, charge?: Charge): Promise<ChannelAnswer>;
   query(payment: PaymentRecord): Promise<ChannelAnswer>;
-  /** Closes a payment that is not final; only where the channel can. */
+  /** Closes a payment that is not final; only where the channel can. `done` once the channel says that nobody can pay it any more. */
   cancel?(payment: PaymentRecord): Promise<ChannelAnswer>;
-  /** May be repeated: one number gives back once. */
+  /** May be repeated: one number gives back once. After an undecided answer in `step`, a refusal proves nothing. */
   refund(payment: PaymentRecord, step: RefundStep): Promise<ChannelAnswer>;
   /** Asks about a refund; only where the channel can be asked. */
   queryRefund?(payment: PaymentRecord, step: RefundStep): Promise<ChannelAnswer>;

@@ -30,9 +30,12 @@ export function shrinkPicture(picture: Blob): Promise<Blob> {
   });
 }
 
+/** Bytes; no camera's picture is larger, and a packed answer can unpack to more than the disk has. */
+const largestPicture = 30_000_000;
+
 /** Brings the picture of an address to a path, where it then stands if the answer is 200. */
 export async function fetchPicture(url: string, path: string, timeouts?: Partial<HttpTimeouts>): Promise<number> {
-  const { status, headers } = await platform.http.request({ method: 'GET', url, saveTo: path, timeouts });
+  const { status, headers } = await platform.http.request({ method: 'GET', url, saveTo: path, limit: largestPicture, timeouts });
   // A network that wants a login, or a payment, answers for the server with a page of its own.
   const isPage = status === 200 && headers['content-type']?.startsWith('text/');
   if (status !== 200 || isPage) await platform.files.remove(path);

@@ -1,4 +1,5 @@
 import { S } from '../../l10n/localization-service';
+import type { TextKey } from '../../l10n/text-keys';
 import type { CartItem } from '../../models/cart-item';
 import type { Member } from '../../models/member';
 import type { LineShare } from '../../models/promotion-result';
@@ -57,7 +58,7 @@ function gain(shares: readonly LineShare[], description: string, more: Partial<G
 }
 
 /** "8.5" lets the customer pay 85 %. */
-function reduceAll({ activity, lines }: Offer, text: string): Gain | null {
+function reduceAll({ activity, lines }: Offer, text: TextKey): Gain | null {
   const rate = ruleNumber(activity.rule, rateNames, 10);
   const total = Money.discountCents(sum(lines.map((line) => valueCents(line))), 1 - rate / 10);
   return gain(spread(total, lines.map((line) => ({ line, quantity: line.quantity, cents: valueCents(line) }))), S(text, { rate: rate.toFixed(1) }));

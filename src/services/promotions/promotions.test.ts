@@ -5,7 +5,8 @@ import type { CartItem } from '../../models/cart-item';
 import { Member } from '../../models/member';
 import { Product } from '../../models/product';
 import { Sale } from '../../models/sale';
-import { addPiece, addWeighed, changeQuantity, setPrice } from '../cart/cart-lines';
+import { addPiece, addWeighed, changeQuantity, replaceLine } from '../cart/cart-lines';
+import { changeLine } from '../cart/edit-line';
 import { priceLines } from '../cart/price-lines';
 import { totalsOf } from '../cart/totals';
 import { PromotionCalculatorService } from './promotion-calculator-service';
@@ -38,6 +39,7 @@ const several = (product: Product, quantity: number, lines: readonly CartItem[] 
   const more = addPiece(lines, product);
   return changeQuantity(more, more.at(-1)!.id, quantity);
 };
+const setPrice = (lines: readonly CartItem[], id: string, value: number): readonly CartItem[] => replaceLine(lines, id, (line) => changeLine(line, { kind: 'price', value }));
 const price = (lines: readonly CartItem[], more: Partial<Sale> = {}): Sale => priceLines({ ...Sale.begin('touch'), ...more, lines }, calculator);
 const due = (sale: Sale): number => totalsOf(sale, []).due;
 const shown = ({ lines }: Sale): unknown[] => lines.map(({ product, quantity, subtotal }) => [product.name, quantity, subtotal]);

@@ -126,6 +126,6 @@ export const ruleOf = (name: string): FrameRule => (protocols[name] ?? protocols
 export const commandsOf = (name: string): Commands | null => protocols[name]?.commands ?? null;
 
 export const protocolNames: readonly string[] = [
-  ...['自动', '托利多', '托利多-VIVA', '托利多动态秤', '寺岗', '大华', '大华/建丰/佳顺', '凯丰', '顶尖', '京衡', '容大', '容天', '佐实', '中科英泰', '中科英泰动态秤', '乐衡', '映拓'],
-  ...['耐克斯', '海信', '亮腾', '通用', '商米', '沃力', '商道', '有安(DLL)', '七华(DLL)', '龙飞(DLL)'],
+  '自动', '托利多', '托利多-VIVA', '托利多动态秤', '寺岗', '大华', '大华/建丰/佳顺', '凯丰', '顶尖', '京衡', '容大', '容天', '佐实', '中科英泰', '中科英泰动态秤', '乐衡', '映拓',
+  '耐克斯', '海信', '亮腾', '通用', '商米', '沃力', '商道', '有安(DLL)', '七华(DLL)', '龙飞(DLL)',
 ];

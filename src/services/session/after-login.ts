@@ -1,6 +1,7 @@
-import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { OrderNumberGenerator } from '../orders/order-number-generator';
+import { PendingPaymentService } from '../payments/pending-payment-service';
+import { runStep } from '../shell/steps';
 
 export interface AfterLoginStep {
   name: string;
@@ -8,18 +9,49 @@ export interface AfterLoginStep {
   delay: number;
   /** Whether a session that was opened without the server takes this step too. */
   offline: boolean;
-  run: () => Promise<unknown>;
+  /** Once after each login, whoever worked here before. */
+  run: () => unknown;
+  /** Ends what goes on since: at a logout, and before another merchant's data is opened. */
+  end?: () => unknown;
 }
 
 /** What other subsystems start once somebody works at the till. A step that fails harms nobody. */
 export const afterLoginSteps: AfterLoginStep[] = [
   { name: '订单号', delay: 0, offline: true, run: () => shared(OrderNumberGenerator).rememberStoredNumbers() },
+  { name: '未完成的支付', delay: 0, offline: true, run: () => shared(PendingPaymentService).resume(), end: () => shared(PendingPaymentService).pause() },
+  { name: '支付配置', delay: 2000, offline: false, run: async () => (await import('../payments/prepare-payments')).preparePayments() },
 ];
 
-/** Answers how to call off the steps that have not begun. */
-export function startAfterLoginSteps({ offline }: { offline: boolean }): () => void {
-  const timers = afterLoginSteps
-    .filter((step) => step.offline || !offline)
-    .map(({ name, delay, run }) => setTimeout(() => void run().catch((error: unknown) => debugLog(`⚠️ 登录后步骤失败（不影响使用）: ${name}: ${String(error)}`)), delay));
-  return () => timers.forEach(clearTimeout);
+/** Nobody waits longer for a part that does not end. */
+const endWithin = 3000;
+
+/** Takes the steps of a session, and ends with it what they have begun. */
+export class SessionSteps {
+  /** Whether a session has them under way. */
+  isOn = false;
+  private timers: ReturnType<typeof setTimeout>[] = [];
+  private readonly begun = new Set<AfterLoginStep>();
+
+  begin({ offline }: { offline: boolean }): void {
+    this.dispose();
+    this.isOn = true;
+    this.timers = afterLoginSteps.filter((step) => step.offline || !offline).map((step) => setTimeout(() => this.take(step), step.delay));
+  }
+
+  async end(): Promise<void> {
+    this.dispose();
+    this.isOn = false;
+    const begun = [...this.begun];
+    this.begun.clear();
+    for (const { name, end } of begun) if (end) await runStep({ run: end, timeout: endWithin, failure: `⚠️ 会话结束步骤失败: ${name}` });
+  }
+
+  dispose(): void {
+    this.timers.forEach(clearTimeout);
+  }
+
+  private take(step: AfterLoginStep): void {
+    this.begun.add(step);
+    void runStep({ run: step.run, failure: `⚠️ 登录后步骤失败（不影响使用）: ${step.name}` });
+  }
 }

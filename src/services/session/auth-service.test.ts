@@ -1,12 +1,14 @@
 import dayjs from 'dayjs';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { sealPassword } from '../../../demo/backend';
 import type { Fault } from '../../../demo/control';
-import { demoCashier, demoMerchant, type DemoServer, startDemoServer } from '../../../demo/server';
+import { demoCashier, demoManager, demoMerchant, type DemoServer, startDemoServer } from '../../../demo/server';
 import { startTill, temporaryFolder } from '../../../test/till';
 import { database } from '../../database/database-helper';
 import { platform } from '../../platform';
 import { clearShared, shared } from '../../utils/registry';
 import { ApiService } from '../sync/api-service';
+import { NetworkManager } from '../sync/network-manager';
 import { afterLoginSteps } from './after-login';
 import { AuthService } from './auth-service';
 import { PermissionService } from './permission-service';
@@ -28,15 +30,11 @@ async function openShop(): Promise<{ server: DemoServer; restart: () => Promise<
   return { server, restart };
 }
 
-/** As the download of the staff leaves them. */
-const storeCashier = () => database().insert('employees', { merchant_id: demoCashier.merchantId, employee_code: demoCashier.employeeNo, employee_name: demoCashier.name, login_account: '13900000000' });
-
 test('whoever logged in with the server works on without it, with the same rights, after a restart too', async () => {
   const { server, restart } = await openShop();
   expect(await loginAsOwner()).toEqual({ success: true, message: '登录成功' });
   expect(auth().currentUser).toMatchObject({ merchantId: '100001', employeeId: '1001', userName: '老板', userType: 'merchant' });
   expect(shared(PermissionService).canRefund).toBe(true);
-  await storeCashier();
   expect(await loginAsCashier()).toEqual({ success: true, message: '登录成功' });
   const rights = () => {
     const { canRefund, canPrintOrder, canOrderDiscount } = shared(PermissionService);
@@ -51,7 +49,7 @@ test('whoever logged in with the server works on without it, with the same right
   expect(auth().currentUser).toMatchObject({ merchantId: '100001', employeeId: '101', userName: demoCashier.name, userType: 'employee' });
   expect(rights()).toEqual(cashierRights);
 
-  expect(await loginAsCashier('wrong!')).toEqual({ success: false, message: '商户ID、员工号或密码错误，或无离线登录凭据' });
+  expect(await loginAsCashier('wrong!')).toMatchObject({ success: false, message: '商户ID、员工号或密码错误，或无离线登录凭据', trouble: '连不上服务器，请检查网络' });
   expect(await loginAsOwner()).toEqual({ success: true, message: '离线登录成功' });
   expect(auth()).toMatchObject({ isOfflineMode: true, loginEmployeeNo: null, currentEmployeeId: '1001' });
   expect(await loginAsCashier()).toEqual({ success: true, message: '离线登录成功' });
@@ -59,13 +57,46 @@ test('whoever logged in with the server works on without it, with the same right
   await restart();
   expect(await auth().checkLoginStatus()).toBe(true);
   expect(auth().userType).toBe('employee');
+
+});
+
+test('whom the shop has dismissed, or who has a new password, the till lets in no longer either', async () => {
+  const { server, restart } = await openShop();
+  const loginAsManager = (password: string = demoManager.password) => auth().loginWithEmployee(demoManager.merchantId, demoManager.employeeNo, password);
+  await loginAsManager();
+  await loginAsCashier();
+  // As the download of the staff leaves them.
+  await database().insert('employees', { merchant_id: '100001', employee_code: demoCashier.employeeNo, employee_name: demoCashier.name, status: 0 });
+  await restart();
+  expect(await auth().checkLoginStatus()).toBe(false);
+
+  const staff = server.control.shop().records('employees');
+  staff.change(staff.find({ employee_code: demoManager.employeeNo })!, { password: sealPassword('brand-new') });
+  const refusal = { success: false, message: '商户ID、员工号或密码错误' };
+  expect(await loginAsManager('mistyped')).toMatchObject(refusal);
+  await server.control.goOffline();
+  expect([await loginAsCashier(), await loginAsManager()]).toMatchObject([{ success: false, message: 'login.dismissed' }, { success: true }]);
+  await server.control.comeBack();
+  await shared(NetworkManager).refresh();
+  expect(await loginAsManager()).toMatchObject(refusal);
+  await server.control.goOffline();
+  expect(await loginAsManager()).toMatchObject({ success: false });
+});
+
+test('a server that takes the login and says nothing is not waited for', async () => {
+  const { server } = await openShop();
+  await loginAsOwner();
+  server.control.fail({ delay: 60_000 });
+  const began = Date.now();
+  expect(await loginAsOwner()).toMatchObject({ success: true, message: '离线登录成功' });
+  expect(Date.now() - began).toBeLessThan(15_000);
 });
 
 test('a merchant who never logged in here cannot without the server', async () => {
   const { server } = await openShop();
   server.control.fail('drop');
-  expect(await loginAsOwner()).toEqual({ success: false, message: '请先在线登录一次' });
-  expect(await loginAsCashier()).toEqual({ success: false, message: '本地数据不存在，请先在线登录一次' });
+  expect(await loginAsOwner()).toMatchObject({ success: false, message: '请先在线登录一次' });
+  expect(await loginAsCashier()).toMatchObject({ success: false, message: '本地数据不存在，请先在线登录一次' });
   expect((await platform.sqlite.list()).map(({ file }) => file)).toEqual([]);
 });
 
@@ -104,7 +135,7 @@ test('who cannot log in is told what to mend: the server, or the data file', asy
   await loginAsOwner();
   await database().close();
   vi.spyOn(platform.sqlite, 'open').mockRejectedValue(Object.assign(new Error('file is not a database'), { code: 'SQLITE_NOTADB' }));
-  const damaged = { success: false, message: 'database.damaged' };
+  const damaged = { success: false, message: 'database.damaged', damagedFile: 'merchant_100001.db' };
   expect(await loginAsOwner()).toEqual(damaged);
   await server.control.goOffline();
   expect([await loginAsOwner(), await loginAsCashier()]).toEqual([damaged, damaged]);
@@ -132,13 +163,13 @@ test('a login that fails leaves everything as it was', async () => {
   expect(here()).toEqual(['100001', '100001', '100001']);
 });
 
-test('the owner may log in without the server for seven days, with an account that is the owner\'s', async () => {
+test('the owner may log in without the server for seven days after the last login with it, with an account that is the owner\'s', async () => {
   const { server } = await openShop();
   await loginAsCashier();
   await loginAsOwner();
   await server.control.goOffline();
   const loginDaysLater = async (days: number) => {
-    await database().execute('UPDATE local_employees SET last_login_time = ?', [dayjs().subtract(days, 'day').format('YYYY-MM-DDTHH:mm:ss.SSS')]);
+    await database().execute('UPDATE local_employees SET last_sync_time = ?', [dayjs().subtract(days, 'day').format('YYYY-MM-DDTHH:mm:ss.SSS')]);
     return (await loginAsOwner()).message;
   };
   expect([await loginDaysLater(7), await loginDaysLater(8)]).toEqual(['离线登录成功', '离线凭据已过期（超过7天），请联网登录']);
@@ -181,16 +212,30 @@ test('logging out forgets the login', async () => {
   expect(await auth().checkLoginStatus()).toBe(false);
 });
 
-test('what follows a login begins after it, with the server only where it needs it', async () => {
+test('what follows a login begins after it, with the server only where it needs it, and ends with the session', async () => {
   const { server } = await openShop();
+  server.control.openShop({ merchantId: 'shop-a', phone: '13700000000', password: 'abcdef', name: '甲店' });
   const taken: string[] = [];
-  const step = (name: string, delay: number, offline: boolean) => ({ name, delay, offline, run: async () => taken.push(name) });
+  const step = (name: string, delay: number, offline: boolean) => ({
+    name, delay, offline, run: () => taken.push(name), end: () => taken.push(`${name} ends for ${database().currentMerchantIdStr}`),
+  });
   afterLoginSteps.push(step('caches', 0, true), step('push', 10, false));
-  onTestFinished(() => void afterLoginSteps.splice(0));
+  onTestFinished(() => void afterLoginSteps.splice(-2));
+  const following = async (expected: string[]): Promise<void> => {
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(taken.splice(0)).toEqual(expected);
+  };
   await loginAsOwner();
-  await vi.waitFor(() => expect(taken).toEqual(['caches', 'push']));
+  await following(['caches', 'push']);
+  await loginAsCashier();
+  await following(['caches', 'push']);
+  await auth().loginWithPhone('13700000000', 'abcdef');
+  await following(['caches ends for 100001', 'push ends for 100001', 'caches', 'push']);
+  await auth().loginWithEmployee('100001', '5', 'abcdef');
+  await following([]);
   await server.control.goOffline();
-  await loginAsOwner();
-  await new Promise((resolve) => setTimeout(resolve, 30));
-  expect(taken).toEqual(['caches', 'push', 'caches']);
+  await auth().loginWithEmployee('100001', '5', 'abcdef');
+  await following(['caches ends for shop-a', 'push ends for shop-a', 'caches', 'push']);
+  await auth().logout();
+  await following(['caches ends for shop-a', 'push ends for shop-a']);
 });

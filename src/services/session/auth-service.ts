@@ -5,14 +5,14 @@ import { type PermissionModel, UserModel } from '../../models/user-model';
 import type { JsonObject } from '../../utils/json';
 import { shared } from '../../utils/registry';
 import { DeviceService } from '../device/device-service';
-import { startAfterLoginSteps } from './after-login';
+import { SessionSteps } from './after-login';
 import { startDataLayer } from './data-layer';
 import { fetchEmployees } from './employee-list';
-import { loadPermissions } from './employee-permissions';
+import { isDismissed, loadPermissions } from './employee-record';
 import { describeLoginError } from './login-errors';
-import { openSession } from './login-roads';
-import { loginOfflineWithEmployee, loginOfflineWithPhone } from './offline-login';
-import { loginOnlineWithEmployee, loginOnlineWithPhone } from './online-login';
+import { forgetEmployee, forgetOwner, loginOfflineWithEmployee, loginOfflineWithPhone } from './offline-login';
+import { askForEmployee, askForOwner, enterAsEmployee, enterAsOwner } from './online-login';
+import { type LoginRoads, openSession } from './open-session';
 import { LoginRefused, ownerId, type Session } from './session';
 import { type LoginType, StorageService } from './storage-service';
 
@@ -22,6 +22,8 @@ export interface AuthResult {
   message: string;
   /** Also for the user: what was wrong with the server when the till had to decide without it. */
   trouble?: string;
+  /** The merchant's file that can no longer be read, where nothing else keeps them out. */
+  damagedFile?: string;
 }
 
 /** Who works at the till: logs in with the server or, without it, with what the last such login left. */
@@ -31,10 +33,9 @@ export class AuthService {
   /** A login is under way, from its first step until the till is ready. */
   isBusy = false;
   private session: Session | null = null;
-  private callOffSteps: () => void = () => undefined;
 
   constructor() {
-    makeAutoObservable<this, 'session' | 'callOffSteps'>(this, { session: observableRef, callOffSteps: false }, { deep: false });
+    makeAutoObservable<this, 'session'>(this, { session: observableRef }, { deep: false });
   }
 
   get isLoggedIn(): boolean {
@@ -96,17 +97,21 @@ export class AuthService {
   }
 
   loginWithPhone(phone: string, password: string): Promise<AuthResult> {
-    return this.login(
-      () => loginOnlineWithPhone(phone, password),
-      () => loginOfflineWithPhone(phone, password),
-    );
+    return this.login({
+      ask: () => askForOwner(phone, password),
+      enter: (answer) => enterAsOwner(answer, phone, password),
+      offline: () => loginOfflineWithPhone(phone, password),
+      forget: () => forgetOwner(phone, password),
+    });
   }
 
   loginWithEmployee(merchantId: string, employeeNo: string, password: string): Promise<AuthResult> {
-    return this.login(
-      () => loginOnlineWithEmployee(merchantId, employeeNo, password),
-      () => loginOfflineWithEmployee(merchantId, employeeNo, password),
-    );
+    return this.login({
+      ask: () => askForEmployee(merchantId, employeeNo, password),
+      enter: (answer) => enterAsEmployee(answer, merchantId, employeeNo, password),
+      offline: () => loginOfflineWithEmployee(merchantId, employeeNo, password),
+      forget: () => forgetEmployee(merchantId, employeeNo, password),
+    });
   }
 
   /** Brings back who was logged in when the program ended. */
@@ -117,17 +122,18 @@ export class AuthService {
     if (!user?.merchant_id || (await storage.isLoginExpired())) return false;
     const { user_id: userId, user_type: userType, merchant_id: merchantId, user_name: userName, token } = user;
     const isEmployee = userType === 'employee';
-    const permissions = isEmployee ? await loadPermissions(userId) : null;
+    if (isEmployee && (await isDismissed(userId))) return false;
+    const permissions = isEmployee ? await loadPermissions(merchantId, userId) : null;
     const session = { offline: !token, userId, userType, merchantId, userName, token, permissions, employeeNo: isEmployee ? userId : null };
     this.begin(session);
-    this.startSteps(session);
+    shared(SessionSteps).begin(session);
     return true;
   }
 
   async logout(): Promise<void> {
     shared(DeviceService).stopHeartbeat();
+    await shared(SessionSteps).end();
     await shared(StorageService).clearUser();
-    this.callOffSteps();
     this.session = null;
   }
 
@@ -141,23 +147,21 @@ export class AuthService {
     return this.session ? fetchEmployees(this.session) : { success: false, message: '未登录' };
   }
 
-  dispose(): void {
-    this.callOffSteps();
-  }
-
   /** One login at a time: a second one finds the door closed until the first has gone its whole way. */
-  private async login(online: () => Promise<Session>, offline: () => Promise<Session>): Promise<AuthResult> {
+  private async login<Answer>(roads: LoginRoads<Answer>): Promise<AuthResult> {
     if (this.isBusy) return { success: false, message: S('login.in_progress') };
     this.isBusy = true;
     try {
-      const session = await openSession(online, offline);
+      const session = await openSession(roads);
       this.begin(session);
       if (!session.offline) void shared(DeviceService).registerDevice(session.merchantId, session.userName);
-      if (await startDataLayer(session)) this.startSteps(session);
+      if (await startDataLayer(session)) shared(SessionSteps).begin(session);
       return { success: true, message: session.offline ? '离线登录成功' : '登录成功' };
     } catch (error) {
+      // Whoever worked here before works on.
+      if (this.session && !shared(SessionSteps).isOn) shared(SessionSteps).begin(this.session);
       if (error instanceof LoginRefused) return { success: false, message: error.message, trouble: error.cause ? describeLoginError(error.cause) : undefined };
-      if (error instanceof DatabaseError) return { success: false, message: error.message };
+      if (error instanceof DatabaseError) return { success: false, message: error.message, damagedFile: error.trouble === 'damaged' ? error.file : undefined };
       throw error;
     } finally {
       this.isBusy = false;
@@ -165,14 +169,9 @@ export class AuthService {
   }
 
   private begin(session: Session): void {
-    this.callOffSteps();
     this.session = session;
     console.log(`✅ 已登录: 商户 ${session.merchantId}, 操作员 ${this.currentEmployeeId}${session.offline ? '（离线）' : ''}`);
     if (!session.offline) shared(DeviceService).startHeartbeat(session.merchantId);
-  }
-
-  private startSteps(session: Session): void {
-    if (this.session === session) this.callOffSteps = startAfterLoginSteps(session);
   }
 }
 

@@ -52,6 +52,14 @@ async function countUnsent(file: string): Promise<number> {
   }
 }
 
+/** Makes room for a new file of the same merchant, and answers where the damaged one is kept. */
+export async function setAsideDamagedFile(file: string): Promise<string> {
+  let name = '';
+  await database().close(async () => void (name = await platform.sqlite.setAside(file)));
+  debugLog(`⚠️ 已损坏的数据文件 ${file} 保留为 ${name}`);
+  return name;
+}
+
 /** Forgets who worked here and everything that the server can send again; with `keepSettings` off, the device's own set-up too. */
 export async function clearLocalData({ keepSettings }: { keepSettings: boolean }): Promise<void> {
   await tolerant(() => shared(AuthService).logout());

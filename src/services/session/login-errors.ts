@@ -8,6 +8,7 @@ const byCode: Readonly<Record<string, string>> = {
   SEND_TIMEOUT: '连接服务器超时，请检查网络后重试',
   RECEIVE_TIMEOUT: '连接服务器超时，请检查网络后重试',
   BAD_CERTIFICATE: '服务器证书异常，请检查系统时间是否正确',
+  NO_CONNECTION: '连不上服务器，请检查网络',
   CONNECTION: '连不上服务器，请检查网络',
   CANCELLED: failed,
   OTHER: failed,

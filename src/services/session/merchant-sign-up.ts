@@ -21,6 +21,7 @@ const troubles: Readonly<Record<string, string>> = {
   CONNECT_TIMEOUT: timedOut,
   SEND_TIMEOUT: timedOut,
   RECEIVE_TIMEOUT: timedOut,
+  NO_CONNECTION: '无法连接到服务器，请检查网络连接',
   CONNECTION: '无法连接到服务器，请检查网络连接',
 };
 

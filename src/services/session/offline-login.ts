@@ -1,9 +1,11 @@
 import { DatabaseError } from '../../database/database-error';
 import { database, lastMerchantKey } from '../../database/database-helper';
+import { S } from '../../l10n/localization-service';
 import { platform } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
-import { loadPermissions } from './employee-permissions';
+import { SessionSteps } from './after-login';
+import { isDismissed, loadPermissions } from './employee-record';
 import { LoginRefused, ownerId, type Session } from './session';
 import { StorageService } from './storage-service';
 
@@ -11,12 +13,11 @@ const day = 86_400_000;
 const ownerTrustedFor = 7;
 
 export async function loginOfflineWithPhone(phone: string, password: string): Promise<Session> {
-  if (!platform.preferences.has(lastMerchantKey)) throw new LoginRefused('请先在线登录一次');
-  await enter(() => database().openLastMerchant());
+  await enterLastMerchant();
   const storage = shared(StorageService);
   const user = await storage.verifyCredentials(phone, password);
   if (user?.user_type !== 'phone') throw new LoginRefused('手机号或密码错误，或无离线登录凭据');
-  const age = Math.floor((Date.now() - Date.parse(user.last_login_time ?? '')) / day);
+  const age = Math.floor((Date.now() - Date.parse(user.last_sync_time ?? '')) / day);
   if (age > ownerTrustedFor) throw new LoginRefused('离线凭据已过期（超过7天），请联网登录');
   await storage.saveOfflineLogin(phone, 'phone');
   const { merchant_id: merchantId, merchant_name: userName, token } = user;
@@ -24,14 +25,31 @@ export async function loginOfflineWithPhone(phone: string, password: string): Pr
 }
 
 export async function loginOfflineWithEmployee(merchantId: string, employeeNo: string, password: string): Promise<Session> {
+  if (database().currentMerchantIdStr !== merchantId) await shared(SessionSteps).end();
   await enter(() => database().returnToMerchant(merchantId));
   const storage = shared(StorageService);
   const loginAccount = `${merchantId}-${employeeNo}`;
   const user = await storage.verifyCredentials(loginAccount, password);
   if (!user) throw new LoginRefused('商户ID、员工号或密码错误，或无离线登录凭据');
+  if (await isDismissed(employeeNo)) throw new LoginRefused(S('login.dismissed'));
   await storage.saveOfflineLogin(loginAccount, 'employee');
   const { user_id: userId, merchant_name: userName, token } = user;
-  return { offline: true, userId, userType: 'employee', merchantId, userName, token, permissions: await loadPermissions(employeeNo), employeeNo };
+  return { offline: true, userId, userType: 'employee', merchantId, userName, token, permissions: await loadPermissions(merchantId, employeeNo), employeeNo };
+}
+
+export async function forgetOwner(phone: string, password: string): Promise<void> {
+  await enterLastMerchant();
+  await shared(StorageService).forgetCredentials(phone, password);
+}
+
+export async function forgetEmployee(merchantId: string, employeeNo: string, password: string): Promise<void> {
+  await enter(() => database().returnToMerchant(merchantId));
+  await shared(StorageService).forgetCredentials(`${merchantId}-${employeeNo}`, password);
+}
+
+async function enterLastMerchant(): Promise<void> {
+  if (!platform.preferences.has(lastMerchantKey)) throw new LoginRefused('请先在线登录一次');
+  await enter(() => database().openLastMerchant());
 }
 
 async function enter(switchDatabase: () => Promise<void>): Promise<void> {

@@ -23,3 +23,6 @@ export const ownerId = '1001';
 export class LoginRefused extends Error {
   override readonly name = 'LoginRefused';
 }
+
+/** The server knows the account and does not let it in with this password, whether it is closed or has a new one. */
+export class AccountRefused extends LoginRefused {}

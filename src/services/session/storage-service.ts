@@ -1,6 +1,8 @@
 import dayjs from 'dayjs';
+import { makeObservable, observable } from 'mobx';
 import { database } from '../../database/database-helper';
 import type { Executor } from '../../database/executor';
+import type { PermissionModel } from '../../models/user-model';
 import { debugLog } from '../../utils/debug-logger';
 import { epochSeconds } from '../../utils/local-time';
 import { readToken, removeTokens, saveTokens } from './login-tokens';
@@ -20,8 +22,11 @@ export interface StoredUser {
   refresh_token: string | null;
   /** When the open shift began, as local date and time. */
   last_login_time: string | null;
+  /** When the server last let this account in, likewise. */
+  last_sync_time: string | null;
 }
 
+/** What a login with the server leaves for those without it. */
 export interface Credentials {
   merchantId: string;
   userName?: string | null;
@@ -33,6 +38,8 @@ export interface Credentials {
   /** The phone, or the merchant id, "-" and the employee number. */
   loginAccount: string;
   refreshToken?: string;
+  /** What an employee may do. */
+  permissions?: PermissionModel | null;
 }
 
 export interface ShiftInfo {
@@ -53,6 +60,7 @@ interface LocalEmployee {
   password_hash: string;
   role: string;
   last_login_time: string | null;
+  last_sync_time: string | null;
 }
 
 const minute = 60_000;
@@ -62,7 +70,13 @@ const longestShift = 25;
 
 /** The login data and settings that lie in the merchant's own database file: another merchant, another store. */
 export class StorageService {
+  /** The server has refused the token of whoever works here, who has not logged in anew since. */
+  needsLogin = false;
   private changes: Promise<unknown> = Promise.resolve();
+
+  constructor() {
+    makeObservable(this, { needsLogin: observable });
+  }
 
   async getSetting(key: string): Promise<string | null> {
     const connection = await database().database();
@@ -106,13 +120,13 @@ export class StorageService {
 
   saveUserCredentials(credentials: Credentials): Promise<void> {
     return this.inTurn(async () => {
-      const { merchantId, userName, password, keepShift, token, refreshToken = '', userType, loginAccount } = credentials;
+      const { merchantId, userName, password, keepShift, token, refreshToken = '', userType, loginAccount, permissions } = credentials;
       const connection = await database().database();
       const digest = await digestPassword(password);
       await connection.transaction('save credentials', async (txn) => {
         await writeLogin(txn, loginAccount, userType);
         const [earlier] = await txn.query<LocalEmployee>('SELECT * FROM local_employees WHERE login_account = ? AND last_login_time IS NOT NULL', [loginAccount]);
-        const now = dayjs().startOf('second').format('YYYY-MM-DDTHH:mm:ss.SSS');
+        const now = localNow();
         await txn.delete('local_employees', 'login_account = ?', [loginAccount]);
         await txn.insert('local_employees', {
           login_account: loginAccount,
@@ -121,14 +135,27 @@ export class StorageService {
           employee_name: userName ?? '商户',
           employee_code: loginAccount,
           role: userType === 'employee' ? 'cashier' : 'owner',
-          permissions: null,
+          permissions: permissions ? JSON.stringify(permissions.toJson()) : null,
           status: 1,
           last_login_time: keepShift && earlier ? earlier.last_login_time : now,
           last_sync_time: now,
         });
       });
       if (token) await saveTokens(connection, { auth_token: token, refresh_token: refreshToken });
+      this.needsLogin = false;
     });
+  }
+
+  /** A new shift begins for an account that has logged in. */
+  async beginShift(loginAccount: string): Promise<void> {
+    await database().update('local_employees', { last_login_time: localNow() }, 'login_account = ?', [loginAccount]);
+  }
+
+  /** The server no longer lets somebody in with this password: then the till must not either. A mistyped one changes nothing. */
+  async forgetCredentials(loginAccount: string, password: string): Promise<void> {
+    if (!(await this.verifyCredentials(loginAccount, password))) return;
+    await this.inTurn(() => database().delete('local_employees', 'login_account = ?', [loginAccount]));
+    debugLog('⚠️ 服务器已拒绝此账号的登录，本机的离线登录一并取消');
   }
 
   /** The user whose account and password these are, as far as they have logged in here with the server before. */
@@ -146,13 +173,16 @@ export class StorageService {
 
   /** Notes who has logged in without the server, so that a restart brings back the same person. */
   saveOfflineLogin(loginAccount: string, userType: LoginType): Promise<void> {
-    return this.inTurn(() => database().transaction('save login', (txn) => writeLogin(txn, loginAccount, userType)));
+    return this.inTurn(async () => {
+      await database().transaction('save login', (txn) => writeLogin(txn, loginAccount, userType));
+      this.needsLogin = false;
+    });
   }
 
   /**
-   * The server has refused the token that a request carried. The next start then asks for a login, for which the
-   * stored accounts stay: without the server nobody could open the shop otherwise. Nothing happens when somebody
-   * has logged in anew since.
+   * The server has refused the token that a request carried: whoever works here is asked to log in, at the next start at
+   * the latest. The stored accounts stay: without the server nobody could open the shop otherwise. Nothing happens when
+   * somebody has logged in anew since.
    */
   expireLogin(refusedToken: string | null): Promise<void> {
     return this.inTurn(async () => {
@@ -160,6 +190,7 @@ export class StorageService {
       const connection = await database().database();
       await removeTokens(connection);
       await writeSetting(connection, 'login_expired', '1');
+      this.needsLogin = true;
     });
   }
 
@@ -207,6 +238,7 @@ export class StorageService {
       token: (await readToken(connection, 'auth_token')) ?? '',
       refresh_token: await readToken(connection, 'refresh_token'),
       last_login_time: row.last_login_time,
+      last_sync_time: row.last_sync_time,
     };
   }
 
@@ -244,5 +276,7 @@ async function strengthen({ id }: LocalEmployee, password: string): Promise<void
     .update('local_employees', { password_hash: digest }, 'id = ?', [id])
     .catch((error: unknown) => debugLog(`⚠️ 更新密码摘要失败: ${String(error)}`));
 }
+
+const localNow = (): string => dayjs().startOf('second').format('YYYY-MM-DDTHH:mm:ss.SSS');
 
 const employeeNumber = (code: string): string => code.slice(code.lastIndexOf('-') + 1) || ownerId;

@@ -32,6 +32,13 @@ test("the day's takings are stored, and on their way to the server, before the t
   expect(shift!.shift_no).toMatch(/^AUTO_\d{13}$/);
   expect(await rows('sync_queue')).toMatchObject([{ table_name: 'shift_records', record_id: shift!.id, operation: 'INSERT' }]);
   expect(await rows('local_employees')).toMatchObject([{ last_login_time: null }]);
+
+  // The installer was cancelled, and started once more.
+  const later = Math.floor(Date.now() / 1000);
+  await order(7, { payment_status: 'paid', payment_method: 'cash', total_amount: 4, created_at: later });
+  await vi.waitFor(() => expect(Date.now() / 1000).toBeGreaterThan(later + 1), 2000);
+  await silentHandover();
+  expect((await rows('shift_records'))[1]).toMatchObject({ order_count: 1, total_amount: 4, refund_total: 0 });
 });
 
 test('with nobody logged in there is no shift to close', async () => {

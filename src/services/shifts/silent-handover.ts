@@ -22,15 +22,15 @@ export async function silentHandover(): Promise<void> {
 /** The shift's record, its way to the server and the end of the shift: all of them, or none. */
 async function closeShift(txn: Executor, { merchant_id, user_id, user_name, merchant_name }: StoredUser): Promise<void> {
   const now = dayjs();
-  const midnight = now.startOf('day');
-  const { count, total, refunds, recharges, methods } = await takings(txn, midnight, now);
+  const start = await startOfShift(txn, merchant_id, now);
+  const { count, total, refunds, recharges, methods } = await takings(txn, start, now);
   const paid = (method: string) => methods.get(method) ?? 0;
   const record = {
     merchant_id,
     shift_no: `AUTO_${now.valueOf()}`,
     shift_date: now.format('YYYY-MM-DD'),
     shift_time: now.format('YYYY-MM-DD HH:mm:ss'),
-    start_time: midnight.format('YYYY-MM-DD HH:mm:ss'),
+    start_time: start.format('YYYY-MM-DD HH:mm:ss'),
     end_time: now.format('YYYY-MM-DD HH:mm:ss'),
     cashier_id: user_id,
     cashier_name: user_name || merchant_name || '未知',
@@ -52,6 +52,15 @@ async function closeShift(txn: Executor, { merchant_id, user_id, user_name, merc
   const id = await txn.insert('shift_records', record);
   await database().addToSyncQueue('shift_records', id, 'INSERT', record, { merchantId: merchant_id, priority: 5, executor: txn });
   await txn.update('local_employees', { last_login_time: null }, 'merchant_id = ?', [merchant_id]);
+}
+
+/** The day's beginning, or where the day's last update has closed the shift: no takings are handed over twice. */
+async function startOfShift(txn: Executor, merchantId: string, now: dayjs.Dayjs): Promise<dayjs.Dayjs> {
+  const [closed] = await txn.query<{ end_time: string }>(
+    "SELECT end_time FROM shift_records WHERE merchant_id = ? AND shift_date = ? AND status = 'auto_upgrade' ORDER BY end_time DESC LIMIT 1",
+    [merchantId, now.format('YYYY-MM-DD')],
+  );
+  return closed ? dayjs(closed.end_time) : now.startOf('day');
 }
 
 interface Takings {
@@ -77,8 +86,8 @@ async function takings(txn: Executor, from: dayjs.Dayjs, until: dayjs.Dayjs): Pr
   const [recharged] = await txn.query<{ amount: number }>(
     `SELECT TOTAL(recharge_amount) AS amount FROM member_recharge_records
      WHERE payment_status IN ('paid', 'completed', 'success')
-       AND ((typeof(created_at) = 'integer' AND created_at >= ? AND created_at < ?) OR (typeof(created_at) = 'text' AND date(created_at) = ?))`,
-    [...window, from.format('YYYY-MM-DD')],
+       AND ((typeof(created_at) = 'integer' AND created_at >= ? AND created_at < ?) OR (typeof(created_at) = 'text' AND date(created_at) = ? AND datetime(created_at) >= ?))`,
+    [...window, from.format('YYYY-MM-DD'), from.format('YYYY-MM-DD HH:mm:ss')],
   );
   const methods = new Map(paid.map(({ method, amount }) => [method, Money.yuanToCents(amount)]));
   return {

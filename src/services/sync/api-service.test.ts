@@ -8,6 +8,7 @@ import { platform } from '../../platform';
 import { shared } from '../../utils/registry';
 import { type Credentials, StorageService } from '../session/storage-service';
 import { ApiService } from './api-service';
+import { callServer } from './server-client';
 
 const login: Credentials = { merchantId: '7', password: 'secret', keepShift: true, token: 'token-1', userType: 'phone', loginAccount: '13800000000' };
 
@@ -66,10 +67,10 @@ test('whatever the server says is answered as an object', async () => {
   for (const [said, kind, expected] of [
     ['{"success":true}', 'text/html', { success: true }],
     ['<b>Warning</b> {"success":true,"data":[1]}', 'text/html', { success: true, data: [1] }],
-    ['维护中', 'text/html', { code: 200, data: '维护中', message: 'success' }],
-    ['[{"id":1}]', 'application/json', { code: 200, data: [{ id: 1 }], message: 'success' }],
-    ['{"success":tr', 'application/json', { code: 200, data: '{"success":tr', message: 'success' }],
-    ['', 'application/json', { code: 200, data: '', message: 'success' }],
+    ['维护中', 'text/html', { success: false, code: 200, data: '维护中' }],
+    ['[{"id":1}]', 'application/json', { success: false, code: 200, data: [{ id: 1 }] }],
+    ['{"success":tr', 'application/json', { success: false, code: 200, data: '{"success":tr' }],
+    ['', 'application/json', { success: false, code: 200, data: '' }],
   ] as const) {
     [text, type] = [said, kind];
     expect(await new ApiService().get('/x')).toEqual(expected);
@@ -114,6 +115,34 @@ test('a refused token asks for a new login, but a late refusal does not end one'
   expect([await storage.getToken(), await storage.isLoginExpired()]).toEqual(['token-2', false]);
   await refused();
   expect([await storage.getToken(), await storage.isLoginExpired()]).toEqual([null, true]);
+});
+
+test('what was done, was not done and may have been done are told apart', async () => {
+  let answer: Answer | Promise<Answer> = { text: '' };
+  await startWith(() => answer);
+  const call = async (): Promise<unknown[]> => {
+    const { verdict, message } = await callServer({ method: 'POST', path: '/recharge', timeouts: { receive: 50 } });
+    return [verdict, message];
+  };
+  for (const [status, text, verdict, message] of [
+    [200, '{"success":true,"message":"好"}', 'accepted', '好'],
+    [200, '{"code":0}', 'accepted', ''],
+    [200, '{"success":false,"code":200,"message":"余额不足"}', 'refused', '余额不足'],
+    [200, '{"code":400,"message":"卡号错误"}', 'refused', '卡号错误'],
+    [422, '{"success":false,"message":"卡号错误"}', 'refused', '卡号错误'],
+    [429, '{"success":false,"message":"太频繁"}', 'turned away', '太频繁'],
+    [200, '系统维护中', 'unclear', '服务器返回的数据无法识别'],
+    [200, '{"data":{}}', 'unclear', ''],
+    [500, '{"code":500}', 'unclear', '服务器错误'],
+    [502, '<html>', 'unclear', '请求失败: 502'],
+  ] as const) {
+    answer = { status, text };
+    expect([text, ...(await call())]).toEqual([text, verdict, message]);
+  }
+  answer = new Promise(() => undefined);
+  expect(await call()).toEqual(['unclear', '请求超时，请检查网络连接']);
+  platform.serverBase = 'http://127.0.0.1:9';
+  expect(await call()).toEqual(['never sent', '网络连接失败']);
 });
 
 test('one uploaded order is answered as a sync result', async () => {

@@ -19,6 +19,9 @@ const refusals: Readonly<Record<SyncRefusal, string>> = {
 /** A phase that makes no progress for so long is given up. */
 const patience = { uploading: 180_000, downloading: 300_000 } as const;
 
+/** Whoever waits while nothing moves for so long may go on without the rest. */
+const stillAfter = 8000;
+
 /** Rows move by the hundred each second: to draw every move would take longer than the exchange itself. */
 const showEvery = 200;
 
@@ -30,18 +33,21 @@ export class DataSyncSession {
   phase: SyncPhase = 'preparing';
   errorMessage = '';
   currentType = '';
+  /** Nothing has come through for a while. */
+  isStandingStill = false;
   readonly upload = observable.map<string, SyncProgress>({}, { deep: false });
   readonly download = observable.map<string, SyncProgress>({}, { deep: false });
   private run: SyncRun | null = null;
   private stalled: ReturnType<typeof setTimeout> | undefined;
+  private still: ReturnType<typeof setTimeout> | undefined;
   /** By type, what is still to be shown. */
   private readonly moved = new Map<string, SyncProgress>();
   private showing: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly merchantId: number) {
-    makeAutoObservable<this, 'run' | 'stalled' | 'moved' | 'showing' | 'merchantId'>(
+    makeAutoObservable<this, 'run' | 'stalled' | 'still' | 'moved' | 'showing' | 'merchantId'>(
       this,
-      { run: false, stalled: false, moved: false, showing: false, merchantId: false, upload: false, download: false },
+      { run: false, stalled: false, still: false, moved: false, showing: false, merchantId: false, upload: false, download: false },
       { deep: false, autoBind: true },
     );
   }
@@ -50,6 +56,7 @@ export class DataSyncSession {
   async start(): Promise<void> {
     this.phase = 'preparing';
     this.errorMessage = '';
+    this.noteMovement();
     this.upload.clear();
     this.download.clear();
     try {
@@ -63,12 +70,14 @@ export class DataSyncSession {
       debugLog(`❌ [同步] ${this.errorMessage}`);
     } finally {
       clearTimeout(this.stalled);
+      clearTimeout(this.still);
     }
   }
 
   /** The cashier goes on without it: the run ends at its next step. */
   stop(): void {
     clearTimeout(this.stalled);
+    clearTimeout(this.still);
     this.run?.cancel();
   }
 
@@ -128,7 +137,14 @@ export class DataSyncSession {
     this.moved.clear();
   }
 
+  private noteMovement(): void {
+    this.isStandingStill = false;
+    clearTimeout(this.still);
+    this.still = setTimeout(() => (this.isStandingStill = true), stillAfter);
+  }
+
   private waitForProgress(phase: 'uploading' | 'downloading'): void {
+    this.noteMovement();
     clearTimeout(this.stalled);
     this.stalled = setTimeout(() => {
       this.errorMessage = phase === 'uploading' ? '上传数据超时' : '下载数据超时';

@@ -1,4 +1,4 @@
-import { S } from '../../l10n/localization-service';
+import { textOf } from '../../l10n/localization-service';
 
 interface TypeDefinition {
   tableName: string;
@@ -76,7 +76,7 @@ const placeOf = ({ name }: DataSyncType): number => (definitions[name] as TypeDe
 
 export const downloadedTypes: readonly DataSyncType[] = dataSyncTypes.filter((type) => placeOf(type) > 0).sort((one, other) => placeOf(one) - placeOf(other));
 
-export const typeName = ({ translationKey }: Pick<DataSyncType, 'translationKey'>): string => S(`sync.${translationKey}`);
+export const typeName = ({ translationKey }: Pick<DataSyncType, 'translationKey'>): string => textOf(`sync.${translationKey}`);
 
 /** How far one type has come, for whoever watches an upload or a download. */
 export interface SyncProgress {

@@ -30,10 +30,15 @@ test('three failures in a row are an outage, one answer ends it', async () => {
   const { network, health, changes } = await startWatching();
   await network.initialize();
   expect(network.isOnline).toBe(true);
-  for (const status of [503, 404, 401, null, 403]) {
+  health.status = 503;
+  await vi.advanceTimersByTimeAsync(30_000);
+  for (const status of [404, 401, null]) {
     health.status = status;
-    await vi.advanceTimersByTimeAsync(30_000);
+    await vi.advanceTimersByTimeAsync(status === 401 ? 30_000 : 2000);
   }
+  expect(changes).toEqual(['online']);
+  health.status = 403;
+  await vi.advanceTimersByTimeAsync(2000);
   expect(changes).toEqual(['online', 'offline']);
   const { asked } = health;
   health.status = 404;

@@ -10,16 +10,22 @@ export const networkStatusLabels: Readonly<Record<NetworkStatus, string>> = { on
 const timeouts = { connect: 15_000, receive: 15_000 };
 const firstAnswerWithin = 8000;
 const failuresUntilOffline = 3;
+const pollEvery = { online: 30_000, offline: 5000, checking: 5000 } as const;
+
+/** After a failure the till asks again at once, and waits no longer than a server that is there would need. */
+const inDoubt = { pollEvery: 2000, timeouts: { connect: 5000, receive: 5000 } };
 
 /** Whether the merchant back-end server can be reached, asked at a steady rhythm. */
 export class NetworkManager {
   status: NetworkStatus = 'checking';
   private failureCount = 0;
   private timer: ReturnType<typeof setInterval> | undefined;
-  private disposed = false;
+  private readonly ended = new AbortController();
 
   constructor() {
-    makeAutoObservable<this, 'failureCount' | 'timer' | 'disposed'>(this, { failureCount: false, timer: false, disposed: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'failureCount' | 'timer' | 'ended'>(this, { failureCount: false, timer: false, ended: false }, { deep: false, autoBind: true });
+    // The machine knows at once when its cable is pulled, or plugged in again.
+    for (const change of ['offline', 'online']) globalThis.addEventListener?.(change, () => void this.checkConnection(), { signal: this.ended.signal });
   }
 
   get isOnline(): boolean {
@@ -42,9 +48,12 @@ export class NetworkManager {
 
   async checkConnection(): Promise<boolean> {
     try {
-      const { status } = await exchange('GET', serverUrl('/health'), { timeouts });
+      const { status } = await exchange('GET', serverUrl('/health'), { timeouts: this.failureCount ? inDoubt.timeouts : timeouts });
       if (status !== 200 && status !== 404) throw new Error(`HTTP ${status}`);
-      this.failureCount = 0;
+      if (this.failureCount) {
+        this.failureCount = 0;
+        this.startPolling();
+      }
       this.setStatus('online');
       return true;
     } catch (error) {
@@ -59,7 +68,7 @@ export class NetworkManager {
   }
 
   dispose(): void {
-    this.disposed = true;
+    this.ended.abort();
     clearInterval(this.timer);
   }
 
@@ -68,10 +77,11 @@ export class NetworkManager {
     this.failureCount += 1;
     if (this.failureCount <= failuresUntilOffline) debugLog(`⚠️ [网络] 检测失败 ${this.failureCount}/${failuresUntilOffline}: ${reason}`);
     if (this.failureCount >= failuresUntilOffline) this.setStatus('offline');
+    else if (this.failureCount === 1) this.startPolling();
   }
 
   private setStatus(status: NetworkStatus): void {
-    if (this.disposed || this.status === status) return;
+    if (this.ended.signal.aborted || this.status === status) return;
     console.log(`[网络] ${networkStatusLabels[this.status]} → ${networkStatusLabels[status]}`);
     this.status = status;
     this.startPolling();
@@ -79,6 +89,7 @@ export class NetworkManager {
 
   private startPolling(): void {
     clearInterval(this.timer);
-    if (!this.disposed) this.timer = setInterval(() => void this.checkConnection(), this.isOnline ? 30_000 : 5000);
+    if (this.ended.signal.aborted) return;
+    this.timer = setInterval(() => void this.checkConnection(), this.isOnline && this.failureCount ? inDoubt.pollEvery : pollEvery[this.status]);
   }
 }

@@ -94,7 +94,8 @@ test('a token that no longer holds ends the run, and asks for a new login', asyn
   expect(asked('add-unit')).toHaveLength(1);
   expect(manager.state).toBe('error');
   expect(await shared(StorageService).isLoginExpired()).toBe(true);
-  expect(await database().query('SELECT last_attempt_at FROM sync_queue')).toEqual([{ last_attempt_at: null }, { last_attempt_at: null }]);
+  const untried = { last_attempt_at: null, retry_count: 0 };
+  expect(await database().query('SELECT last_attempt_at, retry_count FROM sync_queue')).toEqual([untried, untried]);
 });
 
 test('the exchange that a cashier watches is a success only when everything got through', async () => {

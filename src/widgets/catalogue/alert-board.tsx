@@ -1,6 +1,7 @@
-import { Loader, TextInput } from '@mantine/core';
+import { TextInput } from '@mantine/core';
 import { observer } from 'mobx-react-lite';
 import { type ComponentType, type CSSProperties, type ReactNode, useEffect } from 'react';
+import { type TableColumn, VirtualTable } from '../kit/virtual-table';
 import { DialogFrame } from '../shell/dialog-frame';
 import { type IconProps, RefreshIcon, SearchIcon } from '../shell/icons';
 import { useKeys } from '../shell/keyboard';
@@ -11,13 +12,6 @@ export interface Look {
   label: string;
   color: string;
   Icon: ComponentType<IconProps>;
-}
-
-export interface Column<Row> {
-  label: string;
-  /** Of the grid: pixels, or a share of the rest. */
-  width: string;
-  cell: (row: Row, index: number) => ReactNode;
 }
 
 interface AlertBoardProps<Status extends string, Row> {
@@ -32,14 +26,15 @@ interface AlertBoardProps<Status extends string, Row> {
   /** The states in the order of their cards, and the sum of all. */
   looks: Readonly<Record<Status, Look>>;
   total: Look;
-  columns: readonly Column<Row>[];
+  columns: readonly TableColumn<Row>[];
   /** Of a row that is to stand out. */
   tint?: (row: Row) => string | undefined;
   empty: ReactNode;
   onClose: () => void;
 }
 
-const colored = (color: string): CSSProperties => ({ '--color': color }) as CSSProperties;
+/** The colour, and a pale ground of it. */
+const colored = (color: string): CSSProperties => ({ '--color': color, '--ground': `${color}24` }) as CSSProperties;
 
 /** Counts, and the list behind the count that was touched. */
 export const AlertBoard = observer(function AlertBoard<Status extends string, Row extends { id: number }>(props: AlertBoardProps<Status, Row>) {
@@ -60,7 +55,7 @@ export const AlertBoard = observer(function AlertBoard<Status extends string, Ro
             void list.load();
           }}
         >
-          <TextInput size="md" w={260} leftSection={<SearchIcon size={20} />} placeholder={searchHint} value={list.search} onChange={({ currentTarget }) => (list.search = currentTarget.value)} />
+          <TextInput w={260} leftSection={<SearchIcon size={20} />} placeholder={searchHint} value={list.search} onChange={({ currentTarget }) => (list.search = currentTarget.value)} />
         </form>
         <button type="button" className={styles.refresh} title={refreshHint} aria-label={refreshHint} onClick={() => void list.load()}>
           <RefreshIcon size={24} />
@@ -72,7 +67,9 @@ export const AlertBoard = observer(function AlertBoard<Status extends string, Ro
     <DialogFrame title={header} icon={icon} width={width} onClose={onClose}>
       <div className={styles.body}>
         <Cards {...props} />
-        <Table {...props} />
+        <div className={styles.table}>
+          <VirtualTable columns={props.columns} rows={list.rows} isLoading={list.loading} empty={<div className={styles.message}>{props.empty}</div>} rowHeight={60} rowColor={props.tint} />
+        </div>
       </div>
     </DialogFrame>
   );
@@ -91,28 +88,6 @@ const Cards = observer(function Cards<Status extends string, Row>({ list, looks,
       {Object.entries<Look>(looks).map(([status, look]) => card(status as Status, look, list.counts?.[status as Status] ?? 0))}
       {card(null, total, list.total)}
     </div>
-  );
-});
-
-const Table = observer(function Table<Status extends string, Row extends { id: number }>({ list, columns, tint, empty }: AlertBoardProps<Status, Row>) {
-  const grid = { gridTemplateColumns: columns.map(({ width }) => width).join(' ') };
-  const rows = () =>
-    list.rows.map((row, index) => (
-      <div key={row.id} className={styles.row} style={{ ...grid, background: tint?.(row) }}>
-        {columns.map(({ label, cell }) => (
-          <div key={label}>{cell(row, index)}</div>
-        ))}
-      </div>
-    ));
-  return (
-    <>
-      <div className={styles.headings} style={grid}>
-        {columns.map(({ label }) => (
-          <span key={label}>{label}</span>
-        ))}
-      </div>
-      <div className={styles.rows}>{list.loading ? <div className={styles.message}><Loader /></div> : list.rows.length ? rows() : <div className={styles.message}>{empty}</div>}</div>
-    </>
   );
 });
 

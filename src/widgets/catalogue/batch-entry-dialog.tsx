@@ -1,7 +1,8 @@
-import { Button, InputWrapper, Textarea, TextInput } from '@mantine/core';
+import { InputWrapper, Textarea, TextInput } from '@mantine/core';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { DayPicker } from '../logs/day-picker';
+import { TouchButton } from '../kit/touch-button';
 import { DialogFrame } from '../shell/dialog-frame';
 import type { DialogProps } from '../shell/navigator';
 import { allowSystemKeyboard } from '../shell/system-keyboard-gate';
@@ -24,10 +25,10 @@ export const BatchEntryDialog = observer(function BatchEntryDialog({ close, ...s
   );
   const actions = (
     <>
-      <Button variant="default" onClick={() => close()}>
+      <TouchButton onClick={() => close()}>
         取消
-      </Button>
-      <Button onClick={save}>保存批次</Button>
+      </TouchButton>
+      <TouchButton kind="primary" onClick={save}>保存批次</TouchButton>
     </>
   );
   return (

@@ -1,5 +1,5 @@
 import { makeAutoObservable } from 'mobx';
-import { expiryDate, ProductBatchService } from '../../services/catalogue/product-batch-service';
+import { expiryDate, ProductBatchService } from '../../services/catalogue/shelf/product-batch-service';
 import { localDateText } from '../../utils/local-time';
 import { realText } from '../../utils/real-text';
 

@@ -1,12 +1,13 @@
-import { Button, Select, TextInput } from '@mantine/core';
+import { Select, TextInput } from '@mantine/core';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { Product } from '../../models/product';
-import type { LibraryRecord } from '../../services/catalogue/central-barcode-service';
+import type { LibraryRecord } from '../../services/catalogue/codes/central-barcode-service';
 import type { DuplicateProductException } from '../../services/catalogue/duplicate-product-exception';
 import { SmartImage } from '../pictures/smart-image';
 import { notice } from '../shell/confirm';
+import { TouchButton } from '../kit/touch-button';
 import { DialogFrame } from '../shell/dialog-frame';
 import { CheckIcon, EditIcon, WarningIcon } from '../shell/icons';
 import { useKeys } from '../shell/keyboard';
@@ -60,12 +61,12 @@ const BarcodeDialog = observer(function BarcodeDialog({ barcode, found, close }:
   const actions = (
     <>
       <p className={styles.hint}>{form.isKnown ? '此商品来自中央条码库，确认后将保存到本地' : '请填写商品信息，确认后将保存到本地'}</p>
-      <Button variant="default" disabled={form.isSaving} onClick={cancel}>
+      <TouchButton disabled={form.isSaving} onClick={cancel}>
         {S('common.cancel')}
-      </Button>
-      <Button color={form.isKnown ? undefined : 'orange.7'} disabled={form.isSaving} leftSection={<CheckIcon size={22} />} onClick={() => void save()}>
+      </TouchButton>
+      <TouchButton kind="primary" style={form.isKnown ? undefined : { background: 'var(--warning)' }} disabled={form.isSaving} icon={<CheckIcon size={22} />} onClick={() => void save()}>
         {S(form.isSaving ? 'dialogs.central_barcode.saving' : 'dialogs.central_barcode.confirm_add_cart')}
-      </Button>
+      </TouchButton>
     </>
   );
   return (
@@ -96,7 +97,6 @@ const Fields = observer(function Fields({ form }: { form: CentralBarcodeForm }) 
   const choice = (name: string, choices: readonly Choice[], chosen: Choice | null, choose: (choice: Choice | null) => void) => (
     <Select
       label={name}
-      size="md"
       data={[{ value: '', label: S('dialogs.central_barcode.please_select') }, ...choices.map(({ id, name }) => ({ value: String(id), label: name }))]}
       value={chosen ? String(chosen.id) : ''}
       allowDeselect={false}
@@ -108,7 +108,6 @@ const Fields = observer(function Fields({ form }: { form: CentralBarcodeForm }) 
       <TextInput
         ref={allowSystemKeyboard}
         className={styles.wide}
-        size="md"
         label={`${label} *`}
         value={form.name}
         error={form.isNameMissing && `${S('common.please_enter')}${label}`}
@@ -131,7 +130,7 @@ const PriceBox = observer(function PriceBox({ form, field, label }: { form: Cent
         {label}
         {form.activePrice === field && <EditIcon size={16} />}
       </small>
-      ¥ {form.prices[field] || '0'}
+      <bdi dir="ltr">¥ {form.prices[field] || '0'}</bdi>
     </button>
   );
 });

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
 import { LocalizationService } from '../../l10n/localization-service';
-import type { LibraryRecord } from '../../services/catalogue/central-barcode-service';
+import type { LibraryRecord } from '../../services/catalogue/codes/central-barcode-service';
 import { shared } from '../../utils/registry';
 import { CentralBarcodeForm } from './central-barcode-form';
 

@@ -3,7 +3,7 @@ import { getProductCategories, getSuppliers, getUnits } from '../../database/cat
 import type { Row } from '../../database/executor';
 import { S } from '../../l10n/localization-service';
 import { Product } from '../../models/product';
-import type { LibraryRecord } from '../../services/catalogue/central-barcode-service';
+import type { LibraryRecord } from '../../services/catalogue/codes/central-barcode-service';
 import { createCategory, createUnit } from '../../services/catalogue/create-choice';
 import { DuplicateProductException } from '../../services/catalogue/duplicate-product-exception';
 import { ProductService } from '../../services/catalogue/product-service';

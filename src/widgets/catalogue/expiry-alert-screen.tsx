@@ -2,13 +2,14 @@ import { Select } from '@mantine/core';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { S } from '../../l10n/localization-service';
-import type { BatchRow, ExpiryStatus } from '../../services/catalogue/expiry-alert-service';
+import type { BatchRow, ExpiryStatus } from '../../services/catalogue/shelf/expiry-alert-service';
 import { realText } from '../../utils/real-text';
+import type { TableColumn } from '../kit/virtual-table';
 import { confirm } from '../shell/confirm';
 import { CheckCircleIcon, ClockIcon, ErrorIcon, TrashIcon, WarningIcon } from '../shell/icons';
 import { MessageBar } from '../shell/message-bar';
 import type { DialogProps } from '../shell/navigator';
-import { AlertBoard, type Column, type Look, StatusChip } from './alert-board';
+import { AlertBoard, type Look, StatusChip } from './alert-board';
 import styles from './alert-board.module.css';
 import { PackageIcon } from './catalogue-icons';
 import { ExpiryAlerts } from './expiry-alerts';
@@ -38,7 +39,6 @@ export const ExpiryAlertScreen = observer(function ExpiryAlertScreen({ close }: 
     <>
       {S('expiry_alert.advance')}
       <Select
-        size="md"
         w={110}
         data={windows.map((days) => ({ value: String(days), label: `${days} ${S('expiry_alert.day')}` }))}
         value={String(alerts.alertDays)}
@@ -76,11 +76,12 @@ export const ExpiryAlertScreen = observer(function ExpiryAlertScreen({ close }: 
 });
 ExpiryAlertScreen.displayName = 'ExpiryAlertScreen';
 
-const columnsOf = (looks: Readonly<Record<ExpiryStatus, Look>>, process: (batch: BatchRow) => Promise<void>): readonly Column<BatchRow>[] => [
-  { label: S('expiry_alert.col_index'), width: '34px', cell: (_, index) => index + 1 },
+const columnsOf = (looks: Readonly<Record<ExpiryStatus, Look>>, process: (batch: BatchRow) => Promise<void>): readonly TableColumn<BatchRow>[] => [
+  { key: 'index', title: S('expiry_alert.col_index'), width: '48px', cell: (_, index) => index + 1 },
   {
-    label: S('expiry_alert.col_product_name'),
-    width: '1fr',
+    key: 'product_name',
+    title: S('expiry_alert.col_product_name'),
+    width: 'minmax(0, 1fr)',
     cell: ({ product_name: name, barcode }) => (
       <>
         {name}
@@ -88,23 +89,25 @@ const columnsOf = (looks: Readonly<Record<ExpiryStatus, Look>>, process: (batch:
       </>
     ),
   },
-  { label: S('expiry_alert.col_batch_no'), width: '120px', cell: (row) => <small>{row.batch_no ?? '-'}</small> },
-  { label: S('expiry_alert.col_production_date'), width: '90px', cell: (row) => shortDate(row.production_date) },
-  { label: S('expiry_alert.col_shelf_life'), width: '60px', cell: (row) => <bdi>{`${row.shelf_life ?? 0} ${S('expiry_alert.day')}`}</bdi> },
-  { label: S('expiry_alert.col_expiry_date'), width: '96px', cell: (row) => <strong style={{ color: looks[row.status_type].color }}>{shortDate(row.expiry_date)}</strong> },
+  { key: 'batch_no', title: S('expiry_alert.col_batch_no'), width: '112px', cell: (row) => <small>{row.batch_no ?? '-'}</small> },
+  { key: 'production_date', title: S('expiry_alert.col_production_date'), width: '108px', cell: (row) => shortDate(row.production_date) },
+  { key: 'shelf_life', title: S('expiry_alert.col_shelf_life'), width: '72px', cell: (row) => <bdi>{`${row.shelf_life ?? 0} ${S('expiry_alert.day')}`}</bdi> },
+  { key: 'expiry_date', title: S('expiry_alert.col_expiry_date'), width: '108px', cell: (row) => <strong style={{ color: looks[row.status_type].color }}>{shortDate(row.expiry_date)}</strong> },
   {
-    label: S('expiry_alert.col_status'),
+    key: 'status',
+    title: S('expiry_alert.col_status'),
     width: '136px',
     cell: ({ status_type: status, days_diff: difference }) => {
       const days = Math.trunc(difference ?? 0) || 0;
       return <StatusChip look={looks[status]}>{status === 'expired' ? S('expiry_alert.expired_days', { days }) : S('expiry_alert.remaining_days', { days })}</StatusChip>;
     },
   },
-  { label: S('expiry_alert.col_remaining_qty'), width: '64px', cell: (row) => realText(row.remaining_quantity ?? 0) },
-  { label: S('expiry_alert.col_supplier'), width: '80px', cell: (row) => row.supplier_name ?? '-' },
+  { key: 'remaining_qty', title: S('expiry_alert.col_remaining_qty'), width: '80px', cell: (row) => realText(row.remaining_quantity ?? 0) },
+  { key: 'supplier', title: S('expiry_alert.col_supplier'), width: '92px', cell: (row) => row.supplier_name ?? '-' },
   {
-    label: S('expiry_alert.col_action'),
-    width: '60px',
+    key: 'action',
+    title: S('expiry_alert.col_action'),
+    width: '64px',
     cell: (row) =>
       row.status_type !== 'normal' && (
         <button type="button" className={styles.process} title={S('expiry_alert.process')} aria-label={S('expiry_alert.process')} onClick={() => void process(row)}>

@@ -1,6 +1,6 @@
 import { makeAutoObservable } from 'mobx';
 import { S } from '../../l10n/localization-service';
-import { type BatchRow, ExpiryAlertService, type ExpiryStatus } from '../../services/catalogue/expiry-alert-service';
+import { type BatchRow, ExpiryAlertService, type ExpiryStatus } from '../../services/catalogue/shelf/expiry-alert-service';
 import { AlertList } from './alert-list';
 
 /** The batches of an expiry alert, for a warning of so many days. */

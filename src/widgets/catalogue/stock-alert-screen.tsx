@@ -1,9 +1,10 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
-import { type StockAlertRow, StockAlertService, type StockStatus } from '../../services/catalogue/stock-alert-service';
+import { type StockAlertRow, StockAlertService, type StockStatus } from '../../services/catalogue/shelf/stock-alert-service';
+import type { TableColumn } from '../kit/virtual-table';
 import { CheckCircleIcon, ErrorIcon, WarningIcon } from '../shell/icons';
 import type { DialogProps } from '../shell/navigator';
-import { AlertBoard, type Column, type Look, StatusChip } from './alert-board';
+import { AlertBoard, type Look, StatusChip } from './alert-board';
 import { AlertList } from './alert-list';
 import { PackageIcon } from './catalogue-icons';
 
@@ -18,19 +19,20 @@ function lookOf({ stock_quantity: stock, safety_stock: safety }: StockAlertRow):
   return stock <= Math.trunc(safety) ? looks.low_stock : looks.normal;
 }
 
-const columns: readonly Column<StockAlertRow>[] = [
-  { label: '#', width: '40px', cell: (_, index) => index + 1 },
-  { label: '商品名称', width: '3fr', cell: (row) => row.product_name },
-  { label: '条码', width: '2fr', cell: (row) => row.barcode || '-' },
-  { label: '单位', width: '60px', cell: (row) => row.unit || '件' },
+const columns: readonly TableColumn<StockAlertRow>[] = [
+  { key: 'number', title: '#', width: '64px', cell: (_, index) => index + 1 },
+  { key: 'name', title: '商品名称', width: '3fr', cell: (row) => row.product_name },
+  { key: 'barcode', title: '条码', width: '2fr', cell: (row) => row.barcode || '-' },
+  { key: 'unit', title: '单位', width: '84px', cell: (row) => row.unit || '件' },
   {
-    label: '当前库存',
-    width: '80px',
+    key: 'stock',
+    title: '当前库存',
+    width: '104px',
     cell: (row) => <strong style={{ color: lookOf(row).color }}>{Number.isInteger(row.stock_quantity) ? row.stock_quantity : row.stock_quantity.toFixed(1)}</strong>,
   },
-  { label: '预警值', width: '80px', cell: (row) => Math.trunc(row.safety_stock) },
-  { label: '状态', width: '100px', cell: (row) => <StatusChip look={lookOf(row)}>{lookOf(row).label}</StatusChip> },
-  { label: '供应商', width: '2fr', cell: (row) => row.supplier_name || '-' },
+  { key: 'safety', title: '预警值', width: '104px', cell: (row) => Math.trunc(row.safety_stock) },
+  { key: 'status', title: '状态', width: '124px', cell: (row) => <StatusChip look={lookOf(row)}>{lookOf(row).label}</StatusChip> },
+  { key: 'supplier', title: '供应商', width: '2fr', cell: (row) => row.supplier_name || '-' },
 ];
 
 /** Which products have run out or are running low. */

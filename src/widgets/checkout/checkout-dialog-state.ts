@@ -1,20 +1,28 @@
 import { makeAutoObservable } from 'mobx';
+import { platform } from '../../platform';
 import type { SaleService } from '../../services/cart/sale-service';
 import { Money } from '../../utils/money';
 
 export type CheckoutMethod = 'scan' | 'cash' | 'member' | 'points';
+
+/** What the shop's rounding goes by. */
+const paymentMethods: Readonly<Record<CheckoutMethod, string>> = { scan: 'scan', cash: 'cash', member: 'balance', points: 'points' };
 
 /** More than this in change is a slip of the finger. */
 export const mostChange = 10_000;
 
 /** The method that is chosen and the amount that is typed; everything else is the sale's. */
 export class CheckoutDialogState {
-  method: CheckoutMethod = 'cash';
+  method: CheckoutMethod;
   /** What was typed; null while the amount still owed is proposed. */
   private typed: string | null = null;
 
-  constructor(private readonly service: SaleService) {
-    makeAutoObservable<this, 'service'>(this, { service: false }, { autoBind: true });
+  constructor(
+    private readonly service: SaleService,
+    method?: CheckoutMethod,
+  ) {
+    this.method = method ?? this.usualMethod;
+    makeAutoObservable<this, 'service' | 'usualMethod'>(this, { service: false, usualMethod: false }, { autoBind: true });
   }
 
   /** Cents. */
@@ -29,13 +37,26 @@ export class CheckoutDialogState {
     return this.method === 'cash' ? Math.max(0, this.entered - left) : 0;
   }
 
+  /** Whether nothing more is owed, though something was paid or the goods are free. */
+  get isCovered(): boolean {
+    const { totals, payments } = this.service;
+    return totals.left <= 0 && (payments.length > 0 || totals.due === 0);
+  }
+
   choose(method: CheckoutMethod): void {
     this.method = method;
+    this.service.payWith(paymentMethods[method]);
   }
 
   /** Proposes again what is owed; the next key replaces it. */
   propose(): void {
     this.typed = null;
+  }
+
+  /** The rest is mostly paid in cash. */
+  proposeRest(): void {
+    this.propose();
+    this.choose('cash');
   }
 
   clear(): void {
@@ -59,8 +80,14 @@ export class CheckoutDialogState {
     return this.enter(String(yuan));
   }
 
+  private get usualMethod(): CheckoutMethod {
+    const { sale, totals } = this.service;
+    const paysFromBalance = sale.member !== null && Money.yuanToCents(sale.member.balance) >= totals.left;
+    return !paysFromBalance && (platform.preferences.getBool('default_scan_pay_enabled') ?? true) ? 'scan' : 'cash';
+  }
+
   private enter(text: string): boolean {
-    if (Money.yuanToCents(Number(text)) - this.service.totals.left > mostChange) return false;
+    if (Money.yuanToCents(Number(text)) - Math.max(0, this.service.totals.left) > mostChange) return false;
     this.typed = text;
     return true;
   }

@@ -1,51 +1,109 @@
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
-import type { PaymentRecord } from '../../models/payment-record';
+import type { TextKey } from '../../l10n/text-keys';
 import type { SaleService } from '../../services/cart/sale-service';
-import { payInCash } from '../../services/checkout/pay-sale';
+import { isMemberPayCode, walletOf } from '../../services/cart/scanned-code';
+import { completeSale, methodOfWallet, payByCode, payInCash, type PayOutcome } from '../../services/checkout/pay-sale';
 import { Money } from '../../utils/money';
+import { Row } from '../cart/keypad-dialog';
 import { tillMessages } from '../cart/till-messages';
+import { TouchButton } from '../kit/touch-button';
+import { Wheel } from '../kit/wheel';
+import { leaveMember, selectMember } from '../members/choose-member';
+import { ScanPaymentWidget } from '../payments/scan-payment-widget';
+import { showPaying } from '../payments/show-paying';
 import { notice } from '../shell/confirm';
-import { CloseIcon } from '../shell/icons';
+import { CloseIcon, WarningIcon } from '../shell/icons';
 import { useKeys } from '../shell/keyboard';
 import type { DialogProps } from '../shell/navigator';
 import { CashKeypad } from './cash-keypad';
 import { type CheckoutMethod, CheckoutDialogState } from './checkout-dialog-state';
 import styles from './checkout-dialog.module.css';
+import { conclude } from './conclude';
+import { MemberCard } from './member-card';
+import { changeOrderAmount, discountOrder } from './order-amount';
+import { payFromBalance } from './pay-from-card';
+import { PaymentRecords } from './payment-records';
+import { CouponSection, PromotionSection } from './reductions';
+import { RoundingButtons } from './rounding-buttons';
 
-const methods: readonly { method: CheckoutMethod; label: string }[] = [
+const methods: readonly { method: CheckoutMethod; label: TextKey }[] = [
   { method: 'scan', label: 'checkout.f1_scan' },
   { method: 'cash', label: 'checkout.f2_cash' },
   { method: 'member', label: 'checkout.f3_balance' },
   { method: 'points', label: 'checkout.f4_points' },
 ];
 
-/** Takes the money for a sale, in one payment or in several. Closing it changes nothing: what was paid stays with the sale. */
-export const CheckoutDialog = observer(function CheckoutDialog({ service, close }: { service: SaleService } & DialogProps<void>) {
-  const [state] = useState(() => new CheckoutDialogState(service));
-  const { totals, storing } = service;
-  const { method, entered } = state;
+export interface CheckoutDialogProps {
+  service: SaleService;
+  method?: CheckoutMethod;
+  /** A code that the customer showed before; charged when the cashier says so. */
+  pendingCode?: string;
+}
 
+/** Takes the money for a sale, in one payment or in several. Closing it changes nothing: what was paid stays with the sale. */
+export const CheckoutDialog = observer(function CheckoutDialog({ service, method: first, pendingCode, close }: CheckoutDialogProps & DialogProps<void>) {
+  const [state] = useState(() => new CheckoutDialogState(service, first));
+  const { totals, isPaying } = service;
+  const { method, entered, isCovered } = state;
+
+  useEffect(() => {
+    state.choose(state.method);
+    return () => service.leaveCheckout();
+  }, [state, service]);
+
+  const end = async (outcome: PayOutcome | null) => {
+    if (!outcome) return;
+    if (await conclude(service, outcome)) close();
+    else if (outcome.state === 'part') state.proposeRest();
+  };
   const settle = async () => {
-    if (storing) return;
+    if (isPaying) return;
+    if (isCovered) return end(await completeSale(service));
     if (entered <= 0) return tillMessages.error('请输入付款金额');
-    const outcome = await payInCash(service, entered);
-    if (outcome === 'settled') close();
-    else if (outcome === 'failed') tillMessages.error('订单保存失败，请检查数据库或联系管理员');
-    else state.propose();
+    return end(await payInCash(service, entered));
+  };
+  const payByBalance = async () => {
+    if (isPaying) return;
+    state.choose('member');
+    await end(await payFromBalance(service));
+    if (state.method === 'member' && !isCovered) state.choose('cash');
+  };
+  /** Answers what went wrong, for the panel that read the code. */
+  const charge = async (code: string): Promise<string | null> => {
+    if (isMemberPayCode(code)) return S('checkout.member_code_verify_failed');
+    const outcome = await showPaying(service, { method: methodOfWallet(walletOf(code) ?? 'WECHAT'), place: 'panel' }, () => payByCode(service, code, 'panel'));
+    if (outcome.state === 'refused') return outcome.message;
+    if (outcome.state === 'noChannel') return '支付通道未配置，请联系管理员';
+    await end(outcome);
+    return null;
+  };
+  const choose = (chosen: CheckoutMethod) => {
+    if (chosen === 'member') void payByBalance();
+    else state.choose(chosen);
   };
   const press = (accepted: boolean) => {
-    if (!accepted) void notice({ title: S('dialogs.checkout.change_too_large'), content: '找零金额不能超过100元，请重新输入付款金额。' });
+    if (!accepted) void tellChange(state.entered, totals.left);
+  };
+  const toggleMember = async () => {
+    if (!service.sale.member) await selectMember(service);
+    else if (await leaveMember(service)) tillMessages.success(S('checkout.member_cleared'));
   };
 
   useKeys((event) => {
     const { key, repeat } = event;
-    if (key === 'Escape') close();
-    else if (key === 'F1') state.choose('scan');
+    if (key === 'Escape') {
+      if (!isPaying) close();
+    } else if (key === 'F1') state.choose('scan');
     else if (key === 'F2') state.choose('cash');
+    else if (key === 'F3') {
+      if (service.sale.member && service.sale.member.balance > 0) void payByBalance();
+      else tillMessages.center(S('checkout.select_member_or_insufficient'), 'orange');
+    } else if (key === 'F6') void changeOrderAmount(service);
+    else if (key === 'm' || key === 'M') void toggleMember();
     else if (key === 'Enter') {
-      if (!repeat && method === 'cash') void settle();
+      if (!repeat && (method === 'cash' || isCovered)) void settle();
     } else if (key === 'Backspace') state.backspace();
     else if (method === 'cash' && /^[\d.]$/.test(key)) press(state.press(key));
     else return false;
@@ -56,8 +114,10 @@ export const CheckoutDialog = observer(function CheckoutDialog({ service, close 
     <section className={styles.dialog}>
       <header className={styles.header}>
         <h2>{S('checkout.settle')}</h2>
-        {storing ? (
-          <span className={styles.busy} />
+        {isPaying ? (
+          <span className={styles.busy}>
+            <Wheel size={24} />
+          </span>
         ) : (
           <button type="button" aria-label={S('common.close')} onClick={() => close()}>
             <CloseIcon size={28} />
@@ -65,7 +125,13 @@ export const CheckoutDialog = observer(function CheckoutDialog({ service, close 
         )}
       </header>
       <div className={styles.left}>
-        <Payments payments={service.payments} paid={totals.paid} />
+        <MemberCard service={service} isResolving={false} onChanged={state.propose} />
+        <div className={styles.reductions}>
+          {service.sale.member && <CouponSection service={service} />}
+          <PromotionSection service={service} />
+        </div>
+        <RoundingButtons service={service} />
+        <PaymentRecords service={service} />
       </div>
       <div className={styles.right}>
         <div className={styles.summary}>
@@ -75,23 +141,50 @@ export const CheckoutDialog = observer(function CheckoutDialog({ service, close 
           <Amount label="checkout.change_label" cents={state.change} color="green" />
         </div>
         <div className={styles.entry}>
-          {S('checkout.pay_amount')} <b>￥{Money.display(entered)}</b>
+          <span>{S('checkout.pay_amount')}</span>
+          <b>￥{Money.display(entered)}</b>
+          <TouchButton size="small" onClick={() => void changeOrderAmount(service)}>
+            {S('checkout.modify_price')} F6
+          </TouchButton>
+          <TouchButton size="small" onClick={() => void discountOrder(service)}>
+            {S('checkout.discount_btn')}
+          </TouchButton>
         </div>
         <div className={styles.discount}>
           {S('checkout.discount_amount')} <b>￥{Money.display(totals.saved)}</b>
         </div>
         <div className={styles.methods}>
           {methods.map(({ method, label }) => (
-            <button type="button" key={method} aria-pressed={method === state.method} onClick={() => state.choose(method)}>
+            <button type="button" key={method} aria-pressed={method === state.method} onClick={() => choose(method)}>
               <MethodLabel text={S(label)} />
             </button>
           ))}
         </div>
-        {method === 'cash' && <CashKeypad onKey={(key) => press(state.press(key))} onNote={(yuan) => press(state.pressNote(yuan))} onBackspace={state.backspace} onClear={state.clear} onSettle={() => void settle()} />}
+        {isCovered && (
+          <TouchButton kind="go" size="large" wide busy={isPaying} onClick={settle}>
+            {isPaying ? S('checkout.submitting') : S('checkout.complete_order', { amount: Money.display(Math.max(0, -totals.left)) })}
+          </TouchButton>
+        )}
+        {!isCovered && method === 'cash' && <CashKeypad onKey={(key) => press(state.press(key))} onNote={(yuan) => press(state.pressNote(yuan))} onBackspace={state.backspace} onClear={state.clear} onSettle={() => void settle()} />}
+        {!isCovered && method === 'scan' && <ScanPaymentWidget cents={totals.left} charge={charge} pendingCode={pendingCode} onCancel={() => state.choose('cash')} />}
       </div>
     </section>
   );
 });
+
+function tellChange(entered: number, left: number): Promise<void> {
+  return notice({
+    title: S('dialogs.checkout.change_too_large'),
+    icon: <WarningIcon size={28} />,
+    content: (
+      <>
+        <Row label="付款金额：">￥{Money.display(entered)}</Row>
+        <Row label="应收金额：">￥{Money.display(left)}</Row>
+        <p>找零金额不能超过100元，请重新输入付款金额。</p>
+      </>
+    ),
+  });
+}
 
 /** "F2 Cash": the key stands small below the name. */
 function MethodLabel({ text }: { text: string }) {
@@ -105,7 +198,7 @@ function MethodLabel({ text }: { text: string }) {
   );
 }
 
-function Amount({ label, cents, color }: { label: string; cents: number; color?: 'orange' | 'green' }) {
+function Amount({ label, cents, color }: { label: TextKey; cents: number; color?: 'orange' | 'green' }) {
   return (
     <div data-color={color}>
       {S(label)}
@@ -113,20 +206,3 @@ function Amount({ label, cents, color }: { label: string; cents: number; color?:
     </div>
   );
 }
-
-const Payments = observer(function Payments({ payments, paid }: { payments: readonly PaymentRecord[]; paid: number }) {
-  return (
-    <div className={styles.payments}>
-      <h3>
-        {S('checkout.payment_records')}
-        <span>
-          {S('checkout.total_paid')}: ￥{Money.display(paid)}
-        </span>
-      </h3>
-      {!payments.length && <p>{S('checkout.no_payment_records')}</p>}
-      {payments.map((payment) => (
-        <div key={payment.payOrderNo}>{payment.amount}</div>
-      ))}
-    </div>
-  );
-});

@@ -1,25 +1,35 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { startTill } from '../../../test/till';
+import { platform } from '../../platform';
 import type { UpdateInfo } from '../../services/device/device-answers';
-import { RunningPayments } from '../../services/payments/running-payments';
+import { DeviceService } from '../../services/device/device-service';
+import { Interruption } from '../../services/shell/interruption';
 import { shared } from '../../utils/registry';
 import { navigator } from '../shell/navigator';
-import { offerUpdate } from './offer-update';
+import { watchForUpdates } from './offer-update';
 
-test('an update is offered once at a time, and never while a customer pays', async () => {
+test('an update opens once, when the till is free; declined, it is offered again', async () => {
   await startTill();
-  const offer = (forceUpdate: boolean) => void offerUpdate({ latestVersion: '2.0', downloadUrl: '', forceUpdate } as UpdateInfo, () => undefined);
+  vi.spyOn(platform.device, 'installable').mockResolvedValue(['.apk']);
+  onTestFinished(watchForUpdates(() => undefined));
+  const offer = (forceUpdate: boolean) => shared(DeviceService).updateListener!({ latestVersion: '2.0', downloadUrl: 'https://127.0.0.1:9/till.apk', forceUpdate } as UpdateInfo);
   const shown = () => navigator().layers.map(({ name }) => name);
 
-  await shared(RunningPayments).during(async () => offer(true));
-  expect(shown()).toEqual([]);
-
-  offer(false);
-  offer(true);
+  await shared(Interruption).during('selling', async () => {
+    offer(false);
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    expect(shown()).toEqual([]);
+  });
   expect(shown()).toEqual(['UpdatePrompt']);
+  offer(true);
+  navigator().top!.close(false);
+  await expect.poll(shown).toEqual([]);
 
-  navigator().top!.close(true);
+  offer(true);
   await expect.poll(shown).toEqual(['UpdateProgressDialog']);
+  await expect.poll(() => platform.preferences.getString('failed_update')).toBe('2.0');
   navigator().top!.close();
-  await expect.poll(() => (offer(true), shown())).toEqual(['UpdateProgressDialog']);
+  offer(true);
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(shown()).toEqual([]);
 });

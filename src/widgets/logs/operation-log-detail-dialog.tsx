@@ -1,37 +1,47 @@
-import { Button } from '@mantine/core';
 import dayjs from 'dayjs';
 import { S } from '../../l10n/localization-service';
+import type { TextKey } from '../../l10n/text-keys';
 import { type OperationLog, OperationType } from '../../models/operation-log';
-import { Money } from '../../utils/money';
+import { TouchButton } from '../kit/touch-button';
 import { DialogFrame } from '../shell/dialog-frame';
 import type { DialogProps } from '../shell/navigator';
 import styles from './operation-log-detail-dialog.module.css';
-import { translateText } from './operation-log-text';
+import { amountOf, descriptionOf, extraOf, translateText } from './operation-log-text';
 import { lookOf } from './operation-look';
 
 export function OperationLogDetailDialog({ log, close }: { log: OperationLog } & DialogProps<void>) {
   const { color, Icon } = lookOf(log.operationType);
-  const lines: [name: string, value: string | null][] = [
-    ['time', dayjs(log.createdAt).format('YYYY-MM-DD HH:mm:ss')],
-    ['operator', translateText(log.operatorName)],
-    ['operator_id', log.operatorId],
-    ['desc', translateText(log.description)],
-    ['order', log.orderNo],
-    ['amount', log.amount ? `¥${Money.format(log.amount)}` : null],
-    ['before', log.beforeValue],
-    ['after', log.afterValue],
-    ['extra', log.extra || null],
-    ['id', String(log.id ?? '-')],
+  const lines: [name: TextKey, value: string | null | undefined][] = [
+    ['settings.log_detail_time', dayjs(log.createdAt).format('YYYY-MM-DD HH:mm:ss')],
+    ['settings.log_detail_operator', translateText(log.operatorName)],
+    ['settings.log_detail_operator_id', log.operatorId],
+    ['settings.log_detail_desc', descriptionOf(log)],
+    ['settings.log_detail_order', log.orderNo],
+    ['settings.log_detail_amount', amountOf(log)?.text],
+    ['settings.log_detail_before', log.beforeValue],
+    ['settings.log_detail_after', log.afterValue],
+    ['settings.log_detail_extra', log.operationType === 'checkout' ? extraOf(log) : log.extra],
+    ['settings.log_detail_id', String(log.id ?? '-')],
   ];
+  const icon = (
+    <span style={{ color }}>
+      <Icon size={28} />
+    </span>
+  );
   return (
-    <DialogFrame title={OperationType.getName(log.operationType)} icon={<span style={{ color }}><Icon size={28} /></span>} width={400} actions={<Button onClick={() => close()}>{S('common.close')}</Button>}>
+    <DialogFrame title={OperationType.getName(log.operationType)} icon={icon} width={400} actions={<TouchButton onClick={() => close()}>{S('common.close')}</TouchButton>}>
       <dl className={styles.lines}>
-        {lines.map(([name, value]) => value !== null && (
-          <div key={name}>
-            <dt>{S(`settings.log_detail_${name}`)}</dt>
-            <dd>{value}</dd>
-          </div>
-        ))}
+        {lines.map(
+          ([name, value]) =>
+            value && (
+              <div key={name}>
+                <dt>{S(name)}</dt>
+                <dd>
+                  <bdi>{value}</bdi>
+                </dd>
+              </div>
+            ),
+        )}
       </dl>
     </DialogFrame>
   );

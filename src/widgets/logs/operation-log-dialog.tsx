@@ -1,26 +1,24 @@
-import { Button, Chip, Loader, Select } from '@mantine/core';
-import { useVirtualizer } from '@tanstack/react-virtual';
+import { Select } from '@mantine/core';
 import dayjs from 'dayjs';
 import { observer } from 'mobx-react-lite';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { type OperationCode, type OperationLog, OperationType } from '../../models/operation-log';
-import { Money } from '../../utils/money';
+import { type TableColumn, VirtualTable } from '../kit/virtual-table';
+import { TouchButton } from '../kit/touch-button';
 import { DialogFrame } from '../shell/dialog-frame';
 import { RefreshIcon } from '../shell/icons';
-import { ask, type DialogProps } from '../shell/navigator';
+import { ask } from '../shell/navigator';
 import { DayPicker } from './day-picker';
 import { HistoryIcon, InboxIcon } from './operation-icons';
 import { OperationLogDetailDialog } from './operation-log-detail-dialog';
 import styles from './operation-log-dialog.module.css';
 import { OperationLogList } from './operation-log-list';
-import { extraInfo, translateText } from './operation-log-text';
+import { amountOf, descriptionOf, extraInfo, translateText } from './operation-log-text';
 import { lookOf } from './operation-look';
 
-const rowHeight = 56;
-
 /** What was done on this till, by whom and when. */
-export const OperationLogDialog = observer(function OperationLogDialog({ close }: DialogProps<void>) {
+export const OperationLogDialog = observer(function OperationLogDialog() {
   const [list] = useState(() => new OperationLogList());
   useEffect(() => void list.load(), [list]);
   const title = (
@@ -30,15 +28,12 @@ export const OperationLogDialog = observer(function OperationLogDialog({ close }
     </span>
   );
   return (
-    <DialogFrame title={title} icon={<HistoryIcon size={28} />} width={1000} onClose={close}>
+    <DialogFrame title={title} icon={<HistoryIcon size={28} />} width={1000} height={700}>
       <div className={styles.body}>
         <Filters list={list} />
-        <div className={styles.columns}>
-          {['time', 'operator', 'type', 'detail', 'amount', 'order'].map((column) => (
-            <span key={column}>{S(`settings.operation_log_${column}`)}</span>
-          ))}
+        <div className={styles.list}>
+          <VirtualTable columns={columns()} rows={list.rows} isLoading={list.loading} empty={<Empty />} rowHeight={60} rowColor={groundOf} onRowClick={(log) => void ask(OperationLogDetailDialog, { log }, { name: 'OperationLogDetailDialog' })} />
         </div>
-        <Rows list={list} />
       </div>
     </DialogFrame>
   );
@@ -61,50 +56,58 @@ const Filters = observer(function Filters({ list }: { list: OperationLogList }) 
         maxDropdownHeight={400}
         onChange={(code) => void list.choose({ type: (code as OperationCode) || null })}
       />
-      <Chip size="lg" color="red" variant="light" checked={sensitiveOnly} onChange={(checked) => void list.choose({ sensitiveOnly: checked })}>
+      <TouchButton className={styles.sensitive} aria-pressed={sensitiveOnly} onClick={() => list.choose({ sensitiveOnly: !sensitiveOnly })}>
         {S('settings.operation_log_sensitive_only')}
-      </Chip>
-      <Button className={styles.refresh} variant="light" leftSection={<RefreshIcon />} onClick={() => void list.load()}>
+      </TouchButton>
+      <TouchButton icon={<RefreshIcon />} onClick={() => list.load()}>
         {S('settings.operation_log_refresh')}
-      </Button>
+      </TouchButton>
     </div>
   );
 });
 
-const Rows = observer(function Rows({ list: { rows, loading } }: { list: OperationLogList }) {
-  const viewport = useRef<HTMLDivElement>(null);
-  const virtual = useVirtualizer({ count: rows.length, getScrollElement: () => viewport.current, estimateSize: () => rowHeight, overscan: 10 });
-  if (loading) return <div className={styles.message}><Loader /></div>;
-  if (!rows.length) return <div className={styles.message}><InboxIcon size={48} />{S('settings.operation_log_no_records')}</div>;
-  return (
-    <div ref={viewport} className={styles.rows}>
-      <div style={{ height: virtual.getTotalSize() }}>
-        {virtual.getVirtualItems().map(({ index, key, start }) => (
-          <Row key={key} log={rows[index]!} odd={index % 2 === 1} top={start} />
-        ))}
-      </div>
-    </div>
-  );
-});
+const Empty = () => (
+  <>
+    <InboxIcon size={48} />
+    {S('settings.operation_log_no_records')}
+  </>
+);
 
-const Row = observer(function Row({ log, odd, top }: { log: OperationLog; odd: boolean; top: number }) {
-  const { operationType, amount, orderNo } = log;
-  const { color, Icon } = lookOf(operationType);
-  const background = OperationType.isSensitive(operationType) ? styles.sensitive : odd && styles.odd;
+const columns = (): readonly TableColumn<OperationLog>[] => [
+  { key: 'time', title: S('settings.operation_log_time'), width: '128px', cell: ({ createdAt }) => <bdi className={styles.number} dir="ltr">{dayjs(createdAt).format('MM-DD HH:mm:ss')}</bdi> },
+  { key: 'operator', title: S('settings.operation_log_operator'), width: '96px', cell: ({ operatorName }) => translateText(operatorName) },
+  { key: 'type', title: S('settings.operation_log_type'), width: '150px', cell: ({ operationType }) => <Badge type={operationType} /> },
+  {
+    key: 'detail',
+    title: S('settings.operation_log_detail'),
+    width: 'minmax(0, 1fr)',
+    cell: (log) => (
+      <>
+        {descriptionOf(log)}
+        <small className={styles.extra}>{extraInfo(log)}</small>
+      </>
+    ),
+  },
+  { key: 'amount', title: S('settings.operation_log_amount'), width: '108px', align: 'end', cell: (log) => <Amount log={log} /> },
+  { key: 'order', title: S('settings.operation_log_order'), width: '176px', cell: ({ orderNo }) => <span className={styles.number}>{orderNo ?? '-'}</span> },
+];
+
+function Badge({ type }: { type: string }) {
+  const { color, Icon } = lookOf(type);
   return (
-    <button type="button" className={`${styles.row} ${background || ''}`} style={{ height: rowHeight, top }} onClick={() => void ask(OperationLogDetailDialog, { log }, { name: 'OperationLogDetailDialog' })}>
-      <span>{dayjs(log.createdAt).format('MM-DD HH:mm:ss')}</span>
-      <span>{translateText(log.operatorName)}</span>
-      <span className={styles.badge} style={{ background: color }}>
-        <Icon size={14} />
-        {OperationType.getName(operationType)}
-      </span>
-      <span>
-        {translateText(log.description)}
-        <small>{extraInfo(log)}</small>
-      </span>
-      {amount ? <span className={amount > 0 ? styles.gain : styles.loss}>¥{Money.format(amount)}</span> : <span>-</span>}
-      <span>{orderNo ?? '-'}</span>
-    </button>
+    <span className={styles.badge} style={{ background: color }}>
+      <Icon size={14} />
+      <span>{OperationType.getName(type)}</span>
+    </span>
   );
-});
+}
+
+function Amount({ log }: { log: OperationLog }) {
+  const amount = amountOf(log);
+  return amount ? <span className={amount.isGain ? styles.gain : styles.loss}>{amount.text}</span> : '-';
+}
+
+function groundOf({ operationType }: OperationLog, index: number): string {
+  if (OperationType.isSensitive(operationType)) return '#ffebee';
+  return index % 2 ? '#fafafa' : '#fff';
+}

@@ -1,10 +1,11 @@
-import { Button, Loader } from '@mantine/core';
 import { observer } from 'mobx-react-lite';
 import { type ComponentType, useEffect, useState } from 'react';
 import type { MaintenanceResult } from '../../services/maintenance/maintenance-service';
+import { TouchButton } from '../kit/touch-button';
+import { Wheel } from '../kit/wheel';
 import { DialogFrame } from '../shell/dialog-frame';
 import { BroomIcon, CheckCircleIcon, ErrorIcon, ToolIcon, type IconProps } from '../shell/icons';
-import type { DialogProps } from '../shell/navigator';
+import { type DialogProps, navigator } from '../shell/navigator';
 import { MaintenanceTools, type Tool, type ToolCategory } from './maintenance-tools';
 import styles from './maintenance-tools-dialog.module.css';
 import { CheckListIcon, FileIcon, HealthIcon, MemoryIcon, SpeedIcon, StorageIcon } from './tool-icons';
@@ -27,8 +28,12 @@ const looks: Readonly<Record<Tool['id'], { color: string; Icon: ComponentType<Ic
 export const MaintenanceToolsDialog = observer(function MaintenanceToolsDialog({ close }: DialogProps<void>) {
   const [panel] = useState(() => new MaintenanceTools());
   useEffect(() => void panel.loadOverview(), [panel]);
+  const openDatabase = () => {
+    close();
+    void navigator().push('/database_debug');
+  };
   return (
-    <DialogFrame title="维护工具" icon={<ToolIcon size={28} />} width={1760} onClose={close}>
+    <DialogFrame title="维护工具" icon={<ToolIcon size={28} />} width={1760}>
       <div className={styles.panel}>
         <div className={styles.overview}>
           <Gauge label="可用空间" Icon={StorageIcon} gauge={panel.disk} />
@@ -41,6 +46,10 @@ export const MaintenanceToolsDialog = observer(function MaintenanceToolsDialog({
               {label}
             </button>
           ))}
+          <button type="button" className={styles.database} onClick={openDatabase}>
+            <StorageIcon size={22} />
+            数据库调试工具
+          </button>
         </nav>
         <div className={styles.tools}>
           {panel.tools.map((tool) => (
@@ -75,12 +84,17 @@ const ToolCard = observer(function ToolCard({ tool, panel }: { tool: Tool; panel
       </h3>
       <p>{tool.description}</p>
       <div className={styles.outcome}>
-        {running && <div className={styles.busy}><Loader size={20} color={color} />{tool.busyText ?? '正在执行…'}</div>}
+        {running && (
+          <div className={styles.busy} style={{ color }}>
+            <Wheel size={20} />
+            {tool.busyText ?? '正在执行…'}
+          </div>
+        )}
         {state && !running && <Outcome result={state} />}
       </div>
-      <Button fullWidth color={color} disabled={running} onClick={() => void panel.run(tool)}>
+      <TouchButton wide disabled={running} style={running ? undefined : { background: color, color: '#fff' }} onClick={() => void panel.run(tool)}>
         {running ? '执行中…' : '执行'}
-      </Button>
+      </TouchButton>
     </section>
   );
 });

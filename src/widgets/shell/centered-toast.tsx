@@ -1,4 +1,5 @@
 import { shared } from '../../utils/registry';
+import { navigator } from './navigator';
 import { Overlay } from './overlay';
 import styles from './toast.module.css';
 
@@ -8,11 +9,15 @@ const fadeTime = 300;
 
 let removeCurrent = (): void => undefined;
 
-/** One message at a time, centred near the bottom of the screen. */
+/** One message at a time, centred near the bottom of the screen; at its top while a dialog has its buttons down there. */
 export const CenteredToast = {
   show(message: string, { isError = false } = {}): void {
     removeCurrent();
-    const remove = shared(Overlay).show(<div className={isError ? styles.centeredError : styles.centered}>{message}</div>);
+    const remove = shared(Overlay).show(
+      <div className={isError ? styles.centeredError : styles.centered} data-above={navigator().top?.kind === 'dialog' || undefined}>
+        {message}
+      </div>,
+    );
     const timer = setTimeout(remove, displayTime + fadeTime);
     removeCurrent = () => {
       clearTimeout(timer);

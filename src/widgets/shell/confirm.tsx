@@ -1,6 +1,6 @@
-import { Button } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { S } from '../../l10n/localization-service';
+import { TouchButton } from '../kit/touch-button';
 import { DialogFrame } from './dialog-frame';
 import { ask, type DialogOptions, type DialogProps } from './navigator';
 
@@ -23,7 +23,7 @@ export const notice = (message: Pick<Question, 'title' | 'content' | 'icon'>): P
 
 function NoticeDialog({ title, content, icon, close }: Question & DialogProps<void>) {
   return (
-    <DialogFrame title={title} icon={icon} actions={<Button onClick={() => close()}>{S('common.got_it')}</Button>}>
+    <DialogFrame title={title} icon={icon} actions={<TouchButton kind="primary" onClick={() => close()}>{S('common.got_it')}</TouchButton>}>
       {content}
     </DialogFrame>
   );
@@ -32,12 +32,10 @@ function NoticeDialog({ title, content, icon, close }: Question & DialogProps<vo
 function ConfirmDialog({ title, content, icon, yes = S('common.confirm'), no = S('common.cancel'), danger = false, close }: Question & DialogProps<boolean>) {
   const actions = (
     <>
-      <Button variant="default" onClick={() => close(false)}>
-        {no}
-      </Button>
-      <Button color={danger ? 'red' : undefined} onClick={() => close(true)}>
+      <TouchButton onClick={() => close(false)}>{no}</TouchButton>
+      <TouchButton kind={danger ? 'danger' : 'primary'} onClick={() => close(true)}>
         {yes}
-      </Button>
+      </TouchButton>
     </>
   );
   return (

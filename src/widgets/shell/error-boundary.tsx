@@ -1,5 +1,5 @@
-import { Button } from '@mantine/core';
 import type { ReactNode } from 'react';
+import { TouchButton } from '../kit/touch-button';
 import { CatchError } from './catch-error';
 import { DialogFrame } from './dialog-frame';
 import styles from './error-boundary.module.css';
@@ -30,19 +30,19 @@ function ErrorCard({ error, onRetry }: { error: Error; onRetry: () => void }) {
         <strong className={styles.title}>界面加载失败</strong>
         <p className={styles.message}>{String(error)}</p>
         <div className={styles.buttons}>
-          <Button leftSection={<RefreshIcon />} onClick={onRetry}>
+          <TouchButton kind="primary" icon={<RefreshIcon />} onClick={onRetry}>
             重试
-          </Button>
+          </TouchButton>
           {navigator().layers.length > 1 && (
-            <Button variant="default" leftSection={<BackIcon />} onClick={() => navigator().pop()}>
+            <TouchButton icon={<BackIcon />} onClick={() => navigator().pop()}>
               返回
-            </Button>
+            </TouchButton>
           )}
         </div>
         {error.stack && (
-          <Button variant="subtle" size="sm" onClick={() => void ask(ErrorDetails, { error })}>
+          <TouchButton kind="quiet" onClick={() => void ask(ErrorDetails, { error })}>
             查看详情
-          </Button>
+          </TouchButton>
         )}
       </div>
     </div>
@@ -51,7 +51,7 @@ function ErrorCard({ error, onRetry }: { error: Error; onRetry: () => void }) {
 
 function ErrorDetails({ error, close }: { error: Error } & DialogProps<void>) {
   return (
-    <DialogFrame title="错误详情" width={760} actions={<Button onClick={() => close()}>关闭</Button>}>
+    <DialogFrame title="错误详情" width={760} actions={<TouchButton kind="primary" onClick={() => close()}>关闭</TouchButton>}>
       <strong>错误信息:</strong>
       <p className={styles.detail}>{String(error)}</p>
       <strong>堆栈跟踪:</strong>

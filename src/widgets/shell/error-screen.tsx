@@ -1,4 +1,4 @@
-import { Button } from '@mantine/core';
+import { TouchButton } from '../kit/touch-button';
 import { DialogFrame } from './dialog-frame';
 import styles from './error-screen.module.css';
 import { RefreshIcon } from './icons';
@@ -11,9 +11,9 @@ export function ErrorScreen({ error }: { error: Error }) {
   return (
     <div className={styles.screen}>
       <pre className={styles.text}>{`页面渲染出错：\n${String(error)}\n\n${stack}`}</pre>
-      <Button leftSection={<RefreshIcon />} onClick={() => location.reload()}>
+      <TouchButton kind="primary" icon={<RefreshIcon />} onClick={() => location.reload()}>
         重试
-      </Button>
+      </TouchButton>
     </div>
   );
 }
@@ -21,7 +21,7 @@ export function ErrorScreen({ error }: { error: Error }) {
 /** A dialog that could not be drawn must still let the user go on. */
 export function DialogError({ error, close }: { error: Error; close: () => void }) {
   return (
-    <DialogFrame title="界面加载失败" actions={<Button onClick={close}>关闭</Button>}>
+    <DialogFrame title="界面加载失败" actions={<TouchButton kind="primary" onClick={close}>关闭</TouchButton>}>
       {error.message}
     </DialogFrame>
   );

@@ -5,10 +5,11 @@ export interface IconProps {
   size?: number;
 }
 
-export const icon = (drawing: ReactNode) =>
+/** One that points somewhere turns round where lines run from right to left. */
+export const icon = (drawing: ReactNode, { points = false } = {}) =>
   function Icon({ size }: IconProps) {
     return (
-      <svg width={size ?? '1em'} height={size ?? '1em'} viewBox="0 0 24 24" fill="none" stroke="currentColor" strokeWidth={2} strokeLinecap="round" strokeLinejoin="round" aria-hidden style={{ flex: 'none' }}>
+      <svg width={size ?? '1em'} height={size ?? '1em'} viewBox="0 0 24 24" fill="none" stroke="currentColor" strokeWidth={2} strokeLinecap="round" strokeLinejoin="round" data-points={points || undefined} aria-hidden style={{ flex: 'none' }}>
         {drawing}
       </svg>
     );
@@ -21,7 +22,7 @@ export const WarningIcon = icon(<><path d="M12 3.5 2.5 20h19Z" /><path d="M12 10
 export const ErrorIcon = icon(<><circle cx="12" cy="12" r="9" /><path d="M12 7v6M12 16.4v.1" /></>);
 export const CloseIcon = icon(<path d="M6 6l12 12M18 6 6 18" />);
 export const MinimizeIcon = icon(<path d="M6 17h12" />);
-export const BackIcon = icon(<path d="M20 12H4.5M11 5l-7 7 7 7" />);
+export const BackIcon = icon(<path d="M20 12H4.5M11 5l-7 7 7 7" />, { points: true });
 export const RefreshIcon = icon(<path d="M20 12a8 8 0 1 1-2.5-5.8L20 8.5M20 3.5v5h-5" />);
 export const PrinterIcon = icon(<><path d="M7 8V3.5h10V8M7 17H4V8h16v9h-3" /><path d="M7 14h10v6.5H7z" /></>);
 export const PrinterOffIcon = icon(<><path d="M9 8h11v9h-1M7 5V3.5h10V8M7 17H4V8h2M7 14h6M17 18.5v2H7V14" /><path d="m3 3 18 18" /></>);

@@ -1,31 +1,10 @@
+import { type NoticeKind, Notices, tell } from '../../services/shell/notices';
 import { shared } from '../../utils/registry';
-import styles from './message-bar.module.css';
-import { Overlay } from './overlay';
 
-const colors = { info: '#323f4d', success: '#2E7D32', warning: '#EF6C00', error: '#D32F2F' };
-
-type Kind = keyof typeof colors;
-
-const shown = new Map<Kind, () => void>();
-
-/**
- * A coloured bar in the corner where neither keypads nor the buttons that go on are. A message takes the place of
- * the last one of its kind: what is tried again and again would cover the screen.
- */
+/** What a page or a dialog tells: a notice like those of the services, one of each kind at a time. */
 export const MessageBar = {
-  show(message: string, { kind = 'info', seconds = Math.max(4, message.length / 10) }: { kind?: Kind; seconds?: number } = {}): void {
-    MessageBar.hide(kind);
-    const remove = shared(Overlay).show(
-      <div className={styles.bar} style={{ background: colors[kind] }}>
-        {message}
-      </div>,
-    );
-    shown.set(kind, remove);
-    setTimeout(remove, seconds * 1000);
-  },
+  show: (message: string, options: { kind?: NoticeKind; seconds?: number } = {}): void => void tell(message, options),
 
   /** Before its time is over: when it no longer holds. */
-  hide(kind: Kind): void {
-    shown.get(kind)?.();
-  },
+  hide: (kind: NoticeKind): void => shared(Notices).takeBack(kind),
 };

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import type { ComponentProps } from 'react';
 import { S } from '../../l10n/localization-service';
+import type { TextKey } from '../../l10n/text-keys';
 import { NetworkManager, type NetworkStatus } from '../../services/sync/network-manager';
 import { shared } from '../../utils/registry';
 import { type IconProps, WifiIcon, WifiOffIcon } from './icons';
@@ -8,7 +9,7 @@ import { StatusPill } from './status-pill';
 
 interface Look {
   color: ComponentProps<typeof StatusPill>['color'];
-  text: string;
+  text: TextKey;
   Icon?: (props: IconProps) => React.ReactNode;
 }
 

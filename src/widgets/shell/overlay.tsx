@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { Fragment, type ReactNode } from 'react';
 import { shared } from '../../utils/registry';
 import { HostLostBanner } from './host-lost-banner';
+import { NoticeBars } from './notice-bars';
 import styles from './overlay.module.css';
 import { TextsLostBanner } from './texts-lost-banner';
 
@@ -36,6 +37,7 @@ export const OverlayView = observer(function OverlayView() {
       {shared(Overlay).entries.map(({ id, content }) => (
         <Fragment key={id}>{content}</Fragment>
       ))}
+      <NoticeBars />
       <TextsLostBanner />
       <HostLostBanner />
     </div>

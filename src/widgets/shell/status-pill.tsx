@@ -1,5 +1,5 @@
-import { Loader } from '@mantine/core';
 import type { ReactNode } from 'react';
+import { Wheel } from '../kit/wheel';
 import styles from './status-pill.module.css';
 
 interface StatusPillProps {
@@ -16,9 +16,9 @@ interface StatusPillProps {
 /** A state that reads at a glance: the colour tells it without the text. */
 export function StatusPill({ color, icon, iconSize, text, label, onClick }: StatusPillProps) {
   return (
-    <button type="button" className={styles.pill} style={{ color: `var(--mantine-color-${color}-4)` }} aria-label={label} onClick={onClick}>
-      {icon ?? <Loader size={iconSize} color="currentColor" />}
-      {text && <span>{text}</span>}
+    <button type="button" className={text ? styles.labelled : styles.pill} style={{ color: `var(--mantine-color-${color}-3)` }} aria-label={label} onClick={onClick}>
+      {icon ?? <Wheel size={iconSize} />}
+      {text && <span className={styles.text}>{text}</span>}
     </button>
   );
 }

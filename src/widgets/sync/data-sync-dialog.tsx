@@ -1,9 +1,11 @@
-import { Button, Loader, Progress } from '@mantine/core';
+import { Progress } from '@mantine/core';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { DataSyncSession, listedProgress, rowsOf } from '../../services/sync/data-sync-session';
 import type { SyncProgress } from '../../services/sync/data-sync-type';
+import { Wheel } from '../kit/wheel';
+import { TouchButton } from '../kit/touch-button';
 import { DialogFrame } from '../shell/dialog-frame';
 import { CheckCircleIcon, DownloadIcon, ErrorIcon, SyncIcon, UpdateIcon, WarningIcon } from '../shell/icons';
 import { ask, type DialogProps } from '../shell/navigator';
@@ -28,12 +30,12 @@ export const DataSyncDialog = observer(function DataSyncDialog({ merchantId, clo
   }, [phase, close]);
 
   const stopped = phase === 'failed' || phase === 'incomplete';
-  const actions = stopped && (
+  const actions = (stopped || (session.isStandingStill && phase !== 'completed')) && (
     <>
-      <Button variant="default" onClick={() => close(false)}>
+      <TouchButton onClick={() => close(false)}>
         {S('sync.skip')}
-      </Button>
-      <Button onClick={() => void session.start()}>{S('sync.retry')}</Button>
+      </TouchButton>
+      {stopped && <TouchButton kind="primary" onClick={() => void session.start()}>{S('sync.retry')}</TouchButton>}
     </>
   );
   return (
@@ -46,7 +48,7 @@ export const DataSyncDialog = observer(function DataSyncDialog({ merchantId, clo
         </div>
       ) : (
         <>
-          <p className={styles.description}>{S('sync.syncing_desc')}</p>
+          <p className={styles.description}>{S(session.isStandingStill ? 'sync.standing_still' : 'sync.syncing_desc')}</p>
           <div className={styles.sections}>
             <Section icon={<UpdateIcon size={22} />} title={S('sync.uploading')} active={phase === 'uploading'} done={phase !== 'preparing' && phase !== 'uploading'} progress={session.upload} current={session.currentType} />
             <Section icon={<DownloadIcon size={22} />} title={S('sync.downloading')} active={phase === 'downloading'} done={phase === 'completed' || phase === 'incomplete'} progress={session.download} current={session.currentType} />
@@ -59,7 +61,7 @@ export const DataSyncDialog = observer(function DataSyncDialog({ merchantId, clo
 });
 
 const Overall = observer(function Overall({ session: { phase, ratio } }: { session: DataSyncSession }) {
-  const texts = { preparing: 'sync.preparing_sync', uploading: 'sync.uploading_local', downloading: 'sync.downloading_cloud', completed: 'sync.syncing_complete', incomplete: 'sync.incomplete', failed: 'sync.sync_failed_title' };
+  const texts = { preparing: 'sync.preparing_sync', uploading: 'sync.uploading_local', downloading: 'sync.downloading_cloud', completed: 'sync.syncing_complete', incomplete: 'sync.incomplete', failed: 'sync.sync_failed_title' } as const;
   const color = { completed: 'green', incomplete: 'orange' }[phase as string] ?? 'brand';
   return (
     <div className={styles.overall}>
@@ -101,7 +103,7 @@ const Section = observer(function Section({ icon, title, active, done, progress,
       {done && !succeeded.length && !failed.length && <p className={styles.quiet}>{S('sync.no_data')}</p>}
       {active && !succeeded.length && !failed.length && (
         <p className={styles.quiet}>
-          <Loader size={16} /> {S('sync.checking_data')}
+          <Wheel size={16} /> {S('sync.checking_data')}
         </p>
       )}
       {succeeded.length > 0 && <p className={styles.good}>{S('sync.success_types', { count: succeeded.length })}</p>}

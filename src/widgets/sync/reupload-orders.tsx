@@ -1,4 +1,4 @@
-import { Button, Checkbox, Loader, Progress } from '@mantine/core';
+import { Checkbox, Progress } from '@mantine/core';
 import dayjs from 'dayjs';
 import { makeAutoObservable } from 'mobx';
 import { observer } from 'mobx-react-lite';
@@ -7,8 +7,10 @@ import { type OrderRange, OrderService, type ReuploadResult } from '../../servic
 import { SyncManager, type SyncRefusal } from '../../services/sync/sync-manager';
 import { errorText } from '../../utils/error-text';
 import { shared } from '../../utils/registry';
+import { Wheel } from '../kit/wheel';
 import { DayPicker } from '../logs/day-picker';
 import { CenteredToast } from '../shell/centered-toast';
+import { TouchButton } from '../kit/touch-button';
 import { DialogFrame } from '../shell/dialog-frame';
 import { CheckCircleIcon, UpdateIcon, WarningIcon } from '../shell/icons';
 import { MessageBar } from '../shell/message-bar';
@@ -61,8 +63,8 @@ function RangeDialog({ close }: DialogProps<OrderRange>) {
   const begin = (): void => close({ start: dayjs(start).startOf('day').toDate(), end: dayjs(end).endOf('day').toDate(), onlyUnsynced });
   const actions = (
     <>
-      <Button variant="default" onClick={() => close()}>取消</Button>
-      <Button onClick={begin}>开始补传</Button>
+      <TouchButton onClick={() => close()}>取消</TouchButton>
+      <TouchButton kind="primary" onClick={begin}>开始补传</TouchButton>
     </>
   );
   const look = { valueFormat: 'YYYY-MM-DD', minDate: '2023-01-01', w: '100%' };
@@ -87,7 +89,7 @@ function RangeDialog({ close }: DialogProps<OrderRange>) {
 
 const ProgressDialog = observer(function ProgressDialog({ progress: { done, total, current } }: { progress: ReuploadProgress } & DialogProps<void>) {
   return (
-    <DialogFrame title="正在补传订单" icon={<Loader size={24} />} width={420}>
+    <DialogFrame title="正在补传订单" icon={<Wheel size={24} />} width={420}>
       <p>{total ? `进度：${done} / ${total}` : '正在查询待补传订单...'}</p>
       <Progress value={total ? (done / total) * 100 : 100} animated={!total} size="lg" />
       {current && <p className={styles.current}>当前：{current}</p>}
@@ -104,7 +106,7 @@ function ResultDialog({ result: { total, success, duplicate, failed, failed_orde
   ] as const;
   const icon = failed ? <WarningIcon size={28} /> : <CheckCircleIcon size={28} />;
   return (
-    <DialogFrame title={failed ? '补传部分完成' : '补传完成'} icon={icon} width={460} actions={<Button onClick={() => close()}>知道了</Button>}>
+    <DialogFrame title={failed ? '补传部分完成' : '补传完成'} icon={icon} width={460} actions={<TouchButton kind="primary" onClick={() => close()}>知道了</TouchButton>}>
       <p className={styles.note}>
         共扫描 {total} 条订单：补传 {success} 条，重复跳过 {duplicate} 条{failed > 0 && `，失败 ${failed} 条`}
       </p>

@@ -1,16 +1,19 @@
-import { Badge, Button, Loader, Progress } from '@mantine/core';
+import { Badge, Progress } from '@mantine/core';
 import { reaction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useCallback, useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
+import type { TextKey } from '../../l10n/text-keys';
 import { type SyncTask, syncTaskStatus } from '../../models/sync-task';
 import { AuthService } from '../../services/session/auth-service';
 import { NetworkManager } from '../../services/sync/network-manager';
 import { SyncManager, type SyncState, syncStateLabels } from '../../services/sync/sync-manager';
 import { type StatusCounts, SyncQueueService } from '../../services/sync/sync-queue-service';
 import { shared } from '../../utils/registry';
+import { Wheel } from '../kit/wheel';
 import { CenteredToast } from '../shell/centered-toast';
 import { confirm } from '../shell/confirm';
+import { TouchButton } from '../kit/touch-button';
 import { DialogFrame } from '../shell/dialog-frame';
 import { CheckCircleIcon, CloudDoneIcon, ErrorIcon, SyncIcon, WarningIcon } from '../shell/icons';
 import { MessageBar } from '../shell/message-bar';
@@ -63,12 +66,14 @@ const StatusDialog = observer(function StatusDialog({ close }: DialogProps<void>
 
   const actions = (
     <>
-      <Button size="md" variant="light" color="red" onClick={() => void clear()}>清除任务</Button>
-      <Button size="md" variant="light" disabled={!online || manager.isBusy} onClick={() => void reuploadOrders().then(load)}>补传订单</Button>
-      {manager.isBusy && <Button size="md" variant="light" color="orange" onClick={reset}>强制重置</Button>}
-      {failed > 0 && <Button size="md" variant="light" color="orange" onClick={() => void retry()}>重试失败</Button>}
-      <Button size="md" disabled={!online || manager.isBusy} onClick={() => void sync()}>{manager.isBusy ? '同步中...' : '立即同步'}</Button>
-      <Button size="md" variant="default" onClick={() => close()}>关闭</Button>
+      <TouchButton className={styles.leave} onClick={() => close()}>
+        关闭
+      </TouchButton>
+      <TouchButton onClick={() => void clear()}>清除任务</TouchButton>
+      <TouchButton disabled={!online || manager.isBusy} onClick={() => void reuploadOrders().then(load)}>补传订单</TouchButton>
+      {manager.isBusy && <TouchButton onClick={reset}>强制重置</TouchButton>}
+      {failed > 0 && <TouchButton onClick={() => void retry()}>重试失败</TouchButton>}
+      <TouchButton kind="primary" disabled={!online || manager.isBusy} onClick={() => void sync()}>{manager.isBusy ? '同步中...' : '立即同步'}</TouchButton>
     </>
   );
   return (
@@ -79,7 +84,7 @@ const StatusDialog = observer(function StatusDialog({ close }: DialogProps<void>
       </div>
       <ManagerState />
       <h3 className={styles.heading}>同步队列统计</h3>
-      {!queue && <Loader size={24} />}
+      {!queue && <Wheel size={24} />}
       {queue && (
         <div className={styles.counts}>
           {Object.values(syncTaskStatus).map(({ text, label }) => (
@@ -91,9 +96,9 @@ const StatusDialog = observer(function StatusDialog({ close }: DialogProps<void>
         </div>
       )}
       {(pending > 0 || failed > 0) && (
-        <Button variant="subtle" size="sm" onClick={() => setDetailed(!detailed)}>
+        <TouchButton kind="quiet" onClick={() => setDetailed(!detailed)}>
           {detailed ? '收起详情' : '展开详情'}
-        </Button>
+        </TouchButton>
       )}
       {detailed && queue && <Tasks {...queue} />}
     </DialogFrame>
@@ -102,7 +107,7 @@ const StatusDialog = observer(function StatusDialog({ close }: DialogProps<void>
 
 const marks: Readonly<Record<SyncState, { color: string; icon: React.ReactNode }>> = {
   idle: { color: 'var(--ink-soft)', icon: <CloudDoneIcon size={20} /> },
-  syncing: { color: 'var(--mantine-color-brand-6)', icon: <Loader size={18} /> },
+  syncing: { color: 'var(--mantine-color-brand-6)', icon: <Wheel size={18} /> },
   success: { color: 'var(--success)', icon: <CheckCircleIcon size={20} /> },
   error: { color: 'var(--danger)', icon: <ErrorIcon size={20} /> },
   partialSuccess: { color: 'var(--warning)', icon: <WarningIcon size={20} /> },
@@ -159,7 +164,7 @@ function TaskList({ title, tasks, color }: { title: string; tasks: readonly Sync
   );
 }
 
-const tableKeys: Readonly<Record<string, string>> = {
+const tableKeys: Readonly<Record<string, TextKey>> = {
   orders: 'sync.type_orders',
   order_items: 'sync.type_order_items',
   products: 'sync.type_products',

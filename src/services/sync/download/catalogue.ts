@@ -1,4 +1,7 @@
 import { type Executor, places } from '../../../database/executor';
+import { isAddress, isWeighedType, productFields } from '../../../models/product';
+import { isOwnBarcode } from '../../catalogue/codes/own-codes';
+import { separateOwnCodes } from '../../catalogue/codes/separate-own-codes';
 import { roundStock, unsentMovements } from '../unsent-stock';
 import type { Draft, SaveRule, SaveRules, Slice } from './save-rule';
 
@@ -14,17 +17,18 @@ function unitFields(row: Draft): void {
   row.unit_name ??= row.name;
 }
 
-function productFields(row: Draft): void {
-  if ('enable_points' in row && !('allow_points' in row)) row.allow_points = row.enable_points;
+function productFieldsOf(row: Draft): void {
   if ('unit' in row || 'unit_name' in row) {
     const unit = String([row.unit, row.unit_name, '件'].find((name) => !missing(name)));
     Object.assign(row, { unit, unit_name: unit });
   }
   if ('current_stock' in row || 'stock' in row) row.current_stock = Number(row.current_stock ?? row.stock) || 0;
+  // Most servers tell only the type: what another till has changed from pieces to weight is weighed here too.
+  if (!missing(row.product_type) && missing(row.is_weighed ?? row.is_weight_product)) row.is_weighed = isWeighedType(row.product_type);
   // The address is enough: a picture is fetched when it is first shown.
   const image = [row.product_image, row.image, row.image_url].find((address) => !missing(address));
   for (const name of ['product_image', 'image', 'image_url']) delete row[name];
-  if (typeof image === 'string' && /^https?:\/\//.test(image)) Object.assign(row, { product_image: image, cloud_image_url: image });
+  if (isAddress(image)) Object.assign(row, { product_image: image, cloud_image_url: image });
 }
 
 /** The server knows nothing yet of what moved here since: its figure is put right by each movement once. */
@@ -70,13 +74,14 @@ async function mergeBatches(slice: Slice, txn: Executor): Promise<void> {
 }
 
 const products: SaveRule = {
-  fields: productFields,
+  fields: productFieldsOf,
+  record: productFields,
   sameBy: ['barcode'],
-  // A price holds for a unit: the two names of the unit never part.
-  alsoProtects: { unit: 'unit_name', unit_name: 'unit', stock: 'current_stock', name: 'product_name', price: 'retail_price', purchase_price: 'cost_price' },
+  isAlive: ({ barcode }) => !isOwnBarcode(barcode),
   merge: addUnsentMovements,
   absent: 'off-sale',
   neverEmpty: true,
+  afterwards: ({ connection }) => separateOwnCodes(connection),
 };
 
 export const catalogueRules: SaveRules = {

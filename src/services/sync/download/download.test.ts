@@ -173,3 +173,71 @@ test('a batch that was sold from does not fill up again', async () => {
   await download();
   expect(await one('SELECT remaining_quantity, supplier_name FROM product_batches WHERE id = ?', Number(batch!.id))).toEqual({ remaining_quantity: 2, supplier_name: '新供应商' });
 });
+
+test('what the till writes while a download is on its way is newer than what came', async () => {
+  await download();
+  const [coupon] = there('coupons').all();
+  const [, tea, nuts] = there('products').all();
+  for (const product of [tea!, nuts!]) there('products').change(product, { retail_price: 9 });
+  control.fail({ delay: 300 }, { path: '.php' });
+  const downloading = download();
+  await expect.poll(() => control.requests.filter(({ path }) => path.endsWith('products.php')).length).toBeGreaterThan(3);
+  await database().update('coupons', { status: 'used' }, 'id = ?', [coupon!.id]);
+  await database().update('products', { retail_price: 7 }, 'id = ?', [tea!.id]);
+  await database().insert('products', { id: 5000, merchant_id, product_name: '服务器新品', status: 1 });
+  await downloading;
+  const shown = () => all('SELECT (SELECT status FROM coupons WHERE id = ?) AS coupon, (SELECT group_concat(retail_price) FROM products WHERE id IN (?, ?)) AS prices, (SELECT status FROM products WHERE id = 5000) AS saved', coupon!.id, tea!.id, nuts!.id);
+  expect(await shown()).toEqual([{ coupon: 'used', prices: '7.0,9.0', saved: 1 }]);
+  control.heal();
+  await download();
+  expect(await shown()).toEqual([{ coupon: 'unused', prices: '9.0,9.0', saved: 0 }]);
+});
+
+test('a coupon of an order that the server has not got stays used', async () => {
+  await download();
+  const [{ id }] = there('coupons').all() as [{ id: number }];
+  await database().insert('orders', { id: 5, order_no: 'A5', merchant_id, payment_status: 'paid', created_at: 1, sync_status: 0 });
+  await database().update('coupons', { status: 'used', order_id: 5 }, 'id = ?', [id]);
+  await database().update('member_coupons', { status: 'used', used_order_id: 5 }, 'coupon_id = ?', [id]);
+  const states = () => all('SELECT coupon.status, mine.status AS mine FROM coupons coupon JOIN member_coupons mine ON coupon_id = id WHERE id = ?', id);
+  await download();
+  expect(await states()).toEqual([{ status: 'used', mine: 'used' }]);
+  await database().update('orders', { sync_status: 1 }, 'id = 5');
+  await download();
+  expect(await states()).toEqual([{ status: 'unused', mine: 'unused' }]);
+});
+
+test('the first member of a new level comes with it', async () => {
+  await download();
+  const { id: level_id } = there('member_levels').add({ level_code: 'jade', level_name: '翡翠会员', discount_rate: 80, status: 1 });
+  const { id } = there('members').add({ member_no: 'M7', phone: '13100000007', level_id, status: 1 });
+  await download();
+  expect(await one('SELECT level_id FROM members WHERE id = ?', id)).toEqual({ level_id });
+});
+
+test('of two loose goods that two tills gave one code, the later gets another, with all that was done to it', async () => {
+  await download();
+  const id = await database().insert('products', { merchant_id, product_name: '散装瓜子', barcode: '02000', plu_code: '2000', product_type: 'weight', current_stock: 4, status: 1 });
+  const sold = { product_id: id, barcode: '02000', quantity: 1 };
+  control.fail('drop', { path: '.php', when: ({ method }) => method === 'POST' });
+  await database().addToSyncQueue('products', id, 'INSERT', { id, product_name: '散装瓜子', barcode: '02000', plu_code: '2000', current_stock: 4 });
+  await database().addToSyncQueue('orders', 5, 'INSERT', { order_no: 'A5', items: [sold] });
+  const other = there('products').add({ product_name: '散装核桃', barcode: '02000', plu_code: '2000', current_stock: 9, status: 1 });
+  await download();
+  const loose = () => all("SELECT product_name, barcode, plu_code, current_stock FROM products WHERE product_name LIKE '散装%' AND barcode LIKE '02%' ORDER BY barcode");
+  const both = [{ product_name: '散装核桃', barcode: '02000', plu_code: '2000', current_stock: 9 }, { product_name: '散装瓜子', barcode: '02001', plu_code: '2001', current_stock: 4 }];
+  expect(await loose()).toEqual(both);
+  control.heal();
+  await upload();
+  expect(there('products').get(other.id)).toMatchObject({ current_stock: 9 });
+  expect(there('products').find({ barcode: '02001' })).toMatchObject({ product_name: '散装瓜子', plu_code: '2001', current_stock: 3 });
+});
+
+test('goods that another till has begun to weigh are weighed here too', async () => {
+  await download();
+  const { id } = there('products').find({ product_type: 'normal' })!;
+  await database().update('products', { is_weighed: 0 }, 'id = ?', [id]);
+  there('products').change(there('products').get(id)!, { product_type: 'weight', unit: '千克' });
+  await download();
+  expect(await one('SELECT is_weighed, product_type FROM products WHERE id = ?', id)).toEqual({ is_weighed: 1, product_type: 'weight' });
+});

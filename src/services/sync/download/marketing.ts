@@ -1,6 +1,7 @@
-import type { Executor, Values } from '../../../database/executor';
+import { type Executor, places, type Values } from '../../../database/executor';
 import { localTimeText } from '../../../utils/local-time';
 import type { SyncRun } from '../sync-run';
+import { unsynced } from '../unsent-stock';
 import type { ServerRow } from './page-reader';
 import type { Draft, SaveRule, SaveRules } from './save-rule';
 
@@ -71,11 +72,24 @@ async function barcodeOf(txn: Executor, productId: number): Promise<string> {
   return String(product?.barcode ?? '').trim();
 }
 
-const memberCoupons: SaveRule = { key: 'coupon_id', sentAs: 'couponId', fields: memberCouponFields, defaults: couponDefaults };
+/** The server learns that a coupon is used from its order: until then it offers the coupon again. */
+const usedInUnsentOrders = (table: string, key: string, order: string): SaveRule['alsoUnsent'] => async (txn, ids) => {
+  const rows = await txn.query<{ id: number }>(`SELECT "${key}" AS id FROM ${table} WHERE "${key}" IN (${places(ids)}) AND ${order} IN (SELECT id FROM orders WHERE ${unsynced})`, ids);
+  return rows.map(({ id }) => id);
+};
+
+const memberCoupons: SaveRule = {
+  key: 'coupon_id',
+  sentAs: 'couponId',
+  fields: memberCouponFields,
+  defaults: couponDefaults,
+  alsoUnsent: usedInUnsentOrders('member_coupons', 'coupon_id', 'used_order_id'),
+};
 
 export const marketingRules: SaveRules = {
   rechargePackages: { afterwards: saveGifts },
   timesCardConfig: { fields: timesCardFields },
+  coupons: { alsoUnsent: usedInUnsentOrders('coupons', 'id', 'order_id') },
   memberCoupons,
   promotions: { defaults: { promotion_rule: '{}' } },
 };

@@ -1,4 +1,5 @@
 import type { Executor, Row } from '../../../database/executor';
+import type { FieldList, RecordFields } from '../../../models/record-fields';
 import type { DataSyncTypeName } from '../data-sync-type';
 import type { SyncRun } from '../sync-run';
 import type { ServerRow } from './page-reader';
@@ -31,8 +32,8 @@ export interface SaveRule {
    * Its fields when absent.
    */
   protects?: 'fields' | 'record';
-  /** Columns that go together with a field of another name: protected with it. */
-  alsoProtects?: Readonly<Record<string, string>>;
+  /** The record's properties: by them the server's names become columns, and a waiting change protects all columns of what it speaks of. */
+  record?: Pick<RecordFields<FieldList>, 'columnsOf' | 'nameColumns'>;
   /** Records that changes waiting for other tables speak of; they are protected whole. */
   alsoUnsent?: (txn: Executor, ids: readonly number[]) => Promise<number[]>;
   /** One record a merchant, whatever number it has here or there. */

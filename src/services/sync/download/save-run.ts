@@ -4,6 +4,7 @@ import { debugLog } from '../../../utils/debug-logger';
 import { localTimeText } from '../../../utils/local-time';
 import { type DataSyncType, typeName } from '../data-sync-type';
 import type { SyncRun } from '../sync-run';
+import type { OwnWrites } from './own-writes';
 import type { DownloadedType, ServerRow } from './page-reader';
 import type { Draft, SaveRule, Slice } from './save-rule';
 import { unsentChanges } from './unsent-changes';
@@ -34,10 +35,10 @@ export async function saveRecords(
   rule: SaveRule,
   { rows, complete }: DownloadedType,
   known: KnownRecords,
-  onWritten: (rows: number) => void = () => undefined,
+  ownWrites: OwnWrites,
+  onWritten: (rows: number) => void,
 ): Promise<void> {
   const { tableName: table } = type;
-  const { key = 'id' } = rule;
   const columns = await columnsOf(run.connection, table);
   const listed = new Set(rows.map((row) => idOf(row, rule)));
   const onlyHere = await recordsToRecognise(run, table, rule, known, listed);
@@ -48,30 +49,41 @@ export async function saveRecords(
     const slice = rows.slice(start, start + sliceSize);
     const { drafts, sources } = adapt(run, rule, slice, columns, known);
     lost += slice.filter((row) => !rule.single && !idOf(row, rule)).length;
-    await run.connection.transaction(`download ${table}`, async (txn) => {
+    await ownWrites.transaction(`download ${table}`, async (txn) => {
+      const writtenHere = await ownWrites.among(txn, table, [...drafts.keys()]);
       await makeOneRecord(txn, table, rule, drafts, onlyHere);
-      const unsent = await unsentChanges(txn, table, [...drafts.keys()]);
-      for (const [id, { fields, isDeleted }] of unsent) {
-        if (isDeleted || rule.protects === 'record') drafts.delete(id);
-        else for (const field of fields) for (const column of [field, rule.alsoProtects?.[field]]) if (column && column !== key) delete drafts.get(id)?.[column];
-      }
-      for (const id of (await rule.alsoUnsent?.(txn, [...drafts.keys()])) ?? []) drafts.delete(id);
-      if (!drafts.size) return;
-      await rule.merge?.({ drafts, sources, merchantId: run.merchantId }, txn);
-      lost += await writeRows(txn, table, key, [...drafts.values()], rule.defaults);
+      for (const id of writtenHere) drafts.delete(id);
+      lost += await mergeRecords(txn, table, rule, { drafts, sources, merchantId: run.merchantId });
     });
     onWritten(Math.min(start + sliceSize, rows.length));
   }
   if (lost) debugLog(`⚠️ [同步] ${typeName(type)}: ${lost} 条数据无法写入，已跳过`);
   if (lost && lost === rows.length) throw new Error('写入失败');
   // A record that could not be read may be any of those that seem to be absent.
-  if (complete && !listed.has(0) && !(rule.neverEmpty && !rows.length)) await removeAbsent(run, table, rule, known, listed);
+  if (complete && !listed.has(0) && !(rule.neverEmpty && !rows.length)) await removeAbsent(run, table, rule, known, listed, ownWrites);
   await rule.afterwards?.(run, rows);
+}
+
+/**
+ * Writes what the server says of some records, as far as the till knows nothing newer: what was changed here and is not
+ * sent yet stays. Answers how many of them the table refused.
+ */
+export async function mergeRecords(txn: Executor, table: string, rule: SaveRule, slice: Slice): Promise<number> {
+  const { drafts } = slice;
+  const { key = 'id', record, protects, defaults } = rule;
+  for (const [id, { fields, isDeleted }] of await unsentChanges(txn, table, [...drafts.keys()])) {
+    if (isDeleted || protects === 'record') drafts.delete(id);
+    else for (const field of fields) for (const column of [field, ...(record?.columnsOf(field) ?? [])]) if (column !== key) delete drafts.get(id)?.[column];
+  }
+  for (const id of (await rule.alsoUnsent?.(txn, [...drafts.keys()])) ?? []) drafts.delete(id);
+  if (!drafts.size) return 0;
+  await rule.merge?.(slice, txn);
+  return writeRows(txn, table, key, [...drafts.values()], defaults);
 }
 
 /** The server's rows in the form of the table: its column names, only its columns, nested values as JSON. */
 function adapt(run: SyncRun, rule: SaveRule, rows: readonly ServerRow[], columns: ReadonlySet<string>, known: KnownRecords): Pick<Slice, 'drafts' | 'sources'> {
-  const { key = 'id', fields, single, defaults = {} } = rule;
+  const { key = 'id', fields, record, single, defaults = {} } = rule;
   const drafts = new Map<number, Draft>();
   const sources = new Map<number, ServerRow>();
   const [own] = known;
@@ -80,6 +92,7 @@ function adapt(run: SyncRun, rule: SaveRule, rows: readonly ServerRow[], columns
     if (!id) continue;
     const copy: Draft = { ...row, merchant_id: run.merchantId };
     fields?.(copy);
+    record?.nameColumns(copy);
     const draft: Draft = {};
     for (const name in copy) {
       const column = snakeCase(name);
@@ -123,16 +136,16 @@ async function makeOneRecord(txn: Executor, table: string, { sameBy = [] }: Save
   }
 }
 
-async function removeAbsent(run: SyncRun, table: string, rule: SaveRule, known: KnownRecords, listed: ReadonlySet<number>): Promise<void> {
+async function removeAbsent(run: SyncRun, table: string, rule: SaveRule, known: KnownRecords, listed: ReadonlySet<number>, ownWrites: OwnWrites): Promise<void> {
   const { key = 'id', absent = 'delete', mayGo = () => true, single } = rule;
   const missing = absent === 'keep' || single ? [] : [...known].filter((id) => !listed.has(id));
   for (let start = 0; start < missing.length; start += sliceSize) {
     run.check();
     const ids = missing.slice(start, start + sliceSize);
-    await run.connection.transaction(`remove absent ${table}`, async (txn) => {
+    await ownWrites.transaction(`remove absent ${table}`, async (txn) => {
       const unsent = await unsentChanges(txn, table, ids);
       const rows = await txn.query<Row>(`SELECT * FROM ${table} WHERE "${key}" IN (${places(ids)})`, ids);
-      const named = new Set(await rule.alsoUnsent?.(txn, ids));
+      const named = new Set([...(await ownWrites.among(txn, table, ids)), ...((await rule.alsoUnsent?.(txn, ids)) ?? [])]);
       const gone = rows.filter((row) => !unsent.has(Number(row[key])) && !named.has(Number(row[key])) && mayGo(row)).map((row) => Number(row[key]));
       if (!gone.length) return;
       if (absent === 'delete') await txn.delete(table, `"${key}" IN (${places(gone)})`, gone);

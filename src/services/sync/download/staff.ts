@@ -15,6 +15,7 @@ function wholesaleCustomerFields(row: Draft): void {
 }
 
 export const staffRules: SaveRules = {
-  employees: { fields: employeeFields, defaults: { role: 'cashier' } },
+  // Whoever no longer works here stays listed, switched off: a login without the server asks this list.
+  employees: { fields: employeeFields, defaults: { role: 'cashier' }, absent: 'off-sale' },
   wholesaleCustomers: { fields: wholesaleCustomerFields, defaults: { status: 1 }, sameBy: ['wholesaler_code'] },
 };

@@ -1,5 +1,10 @@
 import type { Executor } from '../../../database/executor';
-import { platform } from '../../../platform';
+import { isAddress, productFields } from '../../../models/product';
+import { errorCode, platform } from '../../../platform';
+import { debugLog } from '../../../utils/debug-logger';
+import { errorText } from '../../../utils/error-text';
+import { objectOf } from '../../../utils/json';
+import { isOwnBarcode } from '../../catalogue/codes/own-codes';
 import { ask } from '../server-line';
 import type { SyncRun } from '../sync-run';
 import { isStockUnclear, roundStock, unsentMovements } from '../unsent-stock';
@@ -29,29 +34,8 @@ const units: UploadRule = {
   errorPrefix: { INSERT: '单位新增失败: ', UPDATE: '单位更新失败: ' },
 };
 
-const same = (...keys: string[]): Fields => Object.fromEntries(keys.map((key) => [key, {}]));
-
-const productFields: Fields = {
-  ...same('id', 'merchant_id'),
-  name: { from: ['product_name', 'name'] },
-  ...same('barcode', 'locate_barcode', 'plu_code', 'category_name'),
-  retail_price: { from: ['retail_price', 'price'] },
-  cost_price: { from: ['purchase_price', 'cost_price'] },
-  ...same('wholesale_price', 'member_price'),
-  initial_stock: { from: ['current_stock', 'stock'], otherwise: 0 },
-  unit: { otherwise: '件' },
-  unit_name: { from: ['unit'], otherwise: '件' },
-  product_image: { from: ['product_image', 'image'] },
-  ...same('status', 'product_type', 'mnemonic_code', 'small_package_barcode', 'small_package_name', 'small_package_price'),
-  ...same('packaging_quantity', 'large_package_name', 'large_package_quantity', 'large_package_barcode', 'master_product_barcode'),
-  ...same('extra_barcodes', 'production_date', 'shelf_life', 'enable_expiry_alert', 'alert_days', 'supplier_name', 'origin'),
-  ...same('specifications', 'safety_stock'),
-  enable_points: { from: ['allow_points', 'enable_points'] },
-  is_discount: { from: ['allow_discount', 'is_discount'] },
-  ...same('gift_points', 'enable_member_price'),
-  allow_oversell: { otherwise: 1 },
-  ...same('stock_change_type', 'stock_change_quantity', 'reference_no'),
-};
+/** What the server takes of a product; the last four tell it which product is meant, and what moved its stock. */
+const productUpload: Fields = { ...productFields.sent(), locate_barcode: {}, stock_change_type: {}, stock_change_quantity: {}, reference_no: {} };
 
 const products: UploadRule = {
   async request({ id: row, operation, data }, run) {
@@ -67,11 +51,18 @@ const products: UploadRule = {
       product.current_stock = first(stock, product.current_stock, product.stock);
     }
     if ('category_id' in product && !product.category_name) product.category_name = (await categoryName(run.connection, product.category_id)) ?? '默认分类';
-    const image = first(product.product_image, product.image);
-    if (image !== null) product.product_image = await imageAddress(run, image);
-    if (!isNew) return { kind: 'update', action: 'update', body: changedFields(product, productFields) };
-    const { locate_barcode: _, ...record } = wholeRecord(product, productFields);
-    return { kind: 'add', action: 'create', body: { ...record, plu_code: record.plu_code ?? '' } };
+    const picture = first(product.product_image, product.image);
+    if (isFileOfTill(picture)) {
+      const address = await sendPicture(run, picture);
+      if (address === 'held') return 'held';
+      delete product.image;
+      if (address) product.product_image = address;
+      else delete product.product_image;
+    }
+    if (!isNew) return { kind: 'update', action: 'update', body: changedFields(product, productUpload) };
+    const { locate_barcode: _, ...record } = wholeRecord(product, productUpload);
+    // "There already" is another till's product where both have handed out the same code: this one is not settled by it.
+    return { kind: isOwnBarcode(record.barcode) ? 'update' : 'add', action: 'create', body: { ...record, plu_code: record.plu_code ?? '' } };
   },
   existsWords: recordExists,
 };
@@ -107,18 +98,28 @@ async function categoryName(executor: Executor, id: unknown): Promise<string | n
   return row?.category_name || null;
 }
 
-/** A picture that lies on the till is sent first, and its product with the address that it got. */
-async function imageAddress(run: SyncRun, image: unknown): Promise<unknown> {
-  if (typeof image !== 'string' || !image || /^https?:/i.test(image)) return image;
+const isFileOfTill = (picture: unknown): picture is string => typeof picture === 'string' && picture !== '' && !isAddress(picture);
+
+/**
+ * A picture that lies on the till is sent first, and its product with the address that it got: other tills can do
+ * nothing with a path of this one. Null where there is no such file, or the server does not want it.
+ */
+async function sendPicture(run: SyncRun, file: string): Promise<string | 'held' | null> {
+  const status = await platform.files.status(file).catch((error: unknown) => {
+    if (errorCode(error) !== 'BAD_PATH') throw error;
+    return null;
+  });
+  if (!status?.isFile) return null;
   try {
-    if (!(await platform.files.status(image))?.isFile) return image;
-    const path = '/api/merchant/upload-image';
-    const { verdict, body } = await ask(run, { path, multipart: [{ name: 'file', file: image }], timeouts: { send: 60_000, receive: 60_000 } });
-    const url = (body.data as { url?: unknown } | undefined)?.url;
-    return verdict === 'accepted' && typeof url === 'string' ? url : image;
+    const { verdict, body, message } = await ask(run, { path: '/api/merchant/upload-image', multipart: [{ name: 'file', file }], timeouts: { send: 60_000, receive: 60_000 } });
+    const url = objectOf(body.data)?.url;
+    if (verdict === 'accepted' && typeof url === 'string') return url;
+    debugLog(`⚠️ [同步] 商品图片上传失败: ${message}`);
+    return verdict === 'refused' ? null : 'held';
   } catch (error) {
-    console.log(`⚠️ [同步] 商品图片上传失败: ${String(error)}`);
-    return image;
+    run.check();
+    debugLog(`⚠️ [同步] 商品图片上传失败: ${errorText(error)}`);
+    return 'held';
   }
 }
 

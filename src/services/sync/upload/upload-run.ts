@@ -53,7 +53,9 @@ export async function uploadRow(run: SyncRun, id: number): Promise<Outcome> {
     answer = await send(run, row, request);
   } catch (error) {
     run.check();
-    const outcome = await fail(prefix + errorText(error), error instanceof NotAuthorisedError && !isRepetition);
+    // Nobody has looked at the change: it waits for the next login as if it had not been tried.
+    if (error instanceof NotAuthorisedError && !isRepetition) await putBack(run, id);
+    const outcome = error instanceof NotAuthorisedError ? 'held' : await fail(prefix + errorText(error), false);
     await endHopeless(error);
     return outcome;
   }

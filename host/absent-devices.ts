@@ -1,0 +1,28 @@
+import type { BluetoothPrinterPlatform, BuiltInPrinterPlatform } from '../src/platform/printers';
+import type { QihuaScalePlatform } from '../src/platform/qihua-scale';
+import { HostError } from './host-error';
+
+const missing = (what: string) => async (): Promise<never> => {
+  throw new HostError('UNSUPPORTED', `this machine has no ${what}`);
+};
+
+/** What only some terminals have built in: a machine without it says so. */
+export const noBuiltInPrinter: BuiltInPrinterPlatform = {
+  bind: async () => false,
+  print: missing('built-in printer'),
+  cut: missing('built-in printer'),
+  feed: missing('built-in printer'),
+  openDrawer: missing('built-in printer'),
+};
+
+export const noBluetoothPrinter: BluetoothPrinterPlatform = {
+  isConnected: async () => false,
+  print: missing('Bluetooth printer'),
+};
+
+export const noQihuaScale: QihuaScalePlatform = {
+  open: async () => false,
+  close: async () => undefined,
+  zero: missing('built-in scale'),
+  tare: missing('built-in scale'),
+};

@@ -1,0 +1,111 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect, useState } from 'react';
+import { S } from '../../l10n/localization-service';
+import type { ReceiptTemplateModel } from '../../models/receipt-template-model';
+import { ReceiptTemplateService } from '../../services/printing/receipt-template-service';
+import { shared } from '../../utils/registry';
+import { TouchButton } from '../../widgets/kit/touch-button';
+import { confirm } from '../../widgets/shell/confirm';
+import { CheckIcon, CloseIcon, PrinterIcon, TuneIcon } from '../../widgets/shell/icons';
+import { ask } from '../../widgets/shell/navigator';
+import { AddTemplateDialog } from './add-template-dialog';
+import { ElementRow } from './element-row';
+import { DocumentIcon, EyeIcon, PlusIcon, ReceiptIcon, StarIcon } from './icons';
+import { sections } from './receipt-elements';
+import { ReceiptPreview } from './receipt-preview';
+import { ReceiptTemplateState } from './receipt-template-state';
+import styles from './receipt-template-screen.module.css';
+
+/** Where the shop chooses and shapes the layout of its receipts. */
+export const ReceiptTemplateScreen = observer(function ReceiptTemplateScreen() {
+  const [state] = useState(() => new ReceiptTemplateState());
+  useEffect(() => state.open(), [state]);
+  return (
+    <div className={styles.screen}>
+      <TemplateList state={state} />
+      <section className={styles.pane}>
+        <Configuration state={state} />
+      </section>
+      <section className={styles.pane}>
+        <header className={styles.bar}>
+          <EyeIcon size={22} />
+          <h2>{S('settings.rt_preview_title')}</h2>
+        </header>
+        <div className={styles.preview}>{state.draft ? <ReceiptPreview template={state.draft} shopName={state.shopName} /> : S('settings.rt_no_preview')}</div>
+      </section>
+    </div>
+  );
+});
+
+const TemplateList = observer(function TemplateList({ state }: { state: ReceiptTemplateState }) {
+  const store = shared(ReceiptTemplateService);
+  const current = store.getCurrentTemplate();
+  const add = async () => {
+    const name = await ask(AddTemplateDialog, {});
+    if (name) await state.add(name);
+  };
+  const remove = async (template: ReceiptTemplateModel) => {
+    if (await confirm({ title: '删除模板', content: `确定要删除模板"${template.name}"吗？`, yes: '删除', no: '取消', danger: true })) await state.remove(template);
+  };
+  return (
+    <section className={styles.list}>
+      <header className={styles.bar}>
+        <ReceiptIcon size={22} />
+        <h2>{S('settings.rt_title')}</h2>
+      </header>
+      <ul>
+        {store.getAllTemplates().map((template) => (
+          <li key={template.id} className={styles.template} aria-current={template.id === state.draft?.id} data-in-use={template.id === current?.id || undefined}>
+            <button type="button" className={styles.name} onClick={() => state.select(template)}>
+              {template.isDefault ? <StarIcon size={20} /> : <DocumentIcon size={20} />}
+              <span>
+                {template.name}
+                {template.id === current?.id && <small>{S('settings.rt_in_use')}</small>}
+              </span>
+            </button>
+            {!template.isDefault && (
+              <button type="button" className={styles.remove} aria-label={`${S('common.delete')} ${template.name}`} onClick={() => void remove(template)}>
+                <CloseIcon size={20} />
+              </button>
+            )}
+          </li>
+        ))}
+      </ul>
+      <TouchButton kind="primary" wide icon={<PlusIcon />} onClick={() => void add()}>
+        {S('settings.rt_add_custom')}
+      </TouchButton>
+    </section>
+  );
+});
+
+const Configuration = observer(function Configuration({ state }: { state: ReceiptTemplateState }) {
+  const { draft, isInUse } = state;
+  if (!draft) return <p className={styles.empty}>{S('settings.rt_select_template')}</p>;
+  return (
+    <>
+      <header className={styles.bar}>
+        <TuneIcon size={22} />
+        <h2>{draft.name}</h2>
+        <TouchButton size="small" icon={<PrinterIcon />} onClick={state.testPrint}>
+          {S('settings.rt_test_print')}
+        </TouchButton>
+        <TouchButton size="small" kind="go" icon={<CheckIcon />} disabled={isInUse} onClick={state.apply}>
+          {S(isInUse ? 'settings.rt_in_use' : 'settings.rt_apply')}
+        </TouchButton>
+        <TouchButton size="small" kind="primary" onClick={state.save}>
+          {S('common.save')}
+        </TouchButton>
+      </header>
+      <div className={styles.sections}>
+        {sections.map(({ title, elements }) => (
+          <section key={title}>
+            <h3>{S(title)}</h3>
+            {elements.map((name) => (
+              <ElementRow key={name} name={name} element={draft[name]} state={state} />
+            ))}
+          </section>
+        ))}
+      </div>
+    </>
+  );
+});

@@ -1,0 +1,113 @@
+import { database } from '../../database/database-helper';
+import { S } from '../../l10n/localization-service';
+import { AuthService } from '../../services/session/auth-service';
+import { setAsideDamagedFile } from '../../services/session/local-data';
+import { forgetLogin, type RememberedLogin, rememberLogin } from '../../services/session/remembered-login';
+import { doesServerAnswer } from '../../services/session/server-contact';
+import { StorageService } from '../../services/session/storage-service';
+import { rememberLock } from '../../services/session/till-lock';
+import { tell } from '../../services/shell/notices';
+import { debugLog } from '../../utils/debug-logger';
+import { shared } from '../../utils/registry';
+import { confirm } from '../../widgets/shell/confirm';
+import { MessageBar } from '../../widgets/shell/message-bar';
+import { ask, navigator } from '../../widgets/shell/navigator';
+import { showSuccessToast } from './success-toast';
+
+export interface Entry {
+  login: RememberedLogin;
+  /** Whether the login screen is to fill this login in by itself the next time. */
+  remember: boolean;
+  /** Set when a locked till is to be opened again: the merchant it is open for. */
+  lockedFor?: string | null;
+  /** Nothing more is shown once the login screen has gone. */
+  isShown: () => boolean;
+}
+
+/** The whole road from the press of a button to the open till. Answers why the login was refused; null when it was not. */
+export async function enterTill(entry: Entry): Promise<string | null> {
+  let result = await logIn(entry.login);
+  if (result.damagedFile && entry.isShown() && (await makeNewFile(result.damagedFile))) result = await logIn(entry.login);
+  if (!result.success) return [`登录失败: ${result.message}`, result.trouble].filter(Boolean).join('\n');
+  if (entry.isShown()) await goIn(entry);
+  return null;
+}
+
+/** What a damaged file held comes back from the server, where that answers; the file itself stays for support. */
+async function makeNewFile(file: string): Promise<boolean> {
+  if (!(await doesServerAnswer())) return false;
+  if (!(await confirm({ title: S('login.damaged_title'), content: S('login.damaged_text', { file }), yes: S('login.damaged_yes') }))) return false;
+  const name = await setAsideDamagedFile(file);
+  tell(S('login.damaged_kept', { name }), { kind: 'warning', seconds: 30 });
+  return true;
+}
+
+async function goIn(entry: Entry): Promise<void> {
+  const { lockedFor, isShown } = entry;
+  const isLockScreen = lockedFor !== undefined;
+  showSuccessToast(S(isLockScreen ? 'common.success' : 'login.login_success'));
+  await keepInMind(entry);
+  if (isLockScreen && lockedFor === shared(AuthService).currentMerchantIdStr) await pause(300);
+  else if (!(await beginWork(entry))) return;
+  if (isShown()) navigator().replaceAll('/pos');
+}
+
+function logIn({ type, phone, merchantId, employeeNo, password }: RememberedLogin) {
+  const auth = shared(AuthService);
+  return type === 'phone' ? auth.loginWithPhone(phone, password) : auth.loginWithEmployee(merchantId, employeeNo, password);
+}
+
+async function keepInMind({ login, remember }: Entry): Promise<void> {
+  await tolerant('保存锁屏状态失败', () => rememberLock(false));
+  await tolerant('保存记住的密码失败', () => (remember ? rememberLogin(login) : forgetLogin()));
+}
+
+/** Answers whether the till can open. */
+async function beginWork(entry: Entry): Promise<boolean> {
+  await tolerant('班次检查失败', () => settleShift(entry));
+  if (shared(AuthService).isOfflineMode) return openLocalData(entry);
+  await bringDataIntoStep(entry);
+  return true;
+}
+
+/** Goes on with the shift that was left open, if the cashier says so; otherwise one begins now. */
+async function settleShift({ login, isShown }: Entry): Promise<void> {
+  const storage = shared(StorageService);
+  const shift = await storage.getLastShiftInfo();
+  if (shift && isShown()) {
+    const { ShiftDialog } = await import('./shift-dialog');
+    if (await ask(ShiftDialog, { shift }, { dismissible: false, name: 'ShiftDialog' })) return;
+  }
+  const { type, phone, merchantId, employeeNo } = login;
+  await storage.beginShift(type === 'phone' ? phone : `${merchantId}-${employeeNo}`);
+}
+
+async function openLocalData({ login, isShown }: Entry): Promise<boolean> {
+  const merchantId = shared(AuthService).currentMerchantIdStr!;
+  try {
+    await database().switchToMerchant(merchantId);
+  } catch (error) {
+    debugLog(`❌ 离线登录后无法打开数据库: ${String(error)}`);
+    if (isShown()) MessageBar.show('离线登录失败：本地数据不存在，请先在线登录一次', { kind: 'error', seconds: 5 });
+    return false;
+  }
+  if (login.type === 'phone') {
+    await tolerant('保存本地商户ID失败', () => database().update('local_config', { value: merchantId }, '"key" = ?', ['merchant_id']));
+  }
+  return true;
+}
+
+async function bringDataIntoStep({ isShown }: Entry): Promise<void> {
+  const merchantId = shared(AuthService).currentMerchantId;
+  // The server keeps data under numbers only: for any other id there is nothing to exchange.
+  if (merchantId === null) return debugLog('⚠️ 商户ID不是数字，跳过数据同步');
+  const [{ showDataSyncDialog }] = await Promise.all([import('../../widgets/sync/data-sync-dialog'), pause(500)]);
+  if (isShown()) await showDataSyncDialog(merchantId);
+}
+
+/** Steps without which the till opens all the same. */
+async function tolerant(failure: string, work: () => Promise<unknown>): Promise<void> {
+  await work().catch((error: unknown) => debugLog(`⚠️ ${failure}: ${String(error)}`));
+}
+
+const pause = (milliseconds: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, milliseconds));

@@ -1,0 +1,71 @@
+import { S } from '../../l10n/localization-service';
+import { CartItem } from '../../models/cart-item';
+import { removeLine, replaceLine } from '../../services/cart/cart-lines';
+import { actionOf, changeLine } from '../../services/cart/edit-line';
+import { SaleService } from '../../services/cart/sale-service';
+import { flavorGroupsOf } from '../../services/catalogue/flavor-options';
+import { ProductService } from '../../services/catalogue/product-service';
+import { OperationLogService } from '../../services/logs/operation-log-service';
+import { Money } from '../../utils/money';
+import { shared } from '../../utils/registry';
+import { EditLineDialog } from '../../widgets/cart/edit-line-dialog';
+import type { LineEdit } from '../../widgets/cart/edit-line-state';
+import { FlavorDialog } from '../../widgets/cart/flavor-dialog';
+import { tillMessages } from '../../widgets/cart/till-messages';
+import { ask } from '../../widgets/shell/navigator';
+import { attemptChange } from '../../widgets/cart/attempt-change';
+
+/** The answer goes to this line, wherever it stands by then, or nowhere. */
+export async function editLine(line: CartItem): Promise<void> {
+  const edit = await ask(EditLineDialog, { line });
+  if (!edit) return;
+  if (edit.kind === 'remove') return takeLineOut(line);
+  if (edit.kind === 'permanentPrice' && !(await changeForGood(line, edit.value))) return;
+  applyEdit(line, edit.kind === 'permanentPrice' ? { kind: 'price', value: edit.value } : edit);
+}
+
+export function takeLineOut({ id, product, quantity, subtotal }: CartItem): void {
+  const removed = attemptChange(() => shared(SaleService).change('removeLine', (sale) => ({ ...sale, lines: removeLine(sale.lines, id) })));
+  if (removed) void shared(OperationLogService).logItemDelete({ productName: product.name, quantity, amount: subtotal });
+}
+
+function applyEdit(line: CartItem, edit: Exclude<LineEdit, { kind: 'remove' | 'permanentPrice' }>): void {
+  const service = shared(SaleService);
+  const change = (changed: CartItem): CartItem => changeLine(changed, edit);
+  if (!attemptChange(() => service.change(actionOf(edit), (sale) => ({ ...sale, lines: replaceLine(sale.lines, line.id, change) })))) return;
+  const { name, price } = line.product;
+  const log = shared(OperationLogService);
+  if (edit.kind === 'price') void log.logPriceChange({ productName: name, oldPrice: line.price, newPrice: edit.value });
+  else if (edit.kind === 'subtotal') void log.logPriceChange({ productName: name, oldPrice: line.price, newPrice: edit.value / line.quantity });
+  else if (edit.kind === 'discount') void log.logOrderDiscount({ discount: price - Money.centsToYuan(Money.discountCents(Money.yuanToCents(price), edit.value / 100)), rate: edit.value / 100, total: price });
+}
+
+async function changeForGood({ product }: CartItem, price: number): Promise<boolean> {
+  const stored = await shared(ProductService).updateProductPrice(product.id!, price);
+  if (stored) tillMessages.success(`✅ 商品价格已永久修改为 ￥${Money.format(price)}`);
+  else tillMessages.center(S('cashier.edit_dialog.permanent_failed'), 'red');
+  return stored;
+}
+
+/** Size and preparation of the line that was touched last. */
+export async function chooseFlavor(): Promise<void> {
+  const service = shared(SaleService);
+  const line = service.sale.lines.find(({ id }) => id === service.selectedLineId) ?? service.sale.lines.at(-1);
+  if (!line) return tillMessages.error(S('cashier.cart_empty'));
+  const groups = line.product.id ? await flavorGroupsOf(line.product.id).catch(() => []) : [];
+  if (!groups.length) return tillMessages.center('暂无可用的规格和做法', 'orange');
+  const chosen = await ask(FlavorDialog, { line, groups }, { dismissible: false });
+  if (!chosen) return;
+  const { spec, practice, extraPrice, itemIds, note } = chosen;
+  const change = (changed: CartItem): CartItem => ({
+    ...changed,
+    price: Money.centsToYuan(Money.yuanToCents(changed.price) - Money.yuanToCents(changed.flavorExtra) + Money.yuanToCents(extraPrice)),
+    flavorExtra: extraPrice,
+    flavorItemIds: itemIds,
+    flavorSpec: spec,
+    flavorPractice: practice,
+    note: note || null,
+  });
+  const withAmount = (changed: CartItem): CartItem => CartItem.copyWith(change(changed), {});
+  attemptChange(() => service.change('changeLine', (sale) => ({ ...sale, lines: replaceLine(sale.lines, line.id, withAmount) })));
+}

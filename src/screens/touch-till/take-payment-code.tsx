@@ -1,0 +1,71 @@
+import { S } from '../../l10n/localization-service';
+import { platform } from '../../platform';
+import { SaleService } from '../../services/cart/sale-service';
+import { walletOf } from '../../services/cart/scanned-code';
+import { methodOfWallet, payByCode, payFor, type PayOutcome } from '../../services/checkout/pay-sale';
+import { balanceBehindCode } from '../../services/checkout/quick-pay';
+import { releasePayments } from '../../services/checkout/release-payments';
+import { PermissionService } from '../../services/session/permission-service';
+import { Money } from '../../utils/money';
+import { shared } from '../../utils/registry';
+import { tillMessages } from '../../widgets/cart/till-messages';
+import { conclude } from '../../widgets/checkout/conclude';
+import { PaymentDialog } from '../../widgets/payments/payment-dialog';
+import { showPaymentSuccess } from '../../widgets/payments/payment-success';
+import { showPaying } from '../../widgets/payments/show-paying';
+import { confirm } from '../../widgets/shell/confirm';
+import { ErrorIcon } from '../../widgets/shell/icons';
+import { navigator } from '../../widgets/shell/navigator';
+import { openCheckout } from './open-checkout';
+
+/** One code is not charged twice in passing, whatever came of the first time. */
+const repeatSeconds = 10;
+let last = { code: '', at: -Infinity };
+
+/** A customer's payment code, scanned while the cart is on screen, pays for it at once. */
+export async function takePaymentCode(code: string): Promise<void> {
+  const service = shared(SaleService);
+  if (!(platform.preferences.getBool('quick_pay_enabled') ?? true)) return tillMessages.center(S('cashier.quick_pay_disabled'), 'orange');
+  if (service.isEmpty) return tillMessages.center(S('cashier.cart_empty_add_first'), 'orange');
+  if (!shared(PermissionService).hasPosPermission('cashier', 'process_sale')) return tillMessages.noPermission('处理销售');
+  if (service.isPaying) return tillMessages.center('正在收款，请稍候', 'orange');
+  if (code === last.code && performance.now() - last.at < repeatSeconds * 1000) return tillMessages.center('请勿重复扫码，上次支付正在处理中', 'orange');
+  last = { code, at: performance.now() };
+  // What was paid before counts: it has to be seen.
+  if (service.payments.length) return openCheckout({ method: 'scan', pendingCode: code });
+
+  const cents = service.totals.left;
+  const method = methodOfWallet(walletOf(code));
+  const outcome = await pay(service, code);
+  if (outcome.state === 'settled') showPaymentSuccess(method, cents);
+  else if (outcome.state === 'refused') await tellFailure(outcome.message);
+  else await conclude(service, outcome);
+}
+
+/** The member's balance first, where the shop wants that; the code pays the rest. */
+async function pay(service: SaleService, code: string): Promise<PayOutcome> {
+  const byCode = () => showPaying(service, { method: methodOfWallet(walletOf(code)), place: 'till' }, () => payByCode(service, code, 'till'));
+  const balance = (platform.preferences.getBool('scan_as_member_enabled') ?? false) ? await askForBalance(service, code) : 0;
+  const { member } = service.sale;
+  if (balance <= 0 || !member) return byCode();
+
+  const payment = { method: 'balance' as const, cents: balance, memberCardNo: member.memberNo, before: member.balance, payOrderNo: `POS${Date.now()}` };
+  const first = await showPaying(service, { method: 'balance', place: 'till', cents: balance }, () => payFor(service, payment));
+  if (first.state === 'refused') return byCode();
+  if (first.state !== 'part') return first;
+  const rest = await byCode();
+  if (rest.state === 'settled') tillMessages.success(`组合支付成功：余额¥${Money.display(balance)} + 扫码¥${Money.display(service.lastOrder ? Money.yuanToCents(service.lastOrder.finalAmount) - balance : 0)}`);
+  else if (rest.state === 'refused' || rest.state === 'undone' || rest.state === 'noChannel') await releasePayments(service);
+  return rest;
+}
+
+/** What the customer's card can pay. Nothing is added to the cart while the server looks for it. */
+async function askForBalance(service: SaleService, code: string): Promise<number> {
+  const dialog = navigator().openDialog(PaymentDialog, { find: () => undefined, method: methodOfWallet(walletOf(code)), cents: service.totals.left, place: 'till' as const }, { dismissible: false });
+  return balanceBehindCode(service, code).finally(() => dialog.close());
+}
+
+async function tellFailure(message: string): Promise<void> {
+  const seesList = await confirm({ title: S('cashier.payment_failed'), icon: <ErrorIcon size={28} />, content: message || '支付未成功，订单已保存到异常订单', no: '关闭', yes: '查看异常订单' });
+  if (seesList) await (await import('../../widgets/payments/pending-payments-dialog')).showPendingPayments();
+}

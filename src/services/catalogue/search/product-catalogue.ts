@@ -1,0 +1,160 @@
+import { makeAutoObservable } from 'mobx';
+import { type DatabaseConnection, setWriteListener } from '../../../database/connection';
+import { database } from '../../../database/database-helper';
+import { places, type Statement } from '../../../database/executor';
+import { Product } from '../../../models/product';
+import { debugLog } from '../../../utils/debug-logger';
+import { CatalogueContent, plainPlu } from './catalogue-content';
+import { indexProducts } from './product-search-ranker';
+
+const onSale = 'SELECT p.*, c.category_name FROM products p LEFT JOIN product_categories c ON c.id = p.category_id WHERE p.merchant_id = ? AND p.status = 1';
+
+/** In milliseconds: a burst of writes, such as a download, is followed step by step. */
+const followEvery = 200;
+/** So few that no frame has to wait. */
+const readAtOnce = 200;
+
+type WriteEvent = 'INSERT' | 'UPDATE' | 'DELETE';
+
+/** Has every write of a table note the products that it concerns. */
+function note(event: WriteEvent, table: string, products: readonly string[]): Statement {
+  const notes = products.map((ids) => `INSERT INTO changed_products (product_id) ${ids};`).join(' ');
+  return { sql: `CREATE TEMP TRIGGER IF NOT EXISTS ${table}_${event} AFTER ${event} ON main.${table} BEGIN ${notes} END` };
+}
+
+const inCategory = (row: 'OLD' | 'NEW'): string => `SELECT id FROM products WHERE category_id = ${row}.id`;
+
+/**
+ * The connection keeps a list of the products that anything on this till writes, sales and downloads included:
+ * so nobody has to say what has changed. It lives as long as the connection.
+ */
+const watchProducts: readonly Statement[] = [
+  { sql: 'CREATE TEMP TABLE IF NOT EXISTS changed_products (number INTEGER PRIMARY KEY, product_id INTEGER)' },
+  note('INSERT', 'products', ['SELECT NEW.id']),
+  note('UPDATE', 'products', ['SELECT OLD.id', 'SELECT NEW.id']),
+  note('DELETE', 'products', ['SELECT OLD.id']),
+  note('INSERT', 'product_categories', [inCategory('NEW')]),
+  note('UPDATE', 'product_categories', [inCategory('OLD'), inCategory('NEW')]),
+  note('DELETE', 'product_categories', [inCategory('OLD')]),
+];
+
+/** The products on sale, in memory: every key that a cashier types and every scanned code is answered from here. */
+export class ProductCatalogue {
+  private content = new CatalogueContent();
+  /** The newest first. Replaced with every change; a list once given out stays as it is. */
+  products: readonly Product[] = [];
+  private connection: DatabaseConnection | null = null;
+  private lastChange = 0;
+  private work: Promise<void> = Promise.resolve();
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private disposed = false;
+
+  constructor() {
+    makeAutoObservable<this, 'content' | 'connection' | 'lastChange' | 'work' | 'timer' | 'disposed'>(
+      this,
+      { content: false, connection: false, lastChange: false, work: false, timer: false, disposed: false },
+      { deep: false, autoBind: true },
+    );
+  }
+
+  /**
+   * Has the catalogue hold what the database holds: the first time and after a change of merchant it reads
+   * everything, later only what changed. From then on it follows by itself.
+   */
+  load(): Promise<void> {
+    const done = this.work.then(this.update);
+    this.work = done.catch(() => undefined);
+    return done;
+  }
+
+  findById(id: number): Product | null {
+    return this.isEmpty ? null : (this.content.byId.get(id) ?? null);
+  }
+
+  /** By its own barcode, else by one of its further ones. */
+  findByBarcode(code: string): Product | null {
+    return this.isEmpty ? null : (this.content.barcodes.oldest(code) ?? this.content.extraBarcodes.oldest(code));
+  }
+
+  findByPlu(plu: string): Product | null {
+    return this.isEmpty ? null : this.content.plus.newest(plainPlu(plu)!);
+  }
+
+  dispose(): void {
+    this.disposed = true;
+    clearTimeout(this.timer);
+    setWriteListener(null);
+  }
+
+  /** Whoever draws what was found here is drawn anew when the products change. */
+  private get isEmpty(): boolean {
+    return this.products.length === 0;
+  }
+
+  private async update(): Promise<void> {
+    const connection = await database().database();
+    if (this.disposed) return;
+    try {
+      await (connection === this.connection ? this.follow(connection) : this.readFrom(connection));
+    } catch (error) {
+      if (connection.isOpen) throw error;
+      // The host was started anew, or another merchant came.
+      return this.update();
+    }
+  }
+
+  private async readFrom(connection: DatabaseConnection): Promise<void> {
+    // Nothing of one merchant may be sold by another.
+    if (connection.file !== this.connection?.file) this.publish(new CatalogueContent());
+    this.connection = null;
+    setWriteListener(this.followSoon);
+    await connection.batch(watchProducts);
+    const content = await readAll(connection);
+    if (!connection.isOpen) return this.update();
+    this.publish(content);
+    this.connection = connection;
+    this.lastChange = 0;
+    return this.follow(connection);
+  }
+
+  private followSoon(): void {
+    this.timer ??= setTimeout(() => {
+      this.timer = undefined;
+      this.load().catch((error: unknown) => debugLog(`⚠️ 商品目录更新失败: ${String(error)}`));
+    }, followEvery);
+  }
+
+  private async follow(connection: DatabaseConnection): Promise<void> {
+    const changes = await connection.query<{ id: number; number: number }>('SELECT product_id AS id, MAX(number) AS number FROM changed_products WHERE number > ? GROUP BY product_id', [
+      this.lastChange,
+    ]);
+    for (let start = 0; start < changes.length; start += readAtOnce) {
+      const ids = changes.slice(start, start + readAtOnce).map(({ id }) => id);
+      const rows = await connection.query(`${onSale} AND p.id IN (${places(ids)})`, [database().currentMerchantIdStr, ...ids]);
+      const found = new Map(Product.fromRows(rows).map((product) => [product.id!, product]));
+      for (const id of ids) {
+        const product = found.get(id);
+        if (product) this.content.put(product);
+        else this.content.remove(id);
+      }
+      this.publish(this.content);
+    }
+    this.lastChange = changes.reduce((last, { number }) => Math.max(last, number), this.lastChange);
+  }
+
+  private publish(content: CatalogueContent): void {
+    const products = content.products.slice();
+    indexProducts(products, content.search);
+    this.content = content;
+    this.products = products;
+  }
+}
+
+async function readAll(connection: DatabaseConnection): Promise<CatalogueContent> {
+  const content = new CatalogueContent();
+  for await (const rows of connection.slices(`${onSale} ORDER BY p.id DESC`, [database().currentMerchantIdStr], readAtOnce)) {
+    for (const product of Product.fromRows(rows)) content.put(product);
+  }
+  for (const _ of content.search.prepare()) await new Promise((resolve) => setTimeout(resolve));
+  return content;
+}

@@ -1,0 +1,28 @@
+import type { Member } from '../../models/member';
+import { shared } from '../../utils/registry';
+import { chooseMember } from '../cart/choose-member';
+import type { SaleService } from '../cart/sale-service';
+import { walletOf } from '../cart/scanned-code';
+import { balanceLimits } from '../members/balance-rules';
+import { MemberService } from '../members/member-service';
+import { PayerOpenidService } from '../payments/payer-openid-service';
+import { AuthService } from '../session/auth-service';
+
+/** Who owns a WeChat payment code, with the balance as the server has it; null where nobody can say. */
+export async function memberBehindCode(code: string, timeout?: number): Promise<Member | null> {
+  const merchantId = shared(AuthService).currentMerchantId;
+  if (walletOf(code) !== 'WECHAT' || merchantId === null) return null;
+  const { success, member } = await shared(PayerOpenidService).getOpenidByAuthCode(code, String(merchantId), { timeout });
+  const known = success && member?.memberNo ? await shared(MemberService).getMemberByCardNo(member.memberNo) : null;
+  return known && { ...known, balance: member!.balance };
+}
+
+/** Finds the customer's card by the code, puts it on the sale, and answers what the card can pay of it, in cents. */
+export async function balanceBehindCode(service: SaleService, code: string): Promise<number> {
+  const { id } = service.sale;
+  const member = await memberBehindCode(code);
+  if (member && service.sale.id === id) await chooseMember(service, member);
+  const card = service.sale.member;
+  return card?.memberNo ? balanceLimits(card, service.sale.level, service.totals.left).most : 0;
+}
+

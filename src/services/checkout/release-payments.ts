@@ -1,0 +1,26 @@
+import type { PendingPayment } from '../../models/payment-record';
+import { Money } from '../../utils/money';
+import { shared } from '../../utils/registry';
+import type { SaleService } from '../cart/sale-service';
+import { PendingPaymentService } from '../payments/pending-payment-service';
+
+export interface Released {
+  /** Cents that the cashier hands back from the drawer. */
+  cash: number;
+  /** Those that could not be given back: they stay with the sale, and count. */
+  kept: readonly PendingPayment[];
+}
+
+/** Gives back what was taken for the sale at a till, each in the way it was paid. */
+export async function releasePayments(service: SaleService, payments: readonly PendingPayment[] = service.payments): Promise<Released> {
+  let cash = 0;
+  const kept: PendingPayment[] = [];
+  for (const payment of payments) {
+    if (!(await shared(PendingPaymentService).undo(payment.payOrderNo))) kept.push(payment);
+    else if (payment.method === 'cash') cash += Money.yuanToCents(payment.amount);
+  }
+  return { cash, kept };
+}
+
+/** Those that belong to the sale's member: they go when the member goes. */
+export const ofMember = ({ payments }: SaleService): PendingPayment[] => payments.filter(({ memberCardNo }) => memberCardNo);

@@ -1,0 +1,43 @@
+import type { Member } from '../../models/member';
+import type { MemberLevel } from '../../models/member-level';
+import { Money } from '../../utils/money';
+
+/** What a card may pay now, in cents. */
+export interface BalanceLimits {
+  /** The most, all limits counted. */
+  most: number;
+  /** What the level allows in one purchase; null without such a limit. */
+  single: number | null;
+  /** What the level lets principal and gift pay of this purchase; null without such a rule. */
+  share: number | null;
+}
+
+const partOf = (cents: number, percent: number): number => Math.round((cents * percent) / 100);
+
+/** `owed` is what is still due, `paid` what the same purchase has taken from the card already. */
+export function balanceLimits(member: Member, level: MemberLevel | null, owed: number, paid = 0): BalanceLimits {
+  const single = level?.consumptionLimitEnabled === 1 && level.singleLimitAmount > 0 ? Math.max(0, Money.yuanToCents(level.singleLimitAmount) - paid) : null;
+  const share = shareOf(member, level, owed + paid, paid);
+  const most = Math.min(owed, Money.yuanToCents(member.balance), single ?? Infinity, share ?? Infinity);
+  return { most: Math.max(0, most), single, share };
+}
+
+/** Each part of the balance pays at most its own percentage of the purchase, and what it holds. */
+function shareOf(member: Member, level: MemberLevel | null, purchase: number, paid: number): number | null {
+  if (level?.consumptionRatioEnabled !== 1) return null;
+  const { principalConsumptionValue, giftConsumptionValue } = level;
+  if (principalConsumptionValue + giftConsumptionValue <= 0) return null;
+  const [principal, gift] = [partOf(purchase, principalConsumptionValue), partOf(purchase, giftConsumptionValue)];
+  const held = Math.min(principal, Money.yuanToCents(member.principalBalance)) + Math.min(gift, Money.yuanToCents(member.giftBalance));
+  return Math.max(0, Math.min(held, principal + gift - paid));
+}
+
+/** How an amount will be taken from the two parts of the balance, as far as the till can tell beforehand. */
+export function previewSplit({ principalBalance, giftBalance }: Member, level: MemberLevel | null, cents: number): { principal: number; gift: number } {
+  const [held, given] = [Money.yuanToCents(principalBalance), Money.yuanToCents(giftBalance)];
+  const percents = level?.consumptionRatioEnabled === 1 ? level.principalConsumptionValue + level.giftConsumptionValue : 0;
+  const wanted = percents > 0 ? Math.round((cents * level!.principalConsumptionValue) / percents) : cents;
+  const gift = Math.min(cents - wanted, given);
+  const principal = Math.min(cents - gift, held);
+  return { principal, gift: cents - principal };
+}

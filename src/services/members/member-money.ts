@@ -1,0 +1,181 @@
+import { database } from '../../database/database-helper';
+import type { Executor } from '../../database/executor';
+import type { ChannelAnswer } from '../../models/channel-answer';
+import type { MemberFigure, MemberMove } from '../../models/member-move';
+import type { JsonRecord } from '../../models/read-json';
+import { S } from '../../l10n/localization-service';
+import { debugLog } from '../../utils/debug-logger';
+import { errorText } from '../../utils/error-text';
+import { objectOf } from '../../utils/json';
+import { epochSeconds } from '../../utils/local-time';
+import { Money } from '../../utils/money';
+import { shared } from '../../utils/registry';
+import { isEnded, OpenPayments } from '../payments/open-payments';
+import { NetworkManager } from '../sync/network-manager';
+import type { ServerAnswer } from '../sync/server-client';
+import { inTurn } from './card-lock';
+import { columnsOf, figureKeys, figuresOf, type MemberFigures, settledFigures, toldFigures } from './member-figures';
+import { moveRules } from './member-moves';
+import { MemberService } from './member-service';
+import { memberOnServer, refreshMembersFromCloud, storeServerMember } from './server-member';
+
+/** Milliseconds after which a request that nobody answered has either been carried out or never will be. */
+const lostAfter = 20_000;
+/** For so long somebody can still find out what became of a move. */
+const holdsFor = 86_400_000;
+
+/** A row of `member_moves`. */
+interface SentMove {
+  id: number;
+  move_no: string;
+  /** `MemberMove`, as JSON. */
+  move: string;
+  /** `MemberFigures`, as JSON. */
+  figures_before: string;
+  state: 'sent' | 'done';
+  sent_at: number;
+}
+
+/** What the member's figure says of a move that was sent. */
+type Fate = 'done' | 'lost' | 'on its way' | 'unclear';
+
+const done: ChannelAnswer = { state: 'done' };
+const refused = (message: string): ChannelAnswer => ({ state: 'refused', message });
+const undecided = (): ChannelAnswer => ({ state: 'unknown', message: S('members.move_unconfirmed') });
+
+/**
+ * Moves a member's money, points or debt: on the server first, and once for each number, however often it is called.
+ * "refused" means that nothing has moved; "unknown" that nobody can say yet, and until then no other move of that figure
+ * begins: to be called again.
+ */
+export async function moveMemberMoney(move: MemberMove, no: string): Promise<ChannelAnswer> {
+  const { words } = moveRules[move.kind];
+  const cardNo = move.cardNo.trim();
+  if (!cardNo) return refused(words.noCard);
+  const sent = await find(move, no);
+  if (sent?.state === 'done') return done;
+  const notNow = (message: string): ChannelAnswer => (sent ? undecided() : refused(message));
+  if (!shared(NetworkManager).isOnline) return notNow(words.offline);
+  return (await inTurn(cardNo, () => carryOut({ ...move, cardNo }, no))) ?? notNow(S('members.card_busy'));
+}
+
+/**
+ * Ends a payment from a card that nobody wants any more. "done": nothing was taken, nor will be. "refused": it was taken,
+ * and has to be given back.
+ */
+export async function withdrawMove(move: MemberMove, no: string): Promise<ChannelAnswer> {
+  const end = async (): Promise<ChannelAnswer> => {
+    const sent = await find(move, no);
+    if (!sent) return done;
+    const member = sent.state === 'sent' ? await ask(move.cardNo) : null;
+    const fate = sent.state === 'done' ? 'done' : member && (await settle(sent, member));
+    if (fate === 'lost') return done;
+    return fate === 'done' ? refused('') : undecided();
+  };
+  return (await inTurn(move.cardNo.trim(), end)) ?? undecided();
+}
+
+async function carryOut(move: MemberMove, no: string): Promise<ChannelAnswer> {
+  const { figure, words, refusal, after: afterwards, send } = moveRules[move.kind];
+  const sent = await find(move, no);
+  if (sent?.state === 'done') return done;
+  const member = await ask(move.cardNo);
+  if (!member) return sent ? undecided() : refused(member === null ? '会员不存在' : words.noAnswer);
+  const fate = sent && (await settle(sent, member));
+  if (fate && fate !== 'lost') return fate === 'done' ? done : undecided();
+  if (await isHeld(move.cardNo, figure, member)) return refused(S('members.card_busy'));
+
+  const before = figuresOf(member);
+  const after = afterwards(before, move);
+  const reason = refusal?.(before, after);
+  if (reason) return refused(reason);
+  const note = await noteSending(move, no, before);
+  const answer = await send({ move, no, member, before, after, isRepeated: fate === 'lost' }).catch((error: unknown): ServerAnswer => ({ verdict: 'unclear', status: 0, body: {}, message: errorText(error) }));
+  if (answer.verdict === 'accepted') {
+    await book(note, member, settledFigures(after, toldFigures(objectOf(answer.body.data) ?? {})));
+    return done;
+  }
+  if (answer.verdict === 'unclear') {
+    const now = await ask(move.cardNo);
+    return now && (await settle(note, now)) === 'done' ? done : undecided();
+  }
+  await forget(note);
+  return refused(answer.message || words.refused);
+}
+
+/** Null where the server knows no such card, undefined where it did not answer. */
+const ask = (cardNo: string): Promise<JsonRecord | null | undefined> =>
+  memberOnServer(cardNo.trim()).catch((error: unknown) => (debugLog(`⚠️ [会员] 查询失败: ${errorText(error)}`), undefined));
+
+/** Decides by the member's figures whether a move has happened, and writes down what follows. */
+async function settle(sent: SentMove, member: JsonRecord): Promise<Fate> {
+  const { move, before } = read(sent);
+  const { figure, after } = moveRules[move.kind];
+  const cents = (figures: MemberFigures): number => Money.yuanToCents(figures[figureKeys[figure]]);
+  const now = figuresOf(member);
+  if (cents(now) === cents(after(before, move))) {
+    await book(sent, member, now);
+    return 'done';
+  }
+  if (cents(now) !== cents(before)) return 'unclear';
+  if (Date.now() - sent.sent_at < lostAfter) return 'on its way';
+  await forget(sent);
+  return 'lost';
+}
+
+/** Whether another move of this figure is undecided. What the member's record already tells is decided here. */
+async function isHeld(cardNo: string, figure: MemberFigure, member: JsonRecord): Promise<boolean> {
+  const others = await database().query<SentMove>("SELECT * FROM member_moves WHERE card_no = ? AND figure = ? AND state = 'sent' AND sent_at > ?", [cardNo, figure, Date.now() - holdsFor]);
+  for (const other of others) {
+    if (isSettledByHand(other)) continue;
+    const fate = await settle(other, member);
+    if (fate === 'on its way' || fate === 'unclear') return true;
+  }
+  return false;
+}
+
+/** Somebody has looked, and said on the list of payments what became of it. Refunds are kept with their orders. */
+function isSettledByHand(sent: SentMove): boolean {
+  const { kind } = read(sent).move;
+  if (kind === 'refund' || kind === 'pointsRefund') return false;
+  const payment = shared(OpenPayments).find(sent.move_no);
+  return !payment || isEnded(payment) || (payment.purpose.kind === 'sale' && payment.taken);
+}
+
+const read = ({ move, figures_before }: SentMove): { move: MemberMove; before: MemberFigures } => ({ move: JSON.parse(move), before: JSON.parse(figures_before) });
+
+async function find({ kind }: MemberMove, no: string): Promise<SentMove | undefined> {
+  const [sent] = await database().query<SentMove>('SELECT * FROM member_moves WHERE move_no = ? AND kind = ?', [no, kind]);
+  return sent;
+}
+
+/** On disk before the request leaves. */
+async function noteSending(move: MemberMove, no: string, before: MemberFigures): Promise<SentMove> {
+  const note = { move_no: no, move: JSON.stringify(move), figures_before: JSON.stringify(before), state: 'sent' as const, sent_at: Date.now() };
+  const id = await database().insert('member_moves', { ...note, kind: move.kind, card_no: move.cardNo, figure: moveRules[move.kind].figure });
+  return { ...note, id };
+}
+
+/** It has not happened: its number is free again. */
+const forget = ({ id }: SentMove): Promise<number> => database().delete('member_moves', 'id = ?', [id]);
+
+/** The server has agreed; whatever fails here changes nothing about that. */
+async function book(sent: SentMove, member: JsonRecord, now: MemberFigures): Promise<void> {
+  const { move, before } = read(sent);
+  const end = (executor: Executor): Promise<unknown> => executor.update('member_moves', { state: 'done' }, 'id = ?', [sent.id]);
+  try {
+    await database().transaction('member money', async (txn) => {
+      await end(txn);
+      const { figure, book: note } = moveRules[move.kind];
+      const figures = columnsOf[figure](now);
+      if (!(await txn.update('members', { ...figures, updated_at: epochSeconds() }, 'member_no = ?', [move.cardNo]))) await storeServerMember(txn, { ...member, ...figures });
+      const [known] = await txn.query('SELECT id, phone FROM members WHERE member_no = ? LIMIT 1', [move.cardNo]);
+      await note?.(txn, { move, no: sent.move_no, before, after: now, memberId: Number(known?.id ?? 0), phone: String(known?.phone ?? '') });
+    });
+    shared(MemberService).notifySingleMemberChanged(move.cardNo);
+  } catch (error) {
+    debugLog(`❌ [会员] ${sent.move_no} 已入账，本地记录失败: ${errorText(error)}`);
+    await end(database()).catch(() => undefined);
+    await refreshMembersFromCloud(move.cardNo);
+  }
+}

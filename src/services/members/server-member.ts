@@ -1,0 +1,71 @@
+import { database } from '../../database/database-helper';
+import type { Executor, Values } from '../../database/executor';
+import { Member } from '../../models/member';
+import { given, integer, type JsonRecord, real, text } from '../../models/read-json';
+import { debugLog } from '../../utils/debug-logger';
+import { errorText } from '../../utils/error-text';
+import { objectOf } from '../../utils/json';
+import { epochSeconds } from '../../utils/local-time';
+import { shared } from '../../utils/registry';
+import { NetworkManager } from '../sync/network-manager';
+import { callServer, type ServerAnswer, type ServerRequest } from '../sync/server-client';
+import { MemberService } from './member-service';
+
+export const memberScript = '/backend/merchant-backend/api/members.php';
+
+/** A server that knows no pages sends the first one for ever. */
+const mostPages = 10;
+
+/** For the member scripts of the server. They know other logins than the till's too: a refused one does not end it. */
+export const askMembers = (request: ServerRequest): Promise<ServerAnswer> => callServer({ ...request, keepsLogin: true });
+
+/** The first record of one of the server's lists that fits; null where none does. Throws where no answer came. */
+export async function findOnServer(action: string, { pageSize, ...query }: Readonly<Record<string, string>> & { pageSize: string }, fits: (record: JsonRecord) => boolean): Promise<JsonRecord | null> {
+  for (let page = 1; page <= mostPages; page++) {
+    const paged = { action, ...query, page_size: pageSize, page: page > 1 ? String(page) : undefined };
+    const { verdict, body, message } = await askMembers({ path: memberScript, query: paged, timeouts: { connect: 5000, receive: 5000 } });
+    const list = Object.values(objectOf(body.data) ?? {}).find((value): value is unknown[] => Array.isArray(value));
+    if (verdict !== 'accepted' || !list) throw new Error(message);
+    const records = list.flatMap((entry): JsonRecord[] => [objectOf(entry) ?? []].flat());
+    const found = records.find(fits);
+    if (found || records.length < Number(pageSize)) return found ?? null;
+  }
+  return null;
+}
+
+/** The server's record of exactly this card; a search finds others too. */
+export const memberOnServer = (cardNo: string): Promise<JsonRecord | null> => findOnServer('list', { search: cardNo, pageSize: '50' }, ({ member_no }) => text(member_no)?.trim() === cardNo);
+
+const readers: Readonly<Record<string, (value: unknown) => number | string | null>> = {
+  principal_balance: real,
+  gift_balance: real,
+  total_balance: real,
+  available_points: real,
+  total_points: real,
+  total_amount: real,
+  total_times: integer,
+  debt: real,
+  credit_limit: real,
+  pay_password: text,
+  pay_password_enabled: integer,
+  tags: text,
+};
+
+/** Brings the till's copy of a member up to what the server said, and makes one where there is none. */
+export async function storeServerMember(executor: Executor, record: JsonRecord): Promise<void> {
+  const told: Values = given(Object.fromEntries(Object.entries(readers).map(([name, read]) => [name, read(record[name])])));
+  const known = await executor.update('members', { ...told, updated_at: epochSeconds() }, 'member_no = ?', [text(record.member_no)]);
+  if (!known) await executor.insert('members', Member.toJson(Member.fromJson(record)) as Values, 'ignore');
+}
+
+/** Fetches one card's figures; the till's copy stays as it is where the server cannot say. */
+export async function refreshMembersFromCloud(cardNo: string): Promise<void> {
+  if (!cardNo.trim() || !shared(NetworkManager).isOnline) return;
+  try {
+    const record = await memberOnServer(cardNo.trim());
+    if (record) await storeServerMember(database(), record);
+    shared(MemberService).notifySingleMemberChanged(cardNo);
+  } catch (error) {
+    debugLog(`⚠️ 云端刷新会员数据失败: ${errorText(error)}`);
+  }
+}

@@ -1,0 +1,77 @@
+import type { Order } from '../../models/order';
+import type { PaymentMethod, PaymentRecord } from '../../models/payment-record';
+import { type JsonRecord, real, text } from '../../models/read-json';
+import { Money } from '../../utils/money';
+
+/** Whose money an aggregator took, by the customer's code. */
+const byCode = new Set<PaymentMethod>(['wechat', 'alipay', 'unionpay', 'dcep', 'scan']);
+
+/** Paid from the member's account: nobody handed over money for it. */
+export const isMemberMethod = (method: PaymentMethod): boolean => method === 'balance' || method === 'points' || method === 'credit';
+
+/**
+ * What an order was paid with, each payment with what it covers: change was paid by nobody. `records` are the order's
+ * rows of `payment_records`; what older orders do not tell of each payment is taken from the order itself.
+ */
+export function paymentsOf(order: Order, records: readonly JsonRecord[]): PaymentRecord[] {
+  const payments = records.length ? records.map((record) => readRecord(order, record)) : paymentsByMethod(order);
+  const names = new Set<string>();
+  let due = Money.yuanToCents(order.finalAmount);
+  return payments.map((payment, index) => {
+    // Each is known by its number.
+    const payOrderNo = names.has(payment.payOrderNo) ? `${payment.payOrderNo}_${index + 1}` : payment.payOrderNo;
+    names.add(payOrderNo);
+    const cents = Math.max(0, Math.min(due, Money.yuanToCents(payment.amount)));
+    due -= cents;
+    return { ...payment, payOrderNo, amount: Money.centsToYuan(cents) };
+  });
+}
+
+function readRecord(order: Order, record: JsonRecord): PaymentRecord {
+  const method = (text(record.payment_method) ?? 'cash') as PaymentMethod;
+  const payOrderNo = text(record.pay_order_no);
+  const amount = real(record.amount) ?? 0;
+  if (!payOrderNo) return paymentOf(order, method, amount, text(record.payment_no) ?? undefined);
+  return {
+    payOrderNo,
+    method,
+    amount,
+    channel: text(record.payment_channel),
+    transactionId: text(record.transaction_id),
+    sxfUuid: text(record.sxf_uuid),
+    memberCardNo: text(record.member_card_no) ?? (isMemberMethod(method) ? order.memberNo : null),
+    pointsUsed: real(record.points_used),
+  };
+}
+
+/** An order has one number, and one transaction, for all that was charged by code. */
+function paymentOf(order: Order, method: PaymentMethod, amount: number, number?: string): PaymentRecord {
+  const isByCode = byCode.has(method);
+  return {
+    payOrderNo: isByCode ? order.orderNo : (number ?? `${order.orderNo}_${method}`),
+    method,
+    amount,
+    channel: isByCode ? order.paymentChannel : null,
+    transactionId: isByCode ? order.transactionId : null,
+    sxfUuid: isByCode ? order.sxfUuid : null,
+    memberCardNo: isMemberMethod(method) ? order.memberNo : null,
+    pointsUsed: method === 'points' ? order.pointsUsed : null,
+  };
+}
+
+function paymentsByMethod(order: Order): PaymentRecord[] {
+  if (order.paymentMethod === 'credit') return [paymentOf(order, 'credit', order.finalAmount)];
+  const amounts: readonly [PaymentMethod, number | null][] = [
+    ['points', order.pointsDiscount],
+    ['balance', order.memberCardAmount],
+    ['wechat', order.wechatAmount],
+    ['alipay', order.alipayAmount],
+    ['scan', order.scanAmount],
+    ['bank', order.bankCodeAmount],
+    ['cash', order.cashAmount],
+  ];
+  const counts = (method: PaymentMethod, amount: number): boolean => amount > 0 || (method === 'points' && (order.pointsUsed ?? 0) > 0);
+  const paid = amounts.flatMap(([method, amount]) => (counts(method, amount ?? 0) ? [paymentOf(order, method, amount ?? 0)] : []));
+  if (paid.length || order.paidAmount <= 0) return paid;
+  return [paymentOf(order, order.paymentMethod as PaymentMethod, order.paidAmount)];
+}

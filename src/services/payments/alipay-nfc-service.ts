@@ -1,0 +1,11 @@
+export interface NfcDeployResult {
+  success: boolean;
+  message: string;
+}
+
+/** The tap-to-pay reader (碰一碰), which only Windows tills have: every request is answered with no. */
+export class AlipayNfcService {
+  init = async (_serialNumber: string): Promise<boolean> => false;
+  isDeployed = async (): Promise<boolean> => false;
+  deploy = async (_onProgress: (text: string) => void): Promise<NfcDeployResult> => ({ success: false, message: '仅 Windows 收银机支持碰一碰' });
+}

@@ -1,0 +1,128 @@
+import type { ChannelAnswer } from '../../../models/channel-answer';
+import type { PaymentRecord } from '../../../models/payment-record';
+import type { RefundStep } from '../../../models/refund';
+import { errorCode, platform } from '../../../platform';
+import { wasNeverSent } from '../../../platform/http';
+import { debugLog } from '../../../utils/debug-logger';
+import { errorText } from '../../../utils/error-text';
+import { shared } from '../../../utils/registry';
+import { type ChannelConfig, type ChannelKey, channelNames } from '../channel-configs';
+import type { Charge, PaymentChannel } from '../payment-channel';
+import { PaymentConfigService } from '../payment-config-service';
+
+/** What an aggregator says of the payment or refund that it was asked about, or `rejected`: it does not do what it was asked. */
+export type Said = ChannelAnswer | { state: 'rejected'; message: string };
+
+export interface Reply {
+  headers: Readonly<Record<string, string>>;
+  text: string;
+}
+
+/** One request, and how its answer is read. An answer that cannot be read throws. */
+export interface Question {
+  url: string;
+  headers: Record<string, string>;
+  body: string;
+  /** Seconds. */
+  patience?: number;
+  read(reply: Reply): Said;
+}
+
+/** The language of one aggregator. Whatever fails while a question is made has not left the till. */
+export interface Aggregator<Key extends ChannelKey> {
+  charge(config: ChannelConfig<Key>, payment: PaymentRecord, charge: Charge): Question | Promise<Question>;
+  query(config: ChannelConfig<Key>, payment: PaymentRecord): Question | Promise<Question>;
+  cancel?(config: ChannelConfig<Key>, payment: PaymentRecord): Question | Promise<Question>;
+  refund(config: ChannelConfig<Key>, payment: PaymentRecord, step: RefundStep): Question | Promise<Question>;
+  queryRefund?(config: ChannelConfig<Key>, step: RefundStep): Question | Promise<Question>;
+}
+
+/** Why a channel cannot be charged yet, in words for the cashier. */
+export class ChannelNotReady extends Error {
+  override readonly name = 'ChannelNotReady';
+}
+
+type Outcome = Said | { state: 'unsent'; message: string };
+
+/** Whose refusals begin with their name. */
+const named = new Set<ChannelKey>(['jialian', 'zhangyin']);
+
+/** Makes a channel of an aggregator: what each silence, refusal and failure means for the money is the same for all. */
+export function aggregatorChannel<Key extends ChannelKey>(key: Key, aggregator: Aggregator<Key>): PaymentChannel {
+  const refusal = (message: string): string => (named.has(key) ? `（${channelNames[key]}）${message}` : message);
+
+  async function ask(failure: string, question: (config: ChannelConfig<Key>) => Question | Promise<Question>): Promise<Outcome> {
+    const config = await shared(PaymentConfigService).getChannelConfig(key);
+    if (!config) return { state: 'unsent', message: refusal(`${channelNames[key]}支付未配置`) };
+    let asked: Question;
+    try {
+      asked = await question(config);
+    } catch (error) {
+      return { state: 'unsent', message: error instanceof ChannelNotReady ? error.message : refusal(`${failure}: ${errorText(error)}`) };
+    }
+    try {
+      const said = asked.read(await send(asked));
+      return said.state === 'rejected' || said.state === 'refused' ? { ...said, message: refusal(said.message) } : said;
+    } catch (error) {
+      if (wasNeverSent(error)) return { state: 'unsent', message: refusal(`${failure}: 网络连接失败，请检查网络`) };
+      return { state: 'unknown', message: errorCode(error).endsWith('_TIMEOUT') ? '请求超时，等待支付结果' : refusal(`${failure}: ${errorText(error)}`) };
+    }
+  }
+
+  /** For whoever has to find out later what became of the money. */
+  function note({ payOrderNo }: PaymentRecord, answer: Outcome): void {
+    if (answer.state === 'unknown' || answer.state === 'unsent') debugLog(`⚠️ [支付] ${channelNames[key]} ${payOrderNo}: ${answer.message}`);
+  }
+
+  const query: PaymentChannel['query'] = async (payment) => unlessFinal(await ask('查询异常', (config) => aggregator.query(config, payment)));
+
+  const queryRefund = async (step: RefundStep): Promise<ChannelAnswer> =>
+    aggregator.queryRefund ? unlessFinal(await ask('退款查询异常', (config) => aggregator.queryRefund!(config, step))) : { state: 'unknown', message: '' };
+
+  return {
+    async charge(payment, charge) {
+      if (!charge) return { state: 'refused', message: '请输入付款码' };
+      const answer = await ask('支付异常', (config) => aggregator.charge(config, payment, charge));
+      note(payment, answer);
+      if (answer.state === 'unsent') return { state: 'refused', message: answer.message };
+      if (answer.state !== 'refused' && answer.state !== 'rejected') return answer;
+      const again = await query(payment);
+      return again.state === 'done' || again.state === 'open' ? again : { ...answer, state: 'refused' };
+    },
+
+    query,
+
+    ...(aggregator.cancel && {
+      async cancel(payment: PaymentRecord) {
+        const answer = unlessFinal(await ask('撤销异常', (config) => aggregator.cancel!(config, payment)));
+        if (answer.state !== 'done') return answer;
+        const now = await query(payment);
+        return now.state === 'refused' ? { state: 'done' } : { state: 'unknown', message: now.state === 'done' ? '已支付' : now.message };
+      },
+    }),
+
+    async refund(payment, step) {
+      const answer = await ask('退款异常', (config) => aggregator.refund(config, payment, step));
+      note(payment, answer);
+      if (answer.state === 'done' || answer.state === 'open' || answer.state === 'unknown') return answer;
+      const { message } = answer;
+      const mayHaveWorked = step.answer !== null && step.answer.state !== 'refused';
+      const again = answer.state === 'unsent' && !mayHaveWorked ? null : await queryRefund(step);
+      if (again && again.state !== 'unknown') return again;
+      return { state: mayHaveWorked ? 'unknown' : 'refused', message };
+    },
+
+    ...(aggregator.queryRefund && { queryRefund: (_payment: PaymentRecord, step: RefundStep) => queryRefund(step) }),
+  };
+}
+
+/** A question that was not answered says nothing of what it was about. */
+const unlessFinal = (answer: Outcome): ChannelAnswer => (answer.state === 'rejected' || answer.state === 'unsent' ? { state: 'unknown', message: answer.message } : answer);
+
+export async function send({ url, headers, body, patience = 30 }: Omit<Question, 'read'>): Promise<Reply> {
+  const timeouts = { send: patience * 1000, receive: patience * 1000 };
+  // A redirect could take the customer's code to somebody else.
+  const answer = await platform.http.request({ method: 'POST', url, headers, body, timeouts, redirects: 0 });
+  if (answer.status < 200 || answer.status > 299) throw new Error(`HTTP ${answer.status}`);
+  return { headers: answer.headers, text: new TextDecoder().decode(answer.body) };
+}

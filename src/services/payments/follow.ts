@@ -1,0 +1,40 @@
+import type { ChannelAnswer } from '../../models/channel-answer';
+import type { Waits } from './channel-times';
+
+export interface FollowOptions {
+  waits: Waits;
+  /** Ends it at once; what a question under way brings is then left to whoever asks next. */
+  signal?: AbortSignal;
+  /** Told before the wait for each question; they count from 1. */
+  onQuestion?: (number: number) => void;
+}
+
+const isFinal = (answer: ChannelAnswer): boolean => answer.state === 'refused' || (answer.state === 'done' && !answer.underWay);
+
+/** Asks until the answer is final or all waits have passed, and tells the last answer; null when it was ended before. */
+export async function follow(ask: () => Promise<ChannelAnswer>, { waits, signal, onQuestion }: FollowOptions): Promise<ChannelAnswer | null> {
+  let answer: ChannelAnswer | null = null;
+  for (const [index, seconds] of waits.entries()) {
+    onQuestion?.(index + 1);
+    await pause(seconds, signal);
+    if (signal?.aborted) return null;
+    answer = await ask();
+    if (signal?.aborted) return null;
+    if (isFinal(answer)) break;
+  }
+  return answer;
+}
+
+/** Ends early, without an error, when the signal says so. */
+export function pause(seconds: number, signal?: AbortSignal): Promise<void> {
+  return new Promise((resolve) => {
+    const end = (): void => {
+      clearTimeout(timer);
+      signal?.removeEventListener('abort', end);
+      resolve();
+    };
+    const timer = setTimeout(end, seconds * 1000);
+    signal?.addEventListener('abort', end);
+    if (signal?.aborted) end();
+  });
+}

@@ -1,0 +1,158 @@
+import { makeAutoObservable } from 'mobx';
+import { database } from '../../database/database-helper';
+import { type Executor, places, type Row, type Values } from '../../database/executor';
+import type { PaymentMethod, PaymentStatus, PendingPayment, Purpose, Wallet } from '../../models/payment-record';
+import { integer, real, text } from '../../models/read-json';
+import { objectOf, parseJson } from '../../utils/json';
+import { localTimeText } from '../../utils/local-time';
+
+const ended = new Set<PaymentStatus>(['confirmed', 'failed', 'cancelled']);
+
+/** So many of those that have ended are still shown. */
+const listed = 300;
+
+/** Whether nothing is left to be done about it. */
+export const isEnded = ({ status }: PendingPayment): boolean => ended.has(status);
+
+/** Whether nobody knows yet if the money comes: until then nothing else is taken for its sale, and nothing changes it. */
+export const isOpen = ({ status }: PendingPayment): boolean => status === 'querying' || status === 'pending';
+
+/**
+ * The payments that no order holds yet, as they stand in the merchant's file. They are written before money moves,
+ * and shown from here.
+ */
+export class OpenPayments {
+  /** The oldest first. Replaced with every change. */
+  payments: readonly PendingPayment[] = [];
+  private changing: Promise<unknown> = Promise.resolve();
+
+  constructor() {
+    makeAutoObservable<this, 'changing'>(this, { changing: false }, { deep: false, autoBind: true });
+  }
+
+  /** Those that count for a sale: taken, or on their way. */
+  ofSale(saleId: string): PendingPayment[] {
+    return this.payments.filter((payment) => payment.purpose.kind === 'sale' && payment.purpose.saleId === saleId && !isEnded(payment) && payment.status !== 'returning');
+  }
+
+  find(payOrderNo: string): PendingPayment | undefined {
+    return this.payments.find((payment) => payment.payOrderNo === payOrderNo);
+  }
+
+  async load(): Promise<void> {
+    const rows = await database().query(
+      `SELECT * FROM pending_payments WHERE status NOT IN ('confirmed', 'failed', 'cancelled')
+         OR id IN (SELECT id FROM pending_payments ORDER BY id DESC LIMIT ${listed}) ORDER BY id`,
+    );
+    this.payments = rows.flatMap((row) => readPayment(row) ?? []);
+  }
+
+  /** It counts at once, so that nothing else is taken meanwhile, and is stored for good when this ends. */
+  async add(payment: Omit<PendingPayment, 'id' | 'createdAt'>): Promise<PendingPayment> {
+    const createdAt = localTimeText();
+    const added = { ...payment, createdAt, id: 0 };
+    this.payments = [...this.payments, added];
+    try {
+      const id = await database().insert('pending_payments', { ...rowOf(payment), merchant_id: database().currentMerchantIdInt, created_at: createdAt });
+      const stored = { ...added, id };
+      this.payments = this.payments.map((other) => (other === added ? stored : other));
+      return stored;
+    } catch (error) {
+      this.payments = this.payments.filter((other) => other !== added);
+      throw error;
+    }
+  }
+
+  /**
+   * One change after another, each made of the payment as it stands by then. Answers the changed payment; null when
+   * there was nothing to change: it has ended meanwhile, or `edit` would rather leave it.
+   */
+  change(payOrderNo: string, edit: (payment: PendingPayment) => Partial<PendingPayment> | null): Promise<PendingPayment | null> {
+    const changed = this.changing.then(() => this.changeNow(payOrderNo, edit));
+    this.changing = changed.catch(() => undefined);
+    return changed;
+  }
+
+  private async changeNow(payOrderNo: string, edit: (payment: PendingPayment) => Partial<PendingPayment> | null): Promise<PendingPayment | null> {
+    const before = this.find(payOrderNo);
+    const changes = before && !isEnded(before) ? edit(before) : null;
+    if (!before || !changes) return null;
+    const next = { ...before, ...changes };
+    const stood = await database().update('pending_payments', { ...rowOf(next), updated_at: localTimeText() }, "id = ? AND status <> 'confirmed'", [before.id]);
+    if (stood === 0) return null;
+    this.payments = this.payments.map((payment) => (payment.id === next.id ? next : payment));
+    return next;
+  }
+
+  async remove(payOrderNo: string): Promise<void> {
+    await database().delete('pending_payments', 'order_no = ?', [payOrderNo]);
+    this.payments = this.payments.filter((payment) => payment.payOrderNo !== payOrderNo);
+  }
+
+  /**
+   * In the transaction that books them, which fails where one of them is no longer the till's. What somebody has seen on
+   * the list of open payments stays there, as done. To be followed by `forgetBooked` once that transaction has ended.
+   */
+  async confirm(txn: Executor, payOrderNos: readonly string[]): Promise<void> {
+    if (!payOrderNos.length) return;
+    const these = `order_no IN (${places(payOrderNos)}) AND status = 'paid'`;
+    const dropped = await txn.delete('pending_payments', `${these} AND COALESCE(reason, '') = ''`, payOrderNos);
+    const kept = await txn.update('pending_payments', { status: 'confirmed', updated_at: localTimeText() }, these, payOrderNos);
+    if (dropped + kept < payOrderNos.length) throw new Error(`支付记录已变更: ${payOrderNos.join(', ')}`);
+  }
+
+  forgetBooked(payOrderNos: readonly string[]): void {
+    const booked = new Set(payOrderNos);
+    this.payments = this.payments.flatMap((payment) => {
+      if (!booked.has(payment.payOrderNo)) return payment;
+      return payment.reason ? { ...payment, status: 'confirmed' as const } : [];
+    });
+  }
+}
+
+const rowOf = (payment: Omit<PendingPayment, 'id' | 'createdAt'>): Values => ({
+  order_no: payment.payOrderNo,
+  amount: payment.amount,
+  method: payment.method,
+  pay_type: payment.wallet ?? 'UNKNOWN',
+  pay_channel: payment.channel,
+  status: payment.status,
+  reason: payment.reason,
+  transaction_id: payment.transactionId,
+  sxf_uuid: payment.sxfUuid,
+  member_card_no: payment.memberCardNo,
+  points_used: payment.pointsUsed,
+  taken: payment.taken ? 1 : 0,
+  figure_before: payment.before,
+  purpose: JSON.stringify(payment.purpose),
+  remark: payment.message,
+});
+
+const wallets: Readonly<Record<string, PaymentMethod>> = { WECHAT: 'wechat', ALIPAY: 'alipay', UNIONPAY: 'unionpay', DCEP: 'dcep' };
+
+/** Rows from before payments knew what they were for hold their goods instead. */
+function readPayment(row: Row): PendingPayment | null {
+  const payOrderNo = text(row.order_no);
+  if (!payOrderNo) return null;
+  const wallet = text(row.pay_type) ?? 'UNKNOWN';
+  const purpose = objectOf(parseJson(text(row.purpose) ?? '')) as unknown as Purpose | null;
+  return {
+    id: integer(row.id)!,
+    payOrderNo,
+    amount: real(row.amount) ?? 0,
+    method: (text(row.method) as PaymentMethod | null) ?? wallets[wallet] ?? 'scan',
+    wallet: wallet in wallets ? (wallet as Wallet) : null,
+    channel: text(row.pay_channel),
+    status: (text(row.status) ?? 'pending') as PaymentStatus,
+    reason: text(row.reason) ?? '',
+    transactionId: text(row.transaction_id),
+    sxfUuid: text(row.sxf_uuid),
+    memberCardNo: text(row.member_card_no),
+    pointsUsed: real(row.points_used),
+    taken: row.taken === 1,
+    before: real(row.figure_before),
+    purpose: purpose ?? { kind: 'goods', cartItems: text(row.cart_items_json) ?? '[]' },
+    message: text(row.remark) ?? '',
+    createdAt: text(row.created_at) ?? '',
+  };
+}

@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest';
+import type { DemoChannel } from '../../../demo/payment-channels/accounts';
+import { openShop } from '../../../test/shop';
+import { objectOf } from '../../utils/json';
+import { shared } from '../../utils/registry';
+import { AuthService } from '../session/auth-service';
+import { StorageService } from '../session/storage-service';
+import { JialianPayService } from './channels/jialian-pay-service';
+import { PaymentConfigService } from './payment-config-service';
+import { UnifiedPaymentService } from './unified-payment-service';
+
+const config = () => shared(PaymentConfigService);
+const stored = () => shared(StorageService).getSetting('payment_config_cache');
+
+test('the configuration outlives a restart without the server, and lies there unreadable', async () => {
+  const control = await openShop();
+  const document = await config().getPaymentConfig();
+  expect(await config().getAvailableChannels()).toEqual(['leshua', 'shouqianba', 'zhangyin']);
+  const key = String(objectOf(document.leshua)!.trade_key);
+  expect(await stored()).not.toContain(key);
+  expect(await stored()).not.toContain('leshua');
+
+  await control.goOffline();
+  expect(await config().getPaymentConfig({ forceRefresh: true })).toBe(document);
+  config().clearCache();
+  expect(await config().getPaymentConfig()).toEqual(document);
+
+  // As an earlier version left it, then damaged.
+  await shared(StorageService).saveSetting('payment_config_cache', '{"haoda":{"enabled":"true"},"aifu":{"enabled":true}}');
+  config().clearCache();
+  expect([await config().getAvailableChannels(), await config().getChannelConfig('aifu')]).toEqual([['aifu'], null]);
+  await shared(StorageService).saveSetting('payment_config_cache', 'damaged');
+  config().clearCache();
+  expect(await config().hasAvailablePaymentChannel()).toBe(false);
+});
+
+test('an answer that comes after its merchant has gone leaves nothing with the next one', async () => {
+  const control = await openShop();
+  const neighbour = { phone: '13700000000', password: 'secret1', name: '邻居小店' };
+  control.openShop(neighbour);
+  control.fail({ delay: 500 }, { action: 'config', times: 1 });
+  const late = config().refreshConfig();
+  await shared(AuthService).logout();
+  expect(await shared(AuthService).loginWithPhone(neighbour.phone, neighbour.password)).toMatchObject({ success: true });
+  const first = objectOf((await late).leshua)!.merchant_no;
+  expect(first).toEqual(expect.any(String));
+  expect(await stored()).toBeNull();
+  expect(objectOf((await config().getPaymentConfig()).leshua)!.merchant_no).not.toBe(first);
+});
+
+test('a till registers with Jialian once, whatever the server knows of it', async () => {
+  const control = await openShop();
+  control.enablePaymentChannels(['jialian']);
+  const jialian = () => shared(JialianPayService).ensureDeviceReady();
+  const [one, other] = await Promise.all([jialian(), jialian()]);
+  expect(one).toEqual({ success: true, termNo: expect.any(String), retMsg: '终端加机成功，5分钟后生效' });
+  expect(other).toEqual(one);
+  config().clearCache();
+  await config().refreshConfig();
+  expect(await jialian()).toEqual({ success: true, termNo: one.termNo, retMsg: '终端已就绪' });
+  expect(control.requests.filter(({ path }) => path.endsWith('device/add'))).toHaveLength(1);
+});
+
+test('the first channel that is set up whole takes the next code, and wrong keys are noticed', async () => {
+  const control = await openShop();
+  const place = async (...channels: DemoChannel[]) => {
+    control.enablePaymentChannels(channels);
+    await config().refreshConfig();
+    return Promise.all([shared(UnifiedPaymentService).chooseChannel('till'), shared(UnifiedPaymentService).chooseChannel('panel')]);
+  };
+  expect(await place('zhangyin', 'suixingfu')).toEqual(['suixingfu', 'zhangyin']);
+  expect(await place()).toEqual([null, null]);
+  expect(await place('leshua', 'haoda')).toEqual(['haoda', 'haoda']);
+
+  const document = await config().getPaymentConfig();
+  const withWrongKey = { ...document, haoda: { ...objectOf(document.haoda), app_secret: 'wrong' } };
+  await shared(StorageService).saveSetting('payment_config_cache', JSON.stringify(withWrongKey));
+  config().clearCache();
+  const payment = { payOrderNo: '1', method: 'scan', amount: 1, channel: 'haoda', transactionId: null, sxfUuid: null, memberCardNo: null, pointsUsed: null } as const;
+  const { charge } = shared(UnifiedPaymentService).channelOf(payment);
+  expect(await charge(payment, { code: '138001380001234501', wallet: 'WECHAT', subject: '' })).toEqual({ state: 'refused', message: '签名错误' });
+});

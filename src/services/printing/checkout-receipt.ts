@@ -1,0 +1,186 @@
+import type { Order, OrderItem } from '../../models/order';
+import type { PrinterConfigModel } from '../../models/printer-config-model';
+import type { ReceiptElement, ReceiptTemplateModel } from '../../models/receipt-template-model';
+import { Money } from '../../utils/money';
+import { realText } from '../../utils/real-text';
+import { shared } from '../../utils/registry';
+import { DailySerialService } from '../orders/daily-serial-service';
+import { Slip } from './slip';
+import { buildProductRow, formatLine, getPaymentMethodName, isWeightUnit, maskPhoneNumber, minuteText, shortNumber, timeText, yuan } from './slip-text';
+
+/** What a receipt says of the member besides the order. */
+export interface MemberFigures {
+  memberBalance?: number | null;
+  /** The level's name. */
+  memberLevel?: string | null;
+  memberPoints?: number | null;
+  memberPointsEarned?: number | null;
+}
+
+export interface CheckoutReceipt extends MemberFigures {
+  order: Order;
+  cashierName: string | null;
+  printer: PrinterConfigModel;
+  /** Without one a plain layout is printed. */
+  template: ReceiptTemplateModel | null;
+  /** For an order that names none. */
+  shopName: string | null;
+}
+
+export const defaultShopName = 'tamsu收银系统';
+
+/** Orders that come over the internet: what the customer wrote there must reach the shop. */
+const onlineOrders = new Set(['miniprogram', 'group_buy', 'waimai']);
+
+export function checkoutReceipt(receipt: CheckoutReceipt): Uint8Array {
+  const { printer, template } = receipt;
+  if (!template) return plainReceipt(receipt);
+  const slip = new TemplateSlip(printer, template);
+  writeHead(slip, receipt);
+  slip.rule();
+  writeProducts(slip, receipt.order);
+  slip.rule();
+  writeAmounts(slip, receipt.order);
+  writeRemarks(slip, receipt.order);
+  if (receipt.order.memberId !== null) writeMember(slip, receipt);
+  slip.rule();
+  writeFoot(slip, receipt.order);
+  return slip.feed(2).feedOut().bytes;
+}
+
+/** Prints what the shop's template lets through, in the sizes that it gives. */
+class TemplateSlip extends Slip {
+  constructor(
+    printer: PrinterConfigModel,
+    private readonly template: ReceiptTemplateModel,
+  ) {
+    super(printer);
+  }
+
+  prints(...names: ReceiptElement[]): boolean {
+    return names.some((name) => this.template[name].enabled);
+  }
+
+  /** The shop's own words for it. */
+  wordsOf(name: ReceiptElement): string | null {
+    return this.template[name].customValue;
+  }
+
+  /** A line of the receipt; null where there is nothing to tell. */
+  element(name: ReceiptElement, text: string | null): this {
+    return text === null || !this.prints(name) ? this : this.sized(this.template[name].fontSize, text);
+  }
+
+  elementPair(name: ReceiptElement, label: string, value: string | null): this {
+    return this.element(name, value === null ? null : formatLine(label, value, this.width));
+  }
+
+  centered(name: ReceiptElement, text: string | null): this {
+    return text === null || !this.prints(name) ? this : this.align('center').element(name, text);
+  }
+
+  paid(amount: string): this {
+    if (!this.prints('paidAmount')) return this;
+    return this.align('right').bold(true).size(this.template.paidAmount.fontSize).text(`实收: ${amount}`).bold(false).feed().size('normal').align('left');
+  }
+}
+
+function writeHead(slip: TemplateSlip, { order, cashierName, shopName }: CheckoutReceipt): void {
+  if (slip.prints('ticketName')) slip.centered('ticketName', slip.wordsOf('ticketName') ?? '销售小票').feed();
+  slip.centered('storeName', slip.wordsOf('storeName') ?? (order.storeName || shopName || defaultShopName));
+  slip.align('left').rule();
+  slip.element('orderNumber', `订单号: ${order.orderNo}`);
+  const table = order.tableName || order.tableNumber;
+  if (table) slip.line(`桌台: ${order.areaName ? `${order.areaName} ` : ''}${table}`);
+  if (order.pickupNo) slip.line(`取餐号: ${order.pickupNo}`);
+  if (order.queueNo) slip.line(`排队号: ${order.queueNo}`);
+  if ((order.guestCount ?? 0) > 0) slip.line(`就餐人数: ${order.guestCount}人`);
+  if (order.waiterName) slip.line(`服务员: ${order.waiterName}`);
+  slip.element('orderTime', `时间: ${timeText(order.createdAt ?? undefined)}`);
+  slip.element('cashierName', `收银员: ${cashierName ?? '收银员'}`);
+  slip.element('serialNumber', `流水号: ${shared(DailySerialService).format(order.dailySerial) || order.orderNo.slice(-6)}`);
+}
+
+function writeProducts(slip: TemplateSlip, { items }: Order): void {
+  if (slip.prints('productList') && items.length > 0) {
+    slip.element('productList', buildProductRow('商品名称/数量/单位', '单价', '小计', slip.width));
+    for (const item of items) {
+      slip.line(item.productName).row(`${markOf(item)}${quantityText(item)}`, Money.format(item.price), Money.format(item.subtotal));
+      slip.element('productSpec', buildSpecText(item.remarks) || null);
+    }
+  }
+  slip.element('productCount', `商品总数: ${items.length}件`);
+}
+
+const markOf = ({ isGift, isMemberPrice, hasDiscount, discount }: OrderItem): string =>
+  isGift ? '[赠]' : isMemberPrice ? '[会员]' : hasDiscount || (discount ?? 0) > 0 ? '[优]' : '';
+
+const quantityText = ({ quantity, unit }: OrderItem): string => `${unit && isWeightUnit(unit) ? quantity.toFixed(3) : shortNumber(quantity)}${unit ?? ''}`;
+
+const buildSpecText = (remarks: string | null): string => (remarks ?? '').split(/[\s,，+＋、|]+/).filter(Boolean).join('+');
+
+function writeAmounts(slip: TemplateSlip, order: Order): void {
+  const { discountAmount, changeAmount, priceAdjustment, paymentMethod } = order;
+  slip.elementPair('totalAmount', '原价', yuan(order.totalAmount));
+  slip.elementPair('discount', '优惠', discountAmount > 0 ? `-${yuan(discountAmount)}` : null);
+  slip.paid(yuan(order.paidAmount));
+  slip.elementPair('changeAmount', '找零', changeAmount > 0 ? yuan(changeAmount) : null);
+  slip.elementPair('paymentMethod', '支付方式', getPaymentMethodName(paymentMethod));
+  if (slip.prints('paymentMethod') && paymentMethod === 'mixed') {
+    for (const [name, amount] of tendersOf(order)) if (amount) slip.pair(`  ${name}`, yuan(amount));
+  }
+  slip.elementPair('priceAdjustment', '改价', priceAdjustment ? `${priceAdjustment > 0 ? '+' : ''}${yuan(priceAdjustment)}` : null);
+}
+
+const tendersOf = (order: Order): [name: string, amount: number | null][] => [
+  ['会员余额', order.memberCardAmount],
+  ['现金', order.cashAmount],
+  ['微信', order.wechatAmount],
+  ['支付宝', order.alipayAmount],
+  ['扫码', order.scanAmount],
+  ['银行卡', order.bankCodeAmount],
+];
+
+function writeRemarks(slip: TemplateSlip, { remarks, orderType }: Order): void {
+  if (!remarks) return;
+  if (slip.prints('orderRemark')) slip.element('orderRemark', `备注: ${remarks}`);
+  else if (onlineOrders.has(orderType ?? '')) {
+    slip.rule();
+    for (const line of remarks.split('\n')) if (line.trim()) slip.line(line.trim());
+  }
+}
+
+function writeMember(slip: TemplateSlip, { order, memberBalance = null, memberLevel, memberPoints = null, memberPointsEarned }: CheckoutReceipt): void {
+  if (!slip.prints('memberName', 'memberCard', 'memberPhone', 'memberLevel', 'memberPoints', 'memberPointsEarned', 'memberBalance')) return;
+  const { memberName, memberPhone, memberNo, memberId } = order;
+  slip.rule().align('center').line('会员信息').align('left');
+  slip.elementPair('memberName', '会员', memberName || null);
+  slip.elementPair('memberPhone', '手机号', memberPhone ? maskPhoneNumber(memberPhone) : null);
+  slip.elementPair('memberCard', '卡号', memberName || memberPhone ? null : (memberNo ?? String(memberId)));
+  slip.elementPair('memberLevel', '等级', memberLevel || null);
+  slip.elementPair('memberPoints', '积分', memberPoints === null ? null : pointsText(memberPoints));
+  slip.elementPair('memberPointsEarned', '本次积分', memberPointsEarned && memberPointsEarned > 0 ? `+${pointsText(memberPointsEarned)}` : null);
+  slip.elementPair('memberBalance', '余额', memberBalance === null ? null : yuan(memberBalance));
+}
+
+const pointsText = (points: number): string => `${Number.isInteger(points) ? points : points.toFixed(2)}分`;
+
+function writeFoot(slip: TemplateSlip, { storeName, orderNo }: Order): void {
+  slip.centered('storeAddress', slip.wordsOf('storeAddress') ?? storeName ?? defaultShopName);
+  slip.centered('contactPhone', slip.wordsOf('contactPhone') || null);
+  slip.centered('customText', slip.wordsOf('customText') || null);
+  slip.centered('electronicInvoice', slip.wordsOf('electronicInvoice') ?? '扫码开具电子发票');
+  slip.align('left');
+  if (slip.prints('orderBarcode') && orderNo) slip.feed().align('center').barcode(orderNo).align('left');
+}
+
+function plainReceipt({ order, cashierName, printer }: CheckoutReceipt): Uint8Array {
+  const slip = new Slip(printer).align('center').sized('medium', '销售小票').feed().align('left').rule();
+  slip.line(`订单号: ${order.orderNo}`).line(`时间: ${minuteText(order.createdAt ?? undefined)}`);
+  if (cashierName) slip.line(`收银员: ${cashierName}`);
+  slip.rule();
+  for (const { productName, quantity, price, subtotal } of order.items) {
+    slip.line(productName).line(`  ${realText(quantity)} x ${Money.format(price)}  ${Money.format(subtotal)}`);
+  }
+  return slip.rule().line(`合计: ${Money.format(order.finalAmount)}`).feed(3).bytes;
+}

@@ -1,0 +1,65 @@
+import dayjs from 'dayjs';
+import { Money } from '../../utils/money';
+
+/** Columns on paper: a GBK character takes two. */
+export function gbkByteLength(text: string): number {
+  let columns = 0;
+  for (let index = 0; index < text.length; index++) columns += text.charCodeAt(index) > 0x7f ? 2 : 1;
+  return columns;
+}
+
+export const gbkPadLeft = (text: string, width: number): string => ' '.repeat(Math.max(0, width - gbkByteLength(text))) + text;
+
+/** A label and its value at the two ends of a line. Where they have no room the printer wraps them. */
+export const formatLine = (left: string, right: string, width: number): string =>
+  `${left}${' '.repeat(Math.max(1, width - gbkByteLength(left) - gbkByteLength(right)))}${right}`;
+
+export function buildProductRow(left: string, middle: string, right: string, width: number): string {
+  const isWide = width >= 48;
+  return formatLine(left, gbkPadLeft(middle, isWide ? 8 : 6) + gbkPadLeft(right, isWide ? 9 : 7), width);
+}
+
+/** As much of a name as a line has room for. Signs and full-width letters count like plain letters here. */
+export function cutName(name: string, width: number): string {
+  let columns = 0;
+  for (let index = 0; index < name.length; index++) {
+    columns += name.charCodeAt(index) > 0x4e00 ? 2 : 1;
+    if (columns > width) return name.slice(0, index);
+  }
+  return name;
+}
+
+/** Three digits, four stars, four digits. */
+export const maskPhoneNumber = (phone: string): string => (phone.length < 7 ? phone : `${phone.slice(0, 3)}****${phone.slice(-4)}`);
+
+const paymentNames = new Map([
+  ['', '现金'],
+  ['cash', '现金'],
+  ['wechat', '微信'],
+  ['alipay', '支付宝'],
+  ['unionpay', '云闪付'],
+  ['dcep', '数字人民币'],
+  ['bank', '银行卡'],
+  ['member', '会员余额'],
+  ['balance', '会员余额'],
+  ['mixed', '组合支付'],
+  ['points', '积分'],
+  ['scan', '扫码支付'],
+  ['credit', '挂账'],
+]);
+
+/** Paper speaks Chinese, whatever the language of the till. */
+export const getPaymentMethodName = (method: string): string => paymentNames.get(method) ?? method;
+
+const weightUnits = new Set(['斤', '公斤', 'kg', 'g', '克', '千克', '两', 'lb', 'oz']);
+
+export const isWeightUnit = (unit: string): boolean => weightUnits.has(unit.toLowerCase());
+
+/** At most to the gram, without empty decimals. */
+export const shortNumber = (value: number): string => String(Math.round(value * 1000) / 1000);
+
+export const yuan = (amount: number): string => `¥${Money.format(amount)}`;
+
+export const timeText = (time = new Date()): string => dayjs(time).format('YYYY-MM-DD HH:mm:ss');
+
+export const minuteText = (time = new Date()): string => dayjs(time).format('YYYY-MM-DD HH:mm');

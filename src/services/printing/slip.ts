@@ -1,0 +1,104 @@
+import type { PrinterConfigModel } from '../../models/printer-config-model';
+import type { FontSize } from '../../models/receipt-template-model';
+import { shared } from '../../utils/registry';
+import { GBKEncoderService } from './gbk-encoder-service';
+import { buildProductRow, formatLine } from './slip-text';
+
+const sizes = { normal: 0x00, tall: 0x01, medium: 0x11, large: 0x22 } as const satisfies Record<FontSize | 'tall', number>;
+type Size = keyof typeof sizes;
+
+const alignments = { left: 0, center: 1, right: 2 } as const;
+
+const escape = 0x1b;
+const group = 0x1d;
+
+/** Feeds to the knife and cuts, but for a corner. */
+export const cut = [group, 0x56, 0x42, 0x00] as const;
+
+/** Whoever writes a remark must not command the printer, or the drawer behind it. */
+const controls = /(?!\n)\p{Cc}/gu;
+
+/** A paper document as it is written, in the language of receipt printers. */
+export class Slip {
+  /** Columns. */
+  readonly width: number;
+  private readonly blankLines: number;
+  private readonly content: number[] = [escape, 0x40, 0x1c, 0x26];
+
+  constructor({ paperWidth, blankLines }: Pick<PrinterConfigModel, 'paperWidth' | 'blankLines'>) {
+    this.width = paperWidth === 58 ? 32 : 48;
+    this.blankLines = blankLines;
+  }
+
+  get bytes(): Uint8Array {
+    return Uint8Array.from(this.content);
+  }
+
+  align(side: keyof typeof alignments): this {
+    return this.raw(escape, 0x61, alignments[side]);
+  }
+
+  bold(isOn: boolean): this {
+    return this.raw(escape, 0x45, Number(isOn));
+  }
+
+  size(size: Size): this {
+    return this.raw(group, 0x21, sizes[size]);
+  }
+
+  text(text: string): this {
+    for (const byte of shared(GBKEncoderService).encode(text.replace(controls, ''))) this.content.push(byte);
+    return this;
+  }
+
+  line(text = ''): this {
+    return this.text(text).feed();
+  }
+
+  /** A line in a size of its own. */
+  sized(size: Size, text: string): this {
+    return this.size(size).line(text).size('normal');
+  }
+
+  /** A title or a sum, in the middle and in bold. */
+  heading(size: Size, ...lines: string[]): this {
+    this.align('center').bold(true).size(size);
+    for (const text of lines) this.line(text);
+    return this.size('normal').bold(false).feed();
+  }
+
+  pair(left: string, right: string): this {
+    return this.line(formatLine(left, right, this.width));
+  }
+
+  row(left: string, middle: string, right: string): this {
+    return this.line(buildProductRow(left, middle, right, this.width));
+  }
+
+  rule(sign: '-' | '=' = '-'): this {
+    return this.line(sign.repeat(this.width));
+  }
+
+  /** As text where the paper is too narrow for the bars, or they have no sign for it. */
+  barcode(code: string): this {
+    if (this.width < 48 || !/^[\dA-Z $%+./-]{1,40}$/.test(code)) return this.line(code);
+    return this.raw(group, 0x48, 2, group, 0x68, 60, group, 0x77, 2, group, 0x6b, 69, code.length)
+      .text(code)
+      .feed(2);
+  }
+
+  feed(lines = 1): this {
+    for (let line = 0; line < lines; line++) this.content.push(0x0a);
+    return this;
+  }
+
+  /** What the shop wants between a document and the knife. */
+  feedOut(): this {
+    return this.feed(this.blankLines);
+  }
+
+  private raw(...bytes: number[]): this {
+    this.content.push(...bytes);
+    return this;
+  }
+}

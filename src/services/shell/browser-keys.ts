@@ -1,0 +1,20 @@
+/** With Ctrl: editing a text, and the size of the page. */
+const keptWithControl = 'acvxyz+-=0';
+
+/**
+ * Keeps the browser's own keys and its menu from whoever stands at the till: they lead to its tools, away from the
+ * page, or into a window that nobody asked for. Scanners press some of them too, as Ctrl+J at the end of a code.
+ */
+export function keepBrowserKeysOut(): void {
+  window.addEventListener('keydown', (event) => void (belongsToBrowser(event) && event.preventDefault()), { capture: true });
+  window.addEventListener('contextmenu', (event) => event.preventDefault());
+}
+
+export function belongsToBrowser({ key, ctrlKey, metaKey, altKey, shiftKey }: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>): boolean {
+  if (/^F\d+$/.test(key)) return key !== 'F11';
+  if (key.startsWith('Browser')) return true;
+  // Both together write characters on some keyboards.
+  if (altKey) return !ctrlKey && (key.startsWith('Arrow') || key === 'Home');
+  if (!(ctrlKey || metaKey) || key.length !== 1) return false;
+  return !keptWithControl.includes(key.toLowerCase()) || (shiftKey && key.toLowerCase() === 'c');
+}

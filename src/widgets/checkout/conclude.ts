@@ -1,0 +1,39 @@
+import { S } from '../../l10n/localization-service';
+import type { SaleService } from '../../services/cart/sale-service';
+import type { PayOutcome } from '../../services/checkout/pay-sale';
+import { Money } from '../../utils/money';
+import { tillMessages } from '../cart/till-messages';
+import { ask } from '../shell/navigator';
+import { SettleFailedDialog } from './settle-failed-dialog';
+
+const notStored = '订单保存失败，请检查数据库或联系管理员';
+
+/** Tells the cashier how a payment ended. Answers whether the sale has left the till. */
+export async function conclude(service: SaleService, outcome: PayOutcome): Promise<boolean> {
+  switch (outcome.state) {
+    case 'settled':
+      return true;
+    case 'open':
+      tillMessages.center('已加入异常订单', 'orange');
+      return true;
+    case 'refused':
+      tillMessages.error(`支付失败: ${outcome.message}`);
+      return false;
+    case 'noChannel':
+      tillMessages.error(S('checkout.payment_channel_not_configured'));
+      return false;
+    case 'busy':
+      tillMessages.center('正在收款，请稍候', 'orange');
+      return false;
+    case 'part':
+      tillMessages.success(`支付 ￥${outcome.payment.amount.toFixed(2)} 成功，还需支付 ￥${Money.display(service.totals.left)}`);
+      return false;
+    case 'notStored': {
+      if (!service.payments.some(({ channel }) => channel)) return tillMessages.error(notStored), false;
+      const choice = await ask(SettleFailedDialog, { service }, { dismissible: false });
+      return choice === 'settled' || choice === 'aside';
+    }
+    case 'undone':
+      return false;
+  }
+}

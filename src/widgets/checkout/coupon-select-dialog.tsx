@@ -1,0 +1,90 @@
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { S } from '../../l10n/localization-service';
+import type { TextKey } from '../../l10n/text-keys';
+import type { MemberCoupon } from '../../models/member-coupon';
+import { couponCents } from '../../services/cart/coupon-discount';
+import { Money } from '../../utils/money';
+import { TouchButton } from '../kit/touch-button';
+import { DialogFrame } from '../shell/dialog-frame';
+import type { DialogProps } from '../shell/navigator';
+import styles from './coupon-select-dialog.module.css';
+
+const typeNames: Readonly<Record<string, TextKey>> = {
+  cash: 'dialogs.coupon.cash_coupon',
+  discount: 'dialogs.coupon.discount_coupon',
+  gift: 'dialogs.coupon.gift_coupon',
+  shipping: 'dialogs.coupon.shipping_coupon',
+};
+
+/** Why a coupon cannot be used for an order of so many cents; null where it can. */
+function unusable({ status, minAmount, expiryDate }: MemberCoupon, cents: number): string | null {
+  if (status === 0) return S('dialogs.coupon.used');
+  if (status !== 1) return S('dialogs.coupon.expired');
+  if (minAmount !== null && cents < Money.yuanToCents(minAmount)) return `未满¥${minAmount.toFixed(0)}`;
+  return expiryDate && Date.parse(expiryDate) < Date.now() ? S('dialogs.coupon.expired') : null;
+}
+
+/** What the coupon is worth, as its badge says it. */
+export function couponValue({ type, discountValue }: MemberCoupon): string {
+  const value = (discountValue ?? 0).toFixed(0);
+  if (type === 'cash') return `￥${value}`;
+  if (type === 'discount') return `${value}折`;
+  return type === 'gift' ? '礼品' : '优惠';
+}
+
+interface CouponSelectDialogProps {
+  coupons: readonly MemberCoupon[];
+  /** Cents, before any coupon. */
+  orderAmount: number;
+  selectedCoupon: MemberCoupon | null;
+}
+
+/** Answers the chosen coupon, or null for none. */
+export const CouponSelectDialog = observer(function CouponSelectDialog({ coupons, orderAmount, selectedCoupon, close }: CouponSelectDialogProps & DialogProps<MemberCoupon | null>) {
+  const [chosen, setChosen] = useState(selectedCoupon);
+  const usable = coupons.filter((coupon) => !unusable(coupon, orderAmount));
+  const others = coupons.filter((coupon) => unusable(coupon, orderAmount));
+  const item = (coupon: MemberCoupon) => {
+    const reason = unusable(coupon, orderAmount);
+    const off = couponCents(coupon, orderAmount);
+    return (
+      <button type="button" key={coupon.id} className={styles.coupon} disabled={reason !== null} aria-pressed={chosen?.id === coupon.id} onClick={() => setChosen(coupon)}>
+        <span className={styles.badge} data-type={coupon.type}>
+          <b>{couponValue(coupon)}</b>
+          <small>{S(typeNames[coupon.type] ?? 'dialogs.coupon.coupon')}</small>
+        </span>
+        <span className={styles.name}>
+          <b>{coupon.name}</b>
+          {!!coupon.minAmount && <small>满¥{coupon.minAmount.toFixed(0)}可用</small>}
+          {coupon.expiryDate && <small>有效期至: {coupon.expiryDate}</small>}
+        </span>
+        {reason ? <i>{reason}</i> : off > 0 && <em>-¥{Money.display(off)}</em>}
+      </button>
+    );
+  };
+  const actions = (
+    <>
+      <TouchButton onClick={() => close()}>{S('common.cancel')}</TouchButton>
+      <TouchButton kind="primary" onClick={() => close(chosen)}>
+        {chosen ? `${S('dialogs.coupon.use_coupon')} (-¥${Money.display(couponCents(chosen, orderAmount))})` : S('common.confirm')}
+      </TouchButton>
+    </>
+  );
+  return (
+    <DialogFrame title={`${S('dialogs.coupon.select_coupon')} · 订单金额: ¥${Money.display(orderAmount)}`} width={560} height={600} actions={actions} onClose={() => close()}>
+      {!coupons.length && <p>{S('dialogs.coupon.no_available')}</p>}
+      {coupons.length > 0 && (
+        <div className={styles.list}>
+          <button type="button" className={styles.coupon} aria-pressed={chosen === null} onClick={() => setChosen(null)}>
+            {S('dialogs.coupon.dont_use')}
+          </button>
+          {usable.length > 0 && <h3>可用优惠券 ({usable.length})</h3>}
+          {usable.map(item)}
+          {others.length > 0 && <h3>不可用优惠券 ({others.length})</h3>}
+          {others.map(item)}
+        </div>
+      )}
+    </DialogFrame>
+  );
+});

@@ -1,0 +1,61 @@
+import { observer } from 'mobx-react-lite';
+import { S } from '../../l10n/localization-service';
+import type { SaleService } from '../../services/cart/sale-service';
+import { TouchButton } from '../kit/touch-button';
+import { Wheel } from '../kit/wheel';
+import { selectMember } from '../members/choose-member';
+import { UserIcon } from '../shell/icons';
+import styles from './checkout-dialog.module.css';
+
+interface MemberCardProps {
+  service: SaleService;
+  /** Whether the member behind a scanned code is being looked for. */
+  isResolving: boolean;
+  onChanged: () => void;
+}
+
+const badges: Readonly<Record<string, string>> = { VALID: '群友价', PENDING: '待验证', EXPIRED: '已过期' };
+
+/** Whose sale it is, with what the card holds. */
+export const MemberCard = observer(function MemberCard({ service, isResolving, onChanged }: MemberCardProps) {
+  const { member } = service.sale;
+  const select = async () => {
+    if (await selectMember(service)) onChanged();
+  };
+  if (!member && isResolving) {
+    return (
+      <div className={styles.member} data-resolving>
+        <Wheel size={24} />
+        <span>
+          <b>正在查询会员信息…</b>
+          <small>识别群友身份中，请稍候</small>
+        </span>
+      </div>
+    );
+  }
+  if (!member) {
+    return (
+      <div className={styles.member}>
+        <b>{S('checkout.guest')}</b>
+        <TouchButton onClick={select}>{S('checkout.select_member_btn')}</TouchButton>
+      </div>
+    );
+  }
+  const badge = badges[member.groupPriceState];
+  return (
+    <div className={styles.member} data-chosen>
+      <UserIcon size={30} />
+      <span>
+        <b>
+          {member.name}
+          {badge && <i data-state={member.groupPriceState}>{badge}</i>}
+        </b>
+        <small>
+          {S('checkout.balance')}: ￥{member.balance.toFixed(2)} · {S('checkout.points')}: {member.points.toFixed(1)}
+        </small>
+        {badge && member.groupPriceMessage && <small data-enjoys={member.groupPriceCanEnjoy}>{member.groupPriceMessage}</small>}
+      </span>
+      <TouchButton onClick={select}>{S('checkout.change_member')}</TouchButton>
+    </div>
+  );
+});

@@ -1,0 +1,53 @@
+import { observer } from 'mobx-react-lite';
+import type { SaleService } from '../../services/cart/sale-service';
+import { completeSale } from '../../services/checkout/pay-sale';
+import { releasePayments } from '../../services/checkout/release-payments';
+import { PendingPaymentService } from '../../services/payments/pending-payment-service';
+import { shared } from '../../utils/registry';
+import { tillMessages } from '../cart/till-messages';
+import { TouchButton } from '../kit/touch-button';
+import { DialogFrame } from '../shell/dialog-frame';
+import { WarningIcon } from '../shell/icons';
+import type { DialogProps } from '../shell/navigator';
+
+/** "settled": stored after all. "again": the codes were given back, to be paid anew. "aside": stored later. */
+export type SettleFailedChoice = 'settled' | 'again' | 'aside';
+
+const reason = '订单保存失败';
+
+/** The customer has paid, and the order is not stored. */
+export const SettleFailedDialog = observer(function SettleFailedDialog({ service, close }: { service: SaleService } & DialogProps<SettleFailedChoice>) {
+  const again = async () => {
+    if ((await completeSale(service)).state === 'settled') close('settled');
+    else tillMessages.error(`${reason}，请检查数据库或联系管理员`);
+  };
+  const payAnew = async () => {
+    const { kept } = await releasePayments(service, service.payments.filter(({ channel }) => channel));
+    if (kept.length) tillMessages.error(`退款失败: ${kept.map(({ payOrderNo }) => payOrderNo).join(', ')}`);
+    close('again');
+  };
+  const setAside = async () => {
+    const { payments } = service;
+    await service.setAside();
+    await Promise.all(payments.map(({ payOrderNo }) => shared(PendingPaymentService).setAside(payOrderNo, reason)));
+    tillMessages.center('已加入异常订单', 'orange');
+    close('aside');
+  };
+  const actions = (
+    <>
+      <TouchButton onClick={setAside}>加入异常</TouchButton>
+      <TouchButton onClick={payAnew}>重新支付</TouchButton>
+      <TouchButton kind="primary" onClick={again}>
+        重新获取
+      </TouchButton>
+    </>
+  );
+  return (
+    <DialogFrame title="结算异常" icon={<WarningIcon size={28} />} actions={actions}>
+      <p>
+        <b>请查看顾客手机是否已付款成功</b>
+      </p>
+      <p>原因: {reason}</p>
+    </DialogFrame>
+  );
+});

@@ -1,0 +1,43 @@
+import { type ButtonHTMLAttributes, type ReactNode, useRef, useState } from 'react';
+import styles from './touch-button.module.css';
+import { Wheel } from './wheel';
+
+export interface TouchButtonProps extends Omit<ButtonHTMLAttributes<HTMLButtonElement>, 'onClick' | 'type'> {
+  /** `primary` goes on, `go` takes money or finishes, `danger` cannot be undone, `quiet` is seldom wanted. */
+  kind?: 'primary' | 'go' | 'plain' | 'danger' | 'quiet';
+  size?: 'small' | 'normal' | 'large';
+  icon?: ReactNode;
+  /** As wide as the place it stands in. */
+  wide?: boolean;
+  /** Work that began elsewhere. */
+  busy?: boolean;
+  /** While the promise that it answers is open the button turns its wheel and takes no second tap. */
+  onClick?: () => unknown;
+}
+
+/**
+ * The button of every page and dialog, at least 44 px high:
+ * `<TouchButton kind="danger" icon={<TrashIcon />} onClick={() => remove(order)}>{S('common.delete')}</TouchButton>`
+ */
+export function TouchButton({ kind = 'plain', size = 'normal', icon, wide, busy = false, disabled, onClick, className = '', children, ...attributes }: TouchButtonProps) {
+  const [isWorking, setWorking] = useState(false);
+  const running = useRef(false);
+  const isBusy = busy || isWorking;
+  const click = () => {
+    if (running.current || busy) return;
+    const work = onClick?.();
+    if (!(work instanceof Promise)) return;
+    running.current = true;
+    setWorking(true);
+    void work.finally(() => {
+      running.current = false;
+      setWorking(false);
+    });
+  };
+  return (
+    <button {...attributes} type="button" className={`${styles.button} ${styles[kind]} ${className}`} data-size={size} data-wide={wide || undefined} aria-busy={isBusy || undefined} disabled={disabled} onClick={click}>
+      {isBusy ? <Wheel size={20} /> : icon}
+      {children}
+    </button>
+  );
+}

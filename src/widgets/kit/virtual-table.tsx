@@ -1,0 +1,116 @@
+import { useVirtualizer } from '@tanstack/react-virtual';
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useEffect, useRef } from 'react';
+import { S } from '../../l10n/localization-service';
+import { errorText } from '../../utils/error-text';
+import { RefreshIcon } from '../shell/icons';
+import { PagedRows } from './paged-rows';
+import { TouchButton } from './touch-button';
+import { Wheel } from './wheel';
+import styles from './virtual-table.module.css';
+
+export interface TableColumn<Row> {
+  key: string;
+  title: ReactNode;
+  /** A track of a grid: `120px`, `2fr`. */
+  width: string;
+  /** `end` for amounts and quantities. */
+  align?: 'center' | 'end';
+  cell: (row: Row, index: number) => ReactNode;
+}
+
+interface VirtualTableProps<Row> {
+  columns: readonly TableColumn<Row>[];
+  /** An array, or `PagedRows` where there may be many. */
+  rows: readonly Row[] | PagedRows<Row>;
+  /** What an array can't say: that it is still on its way, or why it isn't there. */
+  isLoading?: boolean;
+  error?: unknown;
+  onRetry?: () => unknown;
+  /** Stands in for rows where there are none. */
+  empty?: ReactNode;
+  onRowClick?: (row: Row, index: number) => void;
+  isSelected?: (row: Row) => boolean;
+  /** The ground of a row that stands out. */
+  rowColor?: (row: Row, index: number) => string | undefined;
+  rowHeight?: number;
+}
+
+/**
+ * A list of any length with a head that stays in sight: only the rows on screen exist. It fills the height of its place.
+ *
+ *     const columns: readonly TableColumn<Order>[] = [{ key: 'number', title: S('…'), width: '1fr', cell: ({ orderNo }) => orderNo }];
+ *     <VirtualTable columns={columns} rows={orders} onRowClick={openOrder} />
+ */
+export const VirtualTable = observer(function VirtualTable<Row>({ columns, rows, empty, onRowClick, isSelected, rowColor, rowHeight = 52, ...state }: VirtualTableProps<Row>) {
+  const { isLoading, error, retry } = rows instanceof PagedRows ? { isLoading: rows.state === 'loading', error: rows.state === 'failed' ? rows.error : null, retry: () => rows.reload() } : { ...state, retry: state.onRetry };
+  if (error) {
+    return (
+      <div className={styles.notice} role="alert">
+        {S('common.load_failed')}: {errorText(error)}
+        {retry && (
+          <TouchButton icon={<RefreshIcon />} onClick={retry}>
+            {S('common.retry')}
+          </TouchButton>
+        )}
+      </div>
+    );
+  }
+  if (isLoading) {
+    return (
+      <div className={styles.notice} aria-busy>
+        <Wheel size={40} />
+        {S('common.loading')}
+      </div>
+    );
+  }
+  if (!rows.length) return <div className={styles.notice}>{empty ?? S('common.no_data')}</div>;
+  return <Rows columns={columns} rows={rows} onRowClick={onRowClick} isSelected={isSelected} rowColor={rowColor} rowHeight={rowHeight} />;
+});
+
+const Rows = observer(function Rows<Row>({ columns, rows, onRowClick, isSelected, rowColor, rowHeight }: VirtualTableProps<Row> & { rowHeight: number }) {
+  const view = useRef<HTMLDivElement>(null);
+  const virtual = useVirtualizer({ count: rows.length, getScrollElement: () => view.current, estimateSize: () => rowHeight, overscan: 4 });
+  const visible = virtual.getVirtualItems();
+  const first = visible[0]?.index ?? 0;
+  const last = visible.at(-1)?.index ?? 0;
+  useEffect(() => {
+    if (rows instanceof PagedRows) rows.show(first, last);
+  }, [rows, first, last]);
+  const gridTemplateColumns = columns.map(({ width }) => width).join(' ');
+  return (
+    <div ref={view} className={styles.table} role="table" aria-rowcount={rows.length}>
+      <div className={styles.head} style={{ gridTemplateColumns }} role="row">
+        {columns.map(({ key, title, align }) => (
+          <div key={key} className={styles.cell} data-align={align} role="columnheader">
+            {title}
+          </div>
+        ))}
+      </div>
+      <div className={styles.rows} style={{ height: virtual.getTotalSize() }}>
+        {visible.map(({ index, start }) => {
+          const row = rows.at(index);
+          const style = { gridTemplateColumns, height: rowHeight, transform: `translateY(${start}px)` };
+          if (row === undefined) {
+            return (
+              <div key={index} className={styles.row} style={style} role="row" aria-busy>
+                <div className={styles.cell}>
+                  <div className={styles.coming} />
+                </div>
+              </div>
+            );
+          }
+          return (
+            <div key={index} className={styles.row} style={{ ...style, background: rowColor?.(row, index) }} role="row" data-action={onRowClick && true} aria-selected={isSelected?.(row)} onClick={onRowClick && (() => onRowClick(row, index))}>
+              {columns.map(({ key, align, cell }) => (
+                <div key={key} className={styles.cell} data-align={align} role="cell">
+                  {cell(row, index)}
+                </div>
+              ))}
+            </div>
+          );
+        })}
+      </div>
+    </div>
+  );
+});

@@ -1,0 +1,107 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect, useState } from 'react';
+import { S } from '../../l10n/localization-service';
+import type { Member } from '../../models/member';
+import type { MemberLevel } from '../../models/member-level';
+import { balanceLimits, previewSplit } from '../../services/members/balance-rules';
+import { Money } from '../../utils/money';
+import { KeypadDialog, Row } from '../cart/keypad-dialog';
+import { NumberEntry } from '../kit/number-entry';
+import { TouchButton } from '../kit/touch-button';
+import { MessageBar } from '../shell/message-bar';
+import type { DialogProps } from '../shell/navigator';
+import styles from './member-payment.module.css';
+
+/** An Enter that was meant for what lay below must not pay. */
+const deafMilliseconds = 500;
+
+export interface BalancePaymentDialogProps {
+  member: Member;
+  level: MemberLevel | null;
+  /** Cents still due. */
+  owed: number;
+  /** Cents that this purchase has taken from the card already. */
+  paid?: number;
+  /** Tops the card up; answers the member as it is then. */
+  recharge?: (member: Member) => Promise<Member | null>;
+}
+
+/** Asks how much the card pays; answers cents. */
+export const BalancePaymentDialog = observer(function BalancePaymentDialog({ member: given, level, owed, paid = 0, recharge, close }: BalancePaymentDialogProps & DialogProps<number>) {
+  const [member, setMember] = useState(given);
+  const limits = balanceLimits(member, level, owed, paid);
+  const [entry] = useState(() => new NumberEntry(Money.display(limits.most)));
+  const [isDeaf, setDeaf] = useState(true);
+  useEffect(() => {
+    const timer = setTimeout(() => setDeaf(false), deafMilliseconds);
+    return () => clearTimeout(timer);
+  }, []);
+
+  const cents = Money.yuanToCents(entry.value);
+  const balance = Money.yuanToCents(member.balance);
+  const split = previewSplit(member, level, cents);
+  const lower = (message: string, most: number) => {
+    MessageBar.show(message, { kind: 'warning', seconds: 2 });
+    entry.propose(Money.display(most));
+  };
+  const confirm = () => {
+    if (isDeaf || cents <= 0 || cents > balance) return;
+    if (cents > owed) MessageBar.show(`余额支付金额不能超过应付金额 ¥${Money.display(owed)}`, { kind: 'warning', seconds: 2 });
+    else if (limits.single !== null && cents > limits.single) lower(`单次余额消费限制 ¥${Money.display(limits.single)}`, limits.single);
+    else if (limits.share !== null && cents > limits.share) lower(`本次余额最多可付 ¥${Money.display(limits.share)}（本金消费比例限制），其余请用现金/扫码`, limits.share);
+    else close(cents);
+  };
+  const topUp = async () => {
+    const changed = await recharge?.(member);
+    if (changed) setMember(changed);
+  };
+
+  return (
+    <KeypadDialog title={S('dialogs.balance_payment.title')} entry={entry} width={560} onConfirm={confirm} onClose={() => close()}>
+      <Row label={S('dialogs.balance_payment.payment_amount')} active>
+        ¥{entry.text || '0'}
+      </Row>
+      <div className={styles.member}>
+        <b>
+          {member.name}
+          {level && <small>{level.levelName}</small>}
+        </b>
+        <span>{member.phone}</span>
+        <div className={styles.figures}>
+          <Figure label={balance < 0 ? '欠款' : S('dialogs.balance_payment.total_balance')} cents={Math.abs(balance)} color={balance < 0 ? 'red' : undefined} />
+          <Figure label={S('dialogs.balance_payment.principal')} cents={Money.yuanToCents(member.principalBalance)} />
+          <Figure label={S('dialogs.balance_payment.gift')} cents={Money.yuanToCents(member.giftBalance)} />
+        </div>
+      </div>
+      {level?.consumptionRatioEnabled === 1 && (
+        <small>{S('dialogs.balance_payment.consumption_ratio', { principal: level.principalConsumptionValue.toFixed(0), gift: level.giftConsumptionValue.toFixed(0) })}</small>
+      )}
+      {limits.single !== null && <small>单次余额消费限制 ¥{Money.display(limits.single)}</small>}
+      <div className={styles.note} role="status">
+        {cents > balance ? (
+          <>
+            <span data-color="red">{S('dialogs.balance_payment.insufficient_balance', { amount: Money.display(cents - Math.max(0, balance)) })}</span>
+            {recharge && <TouchButton onClick={topUp}>{S('dialogs.balance_payment.recharge_now')}</TouchButton>}
+          </>
+        ) : cents > owed ? (
+          <span>余额支付不找零，最多支付 ¥{Money.display(owed)}</span>
+        ) : (
+          cents > 0 && (
+            <span>
+              {S('dialogs.balance_payment.deduction_preview')} {S('dialogs.balance_payment.principal_deduct', { amount: Money.display(split.principal) })}{' '}
+              {S('dialogs.balance_payment.gift_deduct', { amount: Money.display(split.gift) })}
+            </span>
+          )
+        )}
+      </div>
+    </KeypadDialog>
+  );
+});
+
+export function Figure({ label, cents, color }: { label: string; cents: number; color?: 'red' }) {
+  return (
+    <span data-color={color}>
+      <small>{label}</small>¥{Money.display(cents)}
+    </span>
+  );
+}

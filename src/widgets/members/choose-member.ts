@@ -1,0 +1,45 @@
+import type { Member } from '../../models/member';
+import { chooseMember, removeMember } from '../../services/cart/choose-member';
+import { SaleRefused, type SaleService } from '../../services/cart/sale-service';
+import { ofMember, releasePayments } from '../../services/checkout/release-payments';
+import { PermissionService } from '../../services/session/permission-service';
+import { shared } from '../../utils/registry';
+import { tillMessages } from '../cart/till-messages';
+import { ask } from '../shell/navigator';
+import { MemberSelectDialog } from './member-select-dialog';
+
+/** Runs a change of the sale's member, and says why where it is refused. Answers whether it was done. */
+async function attempt(service: SaleService, next: Member | null, change: () => Promise<string | null>): Promise<boolean> {
+  try {
+    const refused = (await releaseFormer(service, next)) ?? (await change());
+    if (refused) tillMessages.center(refused, 'red');
+    return refused === null;
+  } catch (error) {
+    if (!(error instanceof SaleRefused)) throw error;
+    if (error.reason === 'right') tillMessages.noPermission('会员销售');
+    else tillMessages.center('正在收款，请稍候', 'orange');
+    return false;
+  }
+}
+
+/** What the former member paid from the card goes back to it first; where that is refused, the member stays. */
+async function releaseFormer(service: SaleService, next: Member | null): Promise<string | null> {
+  const former = service.sale.member?.memberNo;
+  const payments = ofMember(service);
+  if (!payments.length || former === next?.memberNo) return null;
+  const { kept } = await releasePayments(service, payments);
+  return kept.length ? '会员付款退还失败，请稍后重试' : null;
+}
+
+/** Puts a member on the sale. */
+export const takeMember = (service: SaleService, member: Member): Promise<boolean> => attempt(service, member, () => chooseMember(service, member));
+
+export const leaveMember = (service: SaleService): Promise<boolean> => attempt(service, null, async () => (removeMember(service), null));
+
+/** Answers whether the sale has another member now. */
+export async function selectMember(service: SaleService): Promise<boolean> {
+  if (!shared(PermissionService).hasPosPermission('cashier', 'member_sale')) return tillMessages.noPermission('会员销售'), false;
+  const chosen = await ask(MemberSelectDialog, { currentMember: service.sale.member }, { dismissible: false });
+  if (!chosen) return false;
+  return chosen === 'none' ? leaveMember(service) : takeMember(service, chosen);
+}

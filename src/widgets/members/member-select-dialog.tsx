@@ -1,0 +1,109 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect, useRef, useState } from 'react';
+import { S } from '../../l10n/localization-service';
+import type { Member } from '../../models/member';
+import { blockedReason } from '../../services/members/card-validity';
+import { Money } from '../../utils/money';
+import { NumberKeyboard } from '../kit/number-keyboard';
+import { TouchButton } from '../kit/touch-button';
+import { DialogFrame } from '../shell/dialog-frame';
+import { CheckIcon } from '../shell/icons';
+import { useKeys } from '../shell/keyboard';
+import { MessageBar } from '../shell/message-bar';
+import type { DialogProps } from '../shell/navigator';
+import styles from './member-select-dialog.module.css';
+import { MemberSelectState } from './member-select-state';
+
+/** "none" takes the member off the sale; without an answer everything stays. */
+export type MemberChoice = Member | 'none';
+
+/** Finds a member by phone, card or name. */
+export const MemberSelectDialog = observer(function MemberSelectDialog({ currentMember = null, close }: { currentMember?: Member | null } & DialogProps<MemberChoice>) {
+  const [state] = useState(() => new MemberSelectState());
+  const { text, results, selected, isSearching } = state;
+  const field = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    field.current?.focus();
+    return () => state.dispose();
+  }, [state]);
+
+  const choose = (member: Member | undefined) => {
+    if (!member) return;
+    const refused = blockedReason(member);
+    if (refused) MessageBar.show(refused, { kind: 'error', seconds: 2 });
+    else close(member);
+  };
+  /** What stands in the list belongs to what was typed before: while it is looked for, Enter only hurries. */
+  const enter = () => (isSearching ? state.searchNow() : choose(results[selected]));
+  useKeys(({ key, isComposing }) => {
+    if (isComposing) return false;
+    if (key === 'ArrowDown') state.move(1);
+    else if (key === 'ArrowUp') state.move(-1);
+    else if (key === 'Enter') void enter();
+    else if (key === 'Escape') close();
+    else return false;
+    return true;
+  });
+
+  return (
+    <DialogFrame title={S('checkout.select_member')} width={900} onClose={() => close()}>
+      <div className={styles.panels}>
+        <div className={styles.found}>
+          <input ref={field} value={text} placeholder={S('checkout.search_member_hint')} onChange={({ target }) => state.type(target.value)} />
+          <div className={styles.list}>
+            {isSearching && <p>…</p>}
+            {!isSearching && !results.length && <p>{S(text ? 'checkout.member_not_found' : 'checkout.search_member_empty')}</p>}
+            {!isSearching &&
+              results.map((member, index) => (
+                <Row key={member.memberNo ?? member.id} member={member} isCurrent={member.id !== null && member.id === currentMember?.id} isSelected={index === selected} onChoose={() => choose(member)} />
+              ))}
+          </div>
+        </div>
+        <div className={styles.keys}>
+          <NumberKeyboard
+            allowDecimal={false}
+            hardwareKeys={false}
+            onNumberPressed={(key) => state.type(text + key)}
+            onDotPressed={() => undefined}
+            onBackspacePressed={() => state.type(text.slice(0, -1))}
+            onClearPressed={() => state.type('')}
+            onConfirmPressed={() => void state.searchNow()}
+          />
+        </div>
+      </div>
+      {currentMember && (
+        <TouchButton wide kind="danger" onClick={() => close('none')}>
+          取消会员（改为散客）
+        </TouchButton>
+      )}
+    </DialogFrame>
+  );
+});
+
+interface RowProps {
+  member: Member;
+  isCurrent: boolean;
+  isSelected: boolean;
+  onChoose: () => void;
+}
+
+function Row({ member, isCurrent, isSelected, onChoose }: RowProps) {
+  const refused = blockedReason(member);
+  return (
+    <button type="button" className={styles.member} aria-current={isSelected} data-blocked={refused !== null || undefined} onClick={onChoose}>
+      <span>
+        <b>{member.name}</b> {refused && <em>{member.status === 0 ? '已禁用' : '已过期'}</em>}
+        <small>
+          {member.phone} 积分: {member.points.toFixed(0)}
+        </small>
+      </span>
+      <span className={styles.money}>
+        <b>余额 ￥{Money.format(member.balance)}</b>
+        <small>
+          本金 ￥{Money.format(member.principalBalance)} 赠送 ￥{Money.format(member.giftBalance)}
+        </small>
+      </span>
+      {isCurrent && <CheckIcon size={24} />}
+    </button>
+  );
+}

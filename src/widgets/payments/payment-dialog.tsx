@@ -1,0 +1,99 @@
+import { reaction } from 'mobx';
+import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
+import { S } from '../../l10n/localization-service';
+import { paymentName } from '../../models/payment-name';
+import type { PaymentMethod, PendingPayment } from '../../models/payment-record';
+import type { ChannelKey } from '../../services/payments/channel-configs';
+import { type ChargingPlace, paymentWaits } from '../../services/payments/channel-times';
+import { isOpen } from '../../services/payments/open-payments';
+import { PendingPaymentService } from '../../services/payments/pending-payment-service';
+import { Money } from '../../utils/money';
+import { shared } from '../../utils/registry';
+import { TouchButton } from '../kit/touch-button';
+import { Wheel } from '../kit/wheel';
+import { ClockIcon } from '../shell/icons';
+import type { DialogProps } from '../shell/navigator';
+import styles from './payment-dialog.module.css';
+import { lookOf } from './payment-look';
+
+export interface PaymentDialogProps {
+  /** The payment as it stands; none while it is being prepared, and once it has left the list. */
+  find: () => PendingPayment | undefined;
+  method: PaymentMethod;
+  cents: number;
+  place: ChargingPlace;
+  /** What it is for leaves the till with it; absent where it cannot. */
+  setAside?: (payment: PendingPayment) => Promise<void>;
+}
+
+/**
+ * One payment, from its request until nobody has to wait for it any longer. It takes no tap until the channel has
+ * answered; then the cashier may give up, and after waiting in vain decides what becomes of it.
+ */
+export const PaymentDialog = observer(function PaymentDialog({ find, method: expected, cents, place, setAside, close }: PaymentDialogProps & DialogProps<void>) {
+  const payment = find();
+  const method = payment?.method ?? expected;
+  const { color, Icon } = lookOf(method);
+  const question = payment && shared(PendingPaymentService).questions.get(payment.payOrderNo);
+  useEffect(() => {
+    let wasOpen = false;
+    return reaction(
+      () => !!find() && isOpen(find()!),
+      (isNowOpen) => {
+        if (wasOpen && !isNowOpen) close();
+        wasOpen = isNowOpen;
+      },
+      { fireImmediately: true },
+    );
+  }, [find, close]);
+  if (payment?.status === 'pending') return <InVain payment={payment} place={place} setAside={setAside} close={close} />;
+  return (
+    <section className={styles.card} style={{ '--channel': color } as object}>
+      <span className={styles.sign}>
+        <Icon size={44} />
+      </span>
+      <h2>{paymentName(method)}</h2>
+      <b className={styles.amount}>￥{Money.display(cents)}</b>
+      <Wheel size={36} />
+      <p role="status">{question ? `${S('checkout.waiting_password')} (${question}/${paymentWaits(payment.channel as ChannelKey, place).length})` : '正在处理支付，请稍候...'}</p>
+      {question && (
+        <TouchButton wide onClick={() => shared(PendingPaymentService).undo(payment.payOrderNo)}>
+          取消支付
+        </TouchButton>
+      )}
+    </section>
+  );
+});
+
+/** Nobody can say whether the customer has paid. */
+function InVain({ payment, place, setAside, close }: Pick<PaymentDialogProps, 'place' | 'setAside'> & { payment: PendingPayment } & DialogProps<void>) {
+  const { payOrderNo } = payment;
+  const payments = shared(PendingPaymentService);
+  return (
+    <section className={styles.card} data-vain>
+      <span className={styles.sign}>
+        <ClockIcon size={44} />
+      </span>
+      <h2>支付超时</h2>
+      <p>
+        <b>未能获取到支付结果</b>
+      </p>
+      <p>请查看顾客手机是否已付款成功</p>
+      <small>订单号: {payOrderNo}</small>
+      <div className={styles.choices}>
+        <TouchButton kind="primary" onClick={() => void payments.waitOn(payOrderNo, place)}>
+          继续等待
+        </TouchButton>
+        <TouchButton kind="danger" onClick={() => payments.undo(payOrderNo)}>
+          取消支付
+        </TouchButton>
+        {setAside && (
+          <TouchButton onClick={() => setAside(payment).then(() => close())}>
+            加入异常
+          </TouchButton>
+        )}
+      </div>
+    </section>
+  );
+}

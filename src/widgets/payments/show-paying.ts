@@ -1,0 +1,38 @@
+import type { PaymentMethod } from '../../models/payment-record';
+import type { SaleService } from '../../services/cart/sale-service';
+import { outcomeOf, type PayOutcome } from '../../services/checkout/pay-sale';
+import type { ChargingPlace } from '../../services/payments/channel-times';
+import { isOpen, OpenPayments } from '../../services/payments/open-payments';
+import { PendingPaymentService } from '../../services/payments/pending-payment-service';
+import { shared } from '../../utils/registry';
+import { navigator } from '../shell/navigator';
+import { PaymentDialog } from './payment-dialog';
+
+interface Paying {
+  method: PaymentMethod;
+  place: ChargingPlace;
+  cents?: number;
+}
+
+/** Takes a payment for a sale with its dialog above everything, until nobody has to wait for it any longer. */
+export async function showPaying(service: SaleService, { method, place, cents = service.totals.left }: Paying, pay: () => Promise<PayOutcome>): Promise<PayOutcome> {
+  const saleId = service.sale.id;
+  const find = () => shared(OpenPayments).ofSale(saleId).find(isOpen);
+  const completes = cents >= service.totals.left;
+  const setAside = completes
+    ? async () => {
+        const { payOrderNo } = find()!;
+        await service.setAside();
+        await shared(PendingPaymentService).setAside(payOrderNo);
+      }
+    : undefined;
+  const dialog = navigator().openDialog(PaymentDialog, { find, method, cents, place, setAside }, { dismissible: false });
+  const outcome = await pay().finally(() => {
+    if (!find()) dialog.close();
+  });
+  if (outcome.state !== 'open') return outcome;
+  await dialog.result;
+  const { payOrderNo } = outcome.payment;
+  const standing = shared(OpenPayments).find(payOrderNo);
+  return standing ? outcomeOf(service, standing) : { state: 'settled' };
+}
