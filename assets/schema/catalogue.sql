@@ -1,13 +1,13 @@
 -- Products, their categories, units and batches.
 
 CREATE TABLE IF NOT EXISTS products (
-  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  id INTEGER PRIMARY KEY AUTOINCREMENT, -- numbered by the server
   merchant_id INTEGER,
   product_code TEXT DEFAULT NULL,
   product_name TEXT DEFAULT '',
   barcode TEXT DEFAULT NULL,
   plu_code TEXT DEFAULT NULL,
-  category_id INTEGER DEFAULT NULL,
+  category_id INTEGER DEFAULT NULL, -- refers to product_categories
   brand TEXT DEFAULT NULL,
   retail_price REAL DEFAULT 0.00,
   purchase_price REAL DEFAULT NULL,
@@ -42,7 +42,7 @@ CREATE TABLE IF NOT EXISTS products (
   created_at TEXT DEFAULT (datetime('now', 'localtime')),
   updated_at TEXT DEFAULT (datetime('now', 'localtime')),
   allow_oversell INTEGER DEFAULT 1,
-  master_product_id INTEGER DEFAULT NULL,
+  master_product_id INTEGER DEFAULT NULL, -- refers to products
   master_product_barcode TEXT DEFAULT NULL,
   extra_barcodes TEXT DEFAULT NULL,
   small_package_barcode TEXT DEFAULT NULL,
@@ -57,12 +57,12 @@ CREATE TABLE IF NOT EXISTS products (
   shelf_life INTEGER DEFAULT NULL,
   enable_expiry_alert INTEGER DEFAULT 0,
   alert_days INTEGER DEFAULT 7,
-  supplier_id INTEGER DEFAULT NULL,
+  supplier_id INTEGER DEFAULT NULL, -- refers to suppliers
   supplier_name TEXT DEFAULT NULL,
   origin TEXT DEFAULT NULL,
   specifications TEXT DEFAULT NULL,
   safety_stock INTEGER DEFAULT NULL,
-  parent_product_id INTEGER DEFAULT NULL,
+  parent_product_id INTEGER DEFAULT NULL, -- refers to products
   large_package_name TEXT DEFAULT NULL,
   large_package_quantity REAL DEFAULT NULL,
   large_package_barcode TEXT DEFAULT NULL,
@@ -92,16 +92,16 @@ CREATE INDEX IF NOT EXISTS idx_products_master ON products(master_product_barcod
 -- Every code in products.extra_barcodes, kept by triggers: a scanned code is found without reading all products.
 CREATE TABLE IF NOT EXISTS product_extra_barcodes (
   barcode TEXT NOT NULL,
-  product_id INTEGER NOT NULL
+  product_id INTEGER NOT NULL -- refers to products
 );
 CREATE INDEX IF NOT EXISTS idx_product_extra_barcodes_barcode ON product_extra_barcodes(barcode);
 CREATE INDEX IF NOT EXISTS idx_product_extra_barcodes_product ON product_extra_barcodes(product_id);
 
 CREATE TABLE IF NOT EXISTS product_categories (
-  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  id INTEGER PRIMARY KEY AUTOINCREMENT, -- numbered by the server
   merchant_id INTEGER,
   category_name TEXT DEFAULT '',
-  parent_id INTEGER DEFAULT 0,
+  parent_id INTEGER DEFAULT 0, -- refers to product_categories
   icon TEXT DEFAULT NULL,
   sort_order INTEGER DEFAULT 0,
   status INTEGER DEFAULT 1,
@@ -114,7 +114,7 @@ CREATE TABLE IF NOT EXISTS product_categories (
 );
 
 CREATE TABLE IF NOT EXISTS product_units (
-  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  id INTEGER PRIMARY KEY AUTOINCREMENT, -- numbered by the server
   merchant_id INTEGER,
   unit_name TEXT DEFAULT '',
   unit_type TEXT DEFAULT '普通',
@@ -129,9 +129,9 @@ CREATE TABLE IF NOT EXISTS product_units (
 );
 
 CREATE TABLE IF NOT EXISTS product_batches (
-  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  id INTEGER PRIMARY KEY AUTOINCREMENT, -- numbered by the server
   merchant_id INTEGER NOT NULL,
-  product_id INTEGER NOT NULL,
+  product_id INTEGER NOT NULL, -- refers to products
   batch_no TEXT NOT NULL,
   production_date TEXT NOT NULL,
   expiry_date TEXT NOT NULL,
@@ -139,7 +139,7 @@ CREATE TABLE IF NOT EXISTS product_batches (
   quantity REAL NOT NULL DEFAULT 0,
   remaining_quantity REAL NOT NULL DEFAULT 0,
   purchase_price REAL DEFAULT NULL,
-  supplier_id INTEGER DEFAULT NULL,
+  supplier_id INTEGER DEFAULT NULL, -- refers to suppliers
   supplier_name TEXT DEFAULT NULL,
   inbound_id INTEGER DEFAULT NULL,
   remark TEXT DEFAULT NULL,

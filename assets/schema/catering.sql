@@ -74,13 +74,13 @@ CREATE TABLE IF NOT EXISTS addition_items (
 
 CREATE TABLE IF NOT EXISTS dish_attr_links (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
-  dish_id INTEGER NOT NULL,
+  dish_id INTEGER NOT NULL, -- refers to products
   attr_type TEXT NOT NULL,
   group_id INTEGER,
   item_id INTEGER,
   attr_id INTEGER,
   link_scope TEXT DEFAULT 'dish',
-  link_target_id INTEGER,
+  link_target_id INTEGER, -- refers to products
   sort_order INTEGER DEFAULT 0,
   created_at TEXT DEFAULT (datetime('now','localtime')),
   sync_version INTEGER DEFAULT 0,

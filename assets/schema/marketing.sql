@@ -6,7 +6,7 @@ CREATE TABLE IF NOT EXISTS promotions (
   promotion_name TEXT NOT NULL,
   promotion_type TEXT NOT NULL,
   promotion_rule TEXT NOT NULL,
-  applicable_products TEXT DEFAULT NULL,
+  applicable_products TEXT DEFAULT NULL, -- refers to products
   member_levels TEXT DEFAULT NULL,
   product_scope TEXT NOT NULL DEFAULT 'all',
   product_scope_data TEXT DEFAULT NULL,
@@ -30,7 +30,7 @@ CREATE TABLE IF NOT EXISTS promotions (
 );
 
 CREATE TABLE IF NOT EXISTS coupon_templates (
-  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  id INTEGER PRIMARY KEY AUTOINCREMENT, -- numbered by the server
   merchant_id INTEGER NOT NULL,
   template_name TEXT NOT NULL,
   coupon_type TEXT NOT NULL,
@@ -42,7 +42,7 @@ CREATE TABLE IF NOT EXISTS coupon_templates (
   total_quantity INTEGER NOT NULL,
   issued_quantity INTEGER NOT NULL DEFAULT 0,
   used_quantity INTEGER NOT NULL DEFAULT 0,
-  applicable_products TEXT DEFAULT NULL,
+  applicable_products TEXT DEFAULT NULL, -- refers to products
   member_levels TEXT DEFAULT NULL,
   issue_rules TEXT DEFAULT NULL,
   usage_rules TEXT DEFAULT NULL,
@@ -52,10 +52,10 @@ CREATE TABLE IF NOT EXISTS coupon_templates (
 );
 
 CREATE TABLE IF NOT EXISTS coupons (
-  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  id INTEGER PRIMARY KEY AUTOINCREMENT, -- numbered by the server
   merchant_id INTEGER NOT NULL,
-  template_id INTEGER DEFAULT NULL,
-  member_id INTEGER DEFAULT NULL,
+  template_id INTEGER DEFAULT NULL, -- refers to coupon_templates
+  member_id INTEGER DEFAULT NULL, -- refers to members
   coupon_code TEXT DEFAULT NULL,
   coupon_name TEXT DEFAULT NULL,
   coupon_type TEXT DEFAULT NULL,
@@ -66,7 +66,7 @@ CREATE TABLE IF NOT EXISTS coupons (
   start_time TEXT DEFAULT NULL,
   end_time TEXT DEFAULT NULL,
   used_at TEXT DEFAULT NULL,
-  order_id INTEGER DEFAULT NULL,
+  order_id INTEGER DEFAULT NULL, -- refers to orders
   status TEXT DEFAULT 'unused'
 );
 CREATE INDEX IF NOT EXISTS idx_coupons_member ON coupons(member_id);
@@ -74,15 +74,15 @@ CREATE INDEX IF NOT EXISTS idx_coupons_member ON coupons(member_id);
 CREATE TABLE IF NOT EXISTS member_coupons (
   coupon_id INTEGER PRIMARY KEY AUTOINCREMENT,
   merchant_id INTEGER NOT NULL,
-  template_id INTEGER NOT NULL,
-  member_id INTEGER NOT NULL,
+  template_id INTEGER NOT NULL, -- refers to coupon_templates
+  member_id INTEGER NOT NULL, -- refers to members
   coupon_code TEXT NOT NULL,
   title TEXT NOT NULL,
   rule_config TEXT NOT NULL,
   status TEXT NOT NULL DEFAULT 'unused',
   valid_start TEXT NOT NULL,
   valid_end TEXT NOT NULL,
-  used_order_id INTEGER DEFAULT NULL,
+  used_order_id INTEGER DEFAULT NULL, -- refers to orders
   used_at TEXT DEFAULT NULL,
   source TEXT NOT NULL DEFAULT 'manual',
   source_id INTEGER DEFAULT NULL,

@@ -1,7 +1,7 @@
 -- Members, their levels and their money.
 
 CREATE TABLE IF NOT EXISTS members (
-  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  id INTEGER PRIMARY KEY AUTOINCREMENT, -- numbered by the server
   merchant_id INTEGER,
   member_no TEXT DEFAULT '',
   member_name TEXT DEFAULT '',
@@ -11,7 +11,7 @@ CREATE TABLE IF NOT EXISTS members (
   id_card TEXT DEFAULT NULL,
   avatar TEXT DEFAULT NULL,
   member_level TEXT DEFAULT 'ordinary',
-  level_id INTEGER DEFAULT NULL,
+  level_id INTEGER DEFAULT NULL, -- refers to member_levels
   total_points REAL DEFAULT 0,
   available_points REAL DEFAULT 0,
   principal_balance REAL DEFAULT 0.00,
@@ -43,7 +43,7 @@ CREATE INDEX IF NOT EXISTS idx_members_member_no ON members(member_no);
 CREATE INDEX IF NOT EXISTS idx_members_phone ON members(phone);
 
 CREATE TABLE IF NOT EXISTS member_levels (
-  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  id INTEGER PRIMARY KEY AUTOINCREMENT, -- numbered by the server
   merchant_id INTEGER NOT NULL,
   level_name TEXT NOT NULL,
   level_code TEXT NOT NULL,
@@ -87,7 +87,7 @@ CREATE INDEX IF NOT EXISTS idx_is_default ON member_levels(is_default, status);
 CREATE TABLE IF NOT EXISTS member_faces (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   merchant_id INTEGER NOT NULL,
-  member_id INTEGER NOT NULL,
+  member_id INTEGER NOT NULL, -- refers to members
   member_no TEXT,
   face_feature TEXT,
   face_feature_baidu TEXT,
@@ -106,7 +106,7 @@ CREATE TABLE IF NOT EXISTS member_faces (
 CREATE TABLE IF NOT EXISTS member_points_records (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   merchant_id INTEGER,
-  member_id INTEGER NOT NULL,
+  member_id INTEGER NOT NULL, -- refers to members
   points_change REAL NOT NULL,
   points_before REAL DEFAULT 0,
   points_after REAL DEFAULT 0,
@@ -123,7 +123,7 @@ CREATE INDEX IF NOT EXISTS idx_member_points_records_member ON member_points_rec
 CREATE TABLE IF NOT EXISTS member_points_log (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   merchant_id INTEGER,
-  member_id INTEGER NOT NULL,
+  member_id INTEGER NOT NULL, -- refers to members
   points_change REAL NOT NULL,
   points_before REAL DEFAULT 0,
   points_after REAL DEFAULT 0,
@@ -184,9 +184,9 @@ CREATE TABLE IF NOT EXISTS member_settings (
 );
 
 CREATE TABLE IF NOT EXISTS balance_details (
-  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  id INTEGER PRIMARY KEY AUTOINCREMENT, -- numbered by the server
   merchant_id INTEGER NOT NULL,
-  member_id INTEGER NOT NULL,
+  member_id INTEGER NOT NULL, -- refers to members
   member_no VARCHAR(50) DEFAULT NULL,
   member_phone VARCHAR(20) DEFAULT NULL,
   change_type TEXT NOT NULL,
@@ -218,9 +218,9 @@ CREATE TABLE IF NOT EXISTS member_moves (
 CREATE UNIQUE INDEX IF NOT EXISTS idx_member_moves_no ON member_moves(move_no, kind);
 
 CREATE TABLE IF NOT EXISTS member_transactions (
-  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  id INTEGER PRIMARY KEY AUTOINCREMENT, -- numbered by the server
   merchant_id INTEGER NOT NULL,
-  member_id INTEGER NOT NULL,
+  member_id INTEGER NOT NULL, -- refers to members
   type TEXT NOT NULL,
   amount REAL NOT NULL,
   balance_before REAL DEFAULT 0,
@@ -236,7 +236,7 @@ CREATE INDEX IF NOT EXISTS idx_member_transactions_member ON member_transactions
 CREATE INDEX IF NOT EXISTS idx_member_transactions_merchant ON member_transactions(merchant_id);
 
 CREATE TABLE IF NOT EXISTS member_recharge_config (
-  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  id INTEGER PRIMARY KEY AUTOINCREMENT, -- numbered by the server
   merchant_id INTEGER NOT NULL,
   name TEXT NOT NULL,
   recharge_amount REAL NOT NULL,
@@ -253,13 +253,13 @@ CREATE INDEX IF NOT EXISTS idx_member_recharge_config_merchant ON member_recharg
 CREATE TABLE IF NOT EXISTS member_recharge_records (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   merchant_id INTEGER NOT NULL,
-  member_id INTEGER NOT NULL,
+  member_id INTEGER NOT NULL, -- refers to members
   recharge_no TEXT NOT NULL,
   recharge_amount REAL NOT NULL,
   bonus_amount REAL DEFAULT 0.00,
   gift_amount REAL DEFAULT 0.00,
   total_amount REAL DEFAULT 0.00,
-  recharge_config_id INTEGER DEFAULT NULL,
+  recharge_config_id INTEGER DEFAULT NULL, -- refers to member_recharge_config
   payment_method TEXT NOT NULL,
   payment_status TEXT DEFAULT 'pending',
   operator_id INTEGER DEFAULT NULL,
@@ -276,8 +276,8 @@ CREATE INDEX IF NOT EXISTS idx_member_recharge_records_member ON member_recharge
 CREATE TABLE IF NOT EXISTS member_recharge_gift_products (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   merchant_id INTEGER NOT NULL,
-  recharge_config_id INTEGER NOT NULL,
-  product_id INTEGER NOT NULL,
+  recharge_config_id INTEGER NOT NULL, -- refers to member_recharge_config
+  product_id INTEGER NOT NULL, -- refers to products
   product_name TEXT NOT NULL,
   quantity INTEGER NOT NULL DEFAULT 1,
   limit_type TEXT DEFAULT 'none',
@@ -293,12 +293,12 @@ CREATE INDEX IF NOT EXISTS idx_recharge_gift_products_merchant ON member_recharg
 
 -- A claim names its recharge and its gift only where they are known.
 CREATE TABLE IF NOT EXISTS member_gift_claim_records (
-  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  id INTEGER PRIMARY KEY AUTOINCREMENT, -- numbered by the server
   merchant_id INTEGER NOT NULL,
-  member_id INTEGER NOT NULL,
+  member_id INTEGER NOT NULL, -- refers to members
   recharge_record_id INTEGER,
   gift_product_id INTEGER,
-  product_id INTEGER NOT NULL,
+  product_id INTEGER NOT NULL, -- refers to products
   product_name TEXT NOT NULL,
   quantity INTEGER NOT NULL DEFAULT 1,
   claimed_quantity INTEGER NOT NULL DEFAULT 0,
@@ -318,7 +318,7 @@ CREATE INDEX IF NOT EXISTS idx_gift_claim_merchant ON member_gift_claim_records(
 CREATE INDEX IF NOT EXISTS idx_gift_claim_barcode ON member_gift_claim_records(barcode);
 
 CREATE TABLE IF NOT EXISTS member_times_card_config (
-  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  id INTEGER PRIMARY KEY AUTOINCREMENT, -- numbered by the server
   merchant_id TEXT NOT NULL,
   card_name TEXT NOT NULL,
   card_code TEXT DEFAULT NULL,
@@ -329,7 +329,7 @@ CREATE TABLE IF NOT EXISTS member_times_card_config (
   discount_rate REAL DEFAULT NULL,
   card_type TEXT NOT NULL DEFAULT 'times_card',
   service_items TEXT,
-  applicable_products TEXT DEFAULT NULL,
+  applicable_products TEXT DEFAULT NULL, -- refers to products
   validity_days INTEGER DEFAULT NULL,
   validity_period INTEGER DEFAULT NULL,
   auto_clear_on_expire INTEGER NOT NULL DEFAULT 1,
@@ -356,10 +356,10 @@ CREATE TABLE IF NOT EXISTS member_times_card_config (
 
 -- Two generations of the server name these columns apart: what one of them leaves out stays null, so that the other name is read.
 CREATE TABLE IF NOT EXISTS member_times_cards (
-  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  id INTEGER PRIMARY KEY AUTOINCREMENT, -- numbered by the server
   merchant_id INTEGER NOT NULL,
-  member_id INTEGER NOT NULL,
-  times_card_id INTEGER DEFAULT NULL,
+  member_id INTEGER NOT NULL, -- refers to members
+  times_card_id INTEGER DEFAULT NULL, -- refers to member_times_card_config
   card_no TEXT DEFAULT NULL,
   remaining_times INTEGER NOT NULL DEFAULT 0,
   purchase_date TEXT DEFAULT (datetime('now', 'localtime')),
@@ -370,7 +370,7 @@ CREATE TABLE IF NOT EXISTS member_times_cards (
   status TEXT DEFAULT 'active',
   created_at TEXT DEFAULT (datetime('now', 'localtime')),
   updated_at TEXT DEFAULT (datetime('now', 'localtime')),
-  card_config_id INTEGER DEFAULT NULL,
+  card_config_id INTEGER DEFAULT NULL, -- refers to member_times_card_config
   card_name TEXT DEFAULT NULL,
   card_code TEXT DEFAULT NULL,
   total_times INTEGER DEFAULT NULL,
@@ -381,22 +381,22 @@ CREATE TABLE IF NOT EXISTS member_times_cards (
   validity_days INTEGER DEFAULT NULL,
   daily_use_limit INTEGER DEFAULT 0,
   today_used INTEGER DEFAULT NULL,
-  applicable_products TEXT DEFAULT NULL
+  applicable_products TEXT DEFAULT NULL -- refers to products
 );
 CREATE INDEX IF NOT EXISTS idx_member_times_cards_member ON member_times_cards(member_id);
 
 CREATE TABLE IF NOT EXISTS times_card_consumption (
-  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  id INTEGER PRIMARY KEY AUTOINCREMENT, -- numbered by the server
   merchant_id INTEGER NOT NULL,
-  member_id INTEGER NOT NULL,
-  member_times_card_id INTEGER NOT NULL,
-  card_id INTEGER DEFAULT NULL,
-  product_id INTEGER DEFAULT 0,
+  member_id INTEGER NOT NULL, -- refers to members
+  member_times_card_id INTEGER NOT NULL, -- refers to member_times_cards
+  card_id INTEGER DEFAULT NULL, -- refers to member_times_cards
+  product_id INTEGER DEFAULT 0, -- refers to products
   product_name TEXT DEFAULT NULL,
   consumption_date TEXT DEFAULT (datetime('now', 'localtime')),
   consumption_time TEXT DEFAULT NULL,
   times_used INTEGER DEFAULT 1,
-  order_id INTEGER DEFAULT NULL,
+  order_id INTEGER DEFAULT NULL, -- refers to orders
   order_no TEXT DEFAULT NULL,
   notes TEXT DEFAULT NULL,
   remark TEXT DEFAULT NULL,

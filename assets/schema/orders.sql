@@ -4,7 +4,7 @@ CREATE TABLE IF NOT EXISTS orders (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   merchant_id INTEGER,
   order_no TEXT NOT NULL,
-  member_id INTEGER DEFAULT NULL,
+  member_id INTEGER DEFAULT NULL, -- refers to members
   member_phone TEXT DEFAULT NULL,
   total_quantity REAL DEFAULT 0,
   original_amount REAL DEFAULT 0.00,
@@ -12,7 +12,7 @@ CREATE TABLE IF NOT EXISTS orders (
   payment_channel TEXT DEFAULT NULL,
   points_earned REAL DEFAULT 0,
   points_used INTEGER DEFAULT 0,
-  coupon_id INTEGER DEFAULT NULL,
+  coupon_id INTEGER DEFAULT NULL, -- refers to coupons
   coupon_code TEXT DEFAULT NULL,
   table_number TEXT DEFAULT NULL,
   table_name TEXT DEFAULT NULL,
@@ -93,8 +93,8 @@ CREATE INDEX IF NOT EXISTS idx_orders_sync_status ON orders(sync_status);
 
 CREATE TABLE IF NOT EXISTS order_items (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
-  order_id INTEGER NOT NULL,
-  product_id INTEGER DEFAULT 0,
+  order_id INTEGER NOT NULL, -- refers to orders
+  product_id INTEGER DEFAULT 0, -- refers to products
   product_name TEXT DEFAULT '',
   barcode TEXT DEFAULT NULL,
   plu_code TEXT DEFAULT NULL,
@@ -133,7 +133,7 @@ CREATE INDEX IF NOT EXISTS idx_order_items_product_id ON order_items(product_id)
 CREATE TABLE IF NOT EXISTS payment_records (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   merchant_id INTEGER,
-  order_id INTEGER NOT NULL,
+  order_id INTEGER NOT NULL, -- refers to orders
   payment_no TEXT NOT NULL,
   payment_type TEXT DEFAULT 'full',
   payment_method TEXT NOT NULL DEFAULT 'cash',
@@ -156,21 +156,21 @@ CREATE INDEX IF NOT EXISTS idx_payment_records_order ON payment_records(order_id
 CREATE TABLE IF NOT EXISTS refunds (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   merchant_id INTEGER NOT NULL,
-  order_id INTEGER NOT NULL,
+  order_id INTEGER NOT NULL, -- refers to orders
   payment_record_id INTEGER DEFAULT NULL,
   refund_no TEXT NOT NULL,
   refund_type TEXT NOT NULL DEFAULT 'partial',
   refund_amount REAL NOT NULL,
   refund_method TEXT NOT NULL DEFAULT 'original',
   refund_reason TEXT DEFAULT NULL,
-  refund_items TEXT DEFAULT NULL,
+  refund_items TEXT DEFAULT NULL, -- refers to products
   refund_steps TEXT DEFAULT NULL,
   refund_status TEXT NOT NULL DEFAULT 'pending',
   third_party_refund_no TEXT DEFAULT NULL,
   failure_reason TEXT DEFAULT NULL,
   operator_id INTEGER NOT NULL,
   operator_name TEXT DEFAULT NULL,
-  member_id INTEGER DEFAULT NULL,
+  member_id INTEGER DEFAULT NULL, -- refers to members
   member_card_refund REAL DEFAULT 0,
   points_refund REAL DEFAULT 0,
   points_deduct REAL DEFAULT 0,
@@ -248,7 +248,7 @@ CREATE TABLE IF NOT EXISTS sorting_queue (
   merchant_id INTEGER NOT NULL,
   order_id TEXT NOT NULL,
   order_no TEXT NOT NULL,
-  product_id INTEGER,
+  product_id INTEGER, -- refers to products
   barcode TEXT,
   product_name TEXT NOT NULL,
   quantity REAL NOT NULL DEFAULT 1,

@@ -31,7 +31,7 @@ CREATE TABLE IF NOT EXISTS barcode_scale_sync_logs (
 
 CREATE TABLE IF NOT EXISTS barcode_scale_product_versions (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
-  product_id INTEGER NOT NULL,
+  product_id INTEGER NOT NULL, -- refers to products
   plu_code INTEGER NOT NULL,
   price REAL NOT NULL,
   name TEXT NOT NULL,

@@ -1,7 +1,7 @@
 -- Suppliers, purchasing and stock movements.
 
 CREATE TABLE IF NOT EXISTS suppliers (
-  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  id INTEGER PRIMARY KEY AUTOINCREMENT, -- numbered by the server
   merchant_id INTEGER NOT NULL,
   supplier_code TEXT DEFAULT NULL,
   supplier_name TEXT NOT NULL,
@@ -23,7 +23,7 @@ CREATE TABLE IF NOT EXISTS stock_records (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   merchant_id INTEGER NOT NULL,
   store_id INTEGER DEFAULT NULL,
-  product_id INTEGER NOT NULL,
+  product_id INTEGER NOT NULL, -- refers to products
   product_name TEXT DEFAULT NULL,
   barcode TEXT DEFAULT NULL,
   change_type TEXT DEFAULT NULL,
@@ -57,7 +57,7 @@ CREATE TABLE IF NOT EXISTS purchase_orders (
 CREATE TABLE IF NOT EXISTS purchase_order_items (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   order_id INTEGER NOT NULL,
-  product_id INTEGER NOT NULL
+  product_id INTEGER NOT NULL -- refers to products
 );
 
 CREATE TABLE IF NOT EXISTS purchase_inbounds (
@@ -65,7 +65,7 @@ CREATE TABLE IF NOT EXISTS purchase_inbounds (
   merchant_id INTEGER NOT NULL,
   inbound_no TEXT NOT NULL UNIQUE,
   purchase_order_id INTEGER DEFAULT NULL,
-  supplier_id INTEGER NOT NULL,
+  supplier_id INTEGER NOT NULL, -- refers to suppliers
   supplier_name TEXT NOT NULL,
   total_quantity INTEGER NOT NULL DEFAULT 0,
   total_amount REAL NOT NULL DEFAULT 0.00,
@@ -75,7 +75,7 @@ CREATE TABLE IF NOT EXISTS purchase_inbounds (
   operator_id INTEGER NOT NULL,
   operator_name TEXT DEFAULT NULL,
   remark TEXT DEFAULT NULL,
-  products TEXT,
+  products TEXT, -- refers to products
   created_at TEXT NOT NULL DEFAULT (datetime('now', 'localtime')),
   updated_at TEXT NOT NULL DEFAULT (datetime('now', 'localtime')),
   audit_status TEXT DEFAULT 'draft'
@@ -84,14 +84,14 @@ CREATE TABLE IF NOT EXISTS purchase_inbounds (
 CREATE TABLE IF NOT EXISTS purchase_inbound_items (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   inbound_id INTEGER NOT NULL,
-  product_id INTEGER NOT NULL
+  product_id INTEGER NOT NULL -- refers to products
 );
 
 CREATE TABLE IF NOT EXISTS purchase_returns (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   merchant_id INTEGER NOT NULL,
   return_no TEXT NOT NULL UNIQUE,
-  supplier_id INTEGER DEFAULT NULL,
+  supplier_id INTEGER DEFAULT NULL, -- refers to suppliers
   supplier_name TEXT NOT NULL,
   supplier_phone TEXT DEFAULT NULL,
   inbound_id INTEGER DEFAULT NULL,
@@ -102,7 +102,7 @@ CREATE TABLE IF NOT EXISTS purchase_returns (
   total_quantity INTEGER DEFAULT 0,
   total_amount REAL DEFAULT 0.00,
   return_reason TEXT DEFAULT NULL,
-  products TEXT,
+  products TEXT, -- refers to products
   remark TEXT DEFAULT NULL,
   return_date TEXT DEFAULT NULL,
   status TEXT NOT NULL DEFAULT 'pending',

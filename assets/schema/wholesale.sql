@@ -1,7 +1,7 @@
 -- Wholesale customers and their documents.
 
 CREATE TABLE IF NOT EXISTS wholesalers (
-  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  id INTEGER PRIMARY KEY AUTOINCREMENT, -- numbered by the server
   merchant_id INTEGER NOT NULL,
   wholesaler_code TEXT DEFAULT NULL,
   wholesaler_name TEXT NOT NULL,
@@ -36,10 +36,10 @@ CREATE TABLE IF NOT EXISTS wholesale_orders (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   merchant_id INTEGER NOT NULL,
   wholesale_no TEXT NOT NULL UNIQUE,
-  wholesaler_id INTEGER DEFAULT NULL,
+  wholesaler_id INTEGER DEFAULT NULL, -- refers to wholesalers
   wholesaler_name TEXT NOT NULL,
   wholesaler_phone TEXT DEFAULT NULL,
-  customer_id INTEGER DEFAULT NULL,
+  customer_id INTEGER DEFAULT NULL, -- refers to members
   customer_name TEXT DEFAULT NULL,
   total_quantity INTEGER NOT NULL DEFAULT 0,
   total_amount REAL NOT NULL DEFAULT 0.00,
@@ -67,8 +67,8 @@ CREATE TABLE IF NOT EXISTS wholesale_orders (
 
 CREATE TABLE IF NOT EXISTS wholesale_order_details (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
-  order_id INTEGER NOT NULL,
-  product_id INTEGER NOT NULL,
+  order_id INTEGER NOT NULL, -- refers to wholesale_orders
+  product_id INTEGER NOT NULL, -- refers to products
   product_name TEXT NOT NULL,
   product_code TEXT DEFAULT NULL,
   barcode TEXT DEFAULT NULL,
@@ -107,7 +107,7 @@ CREATE TABLE IF NOT EXISTS wholesale_returns (
 CREATE TABLE IF NOT EXISTS wholesale_return_items (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   return_id INTEGER NOT NULL,
-  product_id INTEGER NOT NULL,
+  product_id INTEGER NOT NULL, -- refers to products
   product_name TEXT NOT NULL,
   product_code TEXT DEFAULT NULL,
   barcode TEXT DEFAULT NULL,

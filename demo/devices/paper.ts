@@ -96,7 +96,7 @@ export class Paper {
       case 0x1d77:
         return 3;
       case 0x1d6b: // GS k m n d1…dn
-        this.line += `|||| ${String.fromCharCode(...bytes.subarray(4, 4 + bytes[3]!))} ||||`;
+        this.line += `|||| ${barcode(value, bytes.subarray(4, 4 + bytes[3]!))} ||||`;
         return 4 + bytes[3]!;
       case 0x1d56: // GS V m, GS V m n
         this.endSlip(true);
@@ -111,6 +111,10 @@ export class Paper {
 }
 
 const plain = { align: 'left', width: 1, height: 1, bold: false } as const;
+
+/** CODE128 can hold two digits in each sign, behind "{C". */
+const barcode = (kind: number, data: Uint8Array): string =>
+  kind === 73 ? Array.from(data.subarray(2), (pair) => String(pair).padStart(2, '0')).join('') : String.fromCharCode(...data);
 
 const columnsOf = (text: string): number => [...text].reduce((sum, character) => sum + (character > '\x7f' ? 2 : 1), 0);
 

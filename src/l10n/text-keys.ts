@@ -5,6 +5,7 @@ import type common from '../../assets/texts/common.json';
 import type database from '../../assets/texts/database.json';
 import type logs from '../../assets/texts/logs.json';
 import type members from '../../assets/texts/members.json';
+import type orders from '../../assets/texts/orders.json';
 import type payments from '../../assets/texts/payments.json';
 import type printing from '../../assets/texts/printing.json';
 import type promotions from '../../assets/texts/promotions.json';
@@ -14,4 +15,4 @@ import type sync from '../../assets/texts/sync.json';
 import type touchTill from '../../assets/texts/touch-till.json';
 
 /** Every text of the till, by its key. A new file of texts is named here, so that the compiler knows its keys. */
-export type TextKey = keyof typeof cart | keyof typeof catalogue | keyof typeof checkout | keyof typeof common | keyof typeof database | keyof typeof logs | keyof typeof members | keyof typeof payments | keyof typeof printing | keyof typeof promotions | keyof typeof session | keyof typeof shell | keyof typeof sync | keyof typeof touchTill;
+export type TextKey = keyof typeof cart | keyof typeof catalogue | keyof typeof checkout | keyof typeof common | keyof typeof database | keyof typeof logs | keyof typeof members | keyof typeof orders | keyof typeof payments | keyof typeof printing | keyof typeof promotions | keyof typeof session | keyof typeof shell | keyof typeof sync | keyof typeof touchTill;

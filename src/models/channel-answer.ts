@@ -18,4 +18,6 @@ export type ChannelAnswer =
       message: string;
       /** Only beside `refused`: the payment had been taken, and all of it went back. */
       givenBack?: true;
+      /** Only beside `refused`: the other side has not even been asked, and may agree another time. */
+      notAsked?: true;
     };

@@ -6,6 +6,7 @@ import { isLoginRemembered, readRememberedLogin } from '../../services/session/r
 import { doesServerAnswer } from '../../services/session/server-contact';
 import { StorageService } from '../../services/session/storage-service';
 import { isTillLocked, rememberLock } from '../../services/session/till-lock';
+import { NetworkManager } from '../../services/sync/network-manager';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { LoginForm } from './login-form';
@@ -22,8 +23,7 @@ export class LoginState {
   isLoading = false;
   /** Why the last login was refused, until the next one. */
   problem: string | null = null;
-  /** Null until it is known. */
-  isServerThere: boolean | null = null;
+  private hasServerAnswered: boolean | null = null;
   private hasGone = false;
   private readonly lockedFor: string | null;
 
@@ -36,6 +36,12 @@ export class LoginState {
     if (isLockScreen) this.form.type = userType ?? 'employee';
     if (isLockScreen && userType === 'employee') this.form.texts.set({ employeeNo: currentEmployeeId ?? '' });
     makeAutoObservable<this, 'hasGone' | 'lockedFor'>(this, { form: false, hasGone: false, lockedFor: false }, { deep: false, autoBind: true });
+  }
+
+  /** Null until it is known. */
+  get isServerThere(): boolean | null {
+    const { status, isOnline } = shared(NetworkManager);
+    return status === 'checking' ? this.hasServerAnswered : isOnline;
   }
 
   async start(): Promise<void> {
@@ -83,7 +89,7 @@ export class LoginState {
   }
 
   private async checkServer(): Promise<void> {
-    this.isServerThere = await doesServerAnswer();
+    this.hasServerAnswered = await doesServerAnswer();
   }
 
   /** A locked till stays locked when the program ends. The owner, too, has only the password left to type. */

@@ -34,6 +34,10 @@ export async function takePaymentCode(code: string): Promise<void> {
   // What was paid before counts: it has to be seen.
   if (service.payments.length) return openCheckout({ method: 'scan', pendingCode: code });
 
+  const { preferences } = platform;
+  const seeksGroup = (preferences.getBool('group_price_enabled') ?? false) && !(preferences.getBool('scan_as_member_enabled') ?? false);
+  if (seeksGroup && !service.sale.member && walletOf(code) === 'WECHAT') return openCheckout({ method: 'scan', pendingCode: code, findsPayer: true });
+
   const cents = service.totals.left;
   const method = methodOfWallet(walletOf(code));
   const outcome = await pay(service, code);

@@ -4,6 +4,7 @@ import type { Sale } from '../../models/sale';
 import { S } from '../../l10n/localization-service';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
+import { WechatNotifyService } from '../cloud-orders/wechat-notify-service';
 import { OperationLogService } from '../logs/operation-log-service';
 import { openDrawerForCash, printSaleReceipt } from '../printing/after-sale';
 import { tell } from '../shell/notices';
@@ -28,6 +29,7 @@ export const afterSaleSteps: AfterSaleStep[] = [
   // No step waits for a printer.
   { name: '小票', run: ({ order, sale }) => void printSaleReceipt(order, sale) },
   { name: '异常订单提示', run: ({ atTill }) => void (!atTill && tell(S('cashier.pending_order_confirmed'), { kind: 'success', topic: 'payment' })) },
+  { name: '电子小票', run: ({ order }) => void shared(WechatNotifyService).sendReceiptNotify(order) },
   { name: '操作日志', run: ({ order }) => shared(OperationLogService).logCheckout(order) },
 ];
 

@@ -1,16 +1,20 @@
 import type { Order } from '../../models/order';
-import type { PaymentRecord } from '../../models/payment-record';
+import type { PaymentRecord, PendingPayment } from '../../models/payment-record';
 import type { Sale } from '../../models/sale';
-import { platform } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { saleAt } from '../cart/sale-service';
 import { SaleStore } from '../cart/sale-store';
+import { totalsOf } from '../cart/totals';
+import { MemberService } from '../members/member-service';
+import { earnedPoints, getPointsConfig } from '../members/points-rules';
+import { carryOutMoves, movesOfSale } from '../members/sale-moves';
 import { DailySerialService } from '../orders/daily-serial-service';
 import { OrderNumberGenerator } from '../orders/order-number-generator';
 import { OrderService } from '../orders/order-service';
 import { OpenPayments } from '../payments/open-payments';
 import { AuthService } from '../session/auth-service';
+import { StorageService } from '../session/storage-service';
 import { takeAfterSaleSteps } from './after-sale-steps';
 import { orderOfSale } from './order-of-sale';
 
@@ -35,12 +39,16 @@ async function settle(sale: Sale, payments: readonly PaymentRecord[]): Promise<O
   try {
     // What waits to be written must not bring the sale back after it has become an order.
     if (atTill) await service.save();
-    const order = orderOfSale(sale, payments, await factsOf(payments));
+    const sold = await withCurrentFigures(sale);
+    const pointsEarned = earnedPoints(sold, totalsOf(sold, payments).due, await getPointsConfig());
+    const order = orderOfSale(sold, payments, { ...(await factsOf(payments)), pointsEarned });
+    const moves: PendingPayment[] = [];
     // What was taken beforehand bears a number.
     const taken = payments.flatMap(({ payOrderNo }) => payOrderNo || []);
     const stored = await shared(OrderService).createOrder(order, payments, async (txn) => {
       await shared(SaleStore).remove(sale.id, txn);
       await shared(OpenPayments).confirm(txn, taken);
+      for (const move of movesOfSale(order, payments)) moves.push(await shared(OpenPayments).addWithin(txn, move));
     });
     if (!stored) return null;
     shared(OpenPayments).forgetBooked(taken);
@@ -48,6 +56,7 @@ async function settle(sale: Sale, payments: readonly PaymentRecord[]): Promise<O
       service.lastOrder = order;
       service.begin();
     }
+    void carryOutMoves(moves);
     void takeAfterSaleSteps({ sale, order, payments, atTill });
     return order;
   } finally {
@@ -55,7 +64,13 @@ async function settle(sale: Sale, payments: readonly PaymentRecord[]): Promise<O
   }
 }
 
-async function factsOf(payments: readonly PaymentRecord[]): Promise<Parameters<typeof orderOfSale>[2]> {
+/** What the card holds by now: it may have paid a part of this sale. */
+async function withCurrentFigures(sale: Sale): Promise<Sale> {
+  const current = sale.member?.memberNo ? await shared(MemberService).getMemberByCardNo(sale.member.memberNo) : null;
+  return sale.member && current ? { ...sale, member: { ...sale.member, balance: current.balance, points: current.points } } : sale;
+}
+
+async function factsOf(payments: readonly PaymentRecord[]): Promise<Omit<Parameters<typeof orderOfSale>[2], 'pointsEarned'>> {
   const auth = shared(AuthService);
   const merchantId = auth.currentMerchantId;
   if (merchantId === null) throw new Error('无法获取当前用户信息，请重新登录');
@@ -65,8 +80,7 @@ async function factsOf(payments: readonly PaymentRecord[]): Promise<Parameters<t
     merchantId,
     cashierId: Number.parseInt(auth.currentEmployeeId ?? '', 10) || 1001,
     cashierName: auth.loginEmployeeNo ?? auth.currentEmployeeId ?? '收银员',
-    storeName: platform.preferences.getString('merchant_name') ?? '',
+    storeName: (await shared(StorageService).getSetting('merchant_name')) ?? '',
     dailySerial,
-    pointsEarned: 0,
   };
 }

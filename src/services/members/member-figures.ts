@@ -27,8 +27,12 @@ export interface Sending {
 /** What the books are told of a move that the server has agreed to. */
 export interface Booked extends Pick<Sending, 'move' | 'no' | 'before' | 'after'> {
   memberId: number;
+  name: string;
   phone: string;
 }
+
+/** Several tills can make one in the same millisecond. */
+export const newMoveNo = (prefix: string): string => `${prefix}${Date.now()}${String(crypto.getRandomValues(new Uint16Array(1))[0]! % 10_000).padStart(4, '0')}`;
 
 export const plus = (one: number, other: number): number => Money.centsToYuan(Money.yuanToCents(one) + Money.yuanToCents(other));
 

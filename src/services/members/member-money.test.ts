@@ -4,10 +4,14 @@ import { download, openShop } from '../../../test/shop';
 import { database } from '../../database/database-helper';
 import type { MemberMove } from '../../models/member-move';
 import { shared } from '../../utils/registry';
+import { OpenPayments } from '../payments/open-payments';
+import { PendingPaymentService, type Taking } from '../payments/pending-payment-service';
 import { NetworkManager } from '../sync/network-manager';
 import { moveMemberMoney } from './member-money';
 
 const move = (member: Row, values: Partial<MemberMove>): MemberMove => ({ kind: 'pay', cardNo: String(member.member_no), amount: 0, bonus: 0, packageId: null, orderNo: null, paidBy: null, remark: null, ...values });
+
+const taking = (values: Pick<Taking, 'payOrderNo' | 'amount' | 'method' | 'purpose'> & Partial<Taking>): Taking => ({ channel: null, transactionId: null, sxfUuid: null, memberCardNo: null, pointsUsed: null, ...values });
 
 /** A member with 100 of their own, 20 as a gift, 500 points and 40 to pay, on the server and here. */
 async function openAccount(figures: Fields = {}) {
@@ -82,4 +86,48 @@ test('a lost answer is found out by the figure, a lost request is sent again onc
     expect((await here())![figure], kind).toBe(after);
     expect(control.timesApplied(action), kind).toBe(2);
   }
+});
+
+test('while nobody knows what became of a payment, the card pays nothing else, and gives back what it took', async () => {
+  const { control, there, passTime } = await openAccount();
+  const payments = shared(PendingPaymentService);
+  const take = (payOrderNo: string, amount: number) => payments.take(taking({ payOrderNo, amount, method: 'balance', memberCardNo: String(there().member_no), purpose: { kind: 'sale', saleId: payOrderNo } }), 'till');
+  control.fail('drop', { action: 'deductBalance', times: 1 });
+  const first = take('P1', 50);
+  await expect.poll(() => shared(OpenPayments).find('P1')?.message).toBe('members.move_unconfirmed');
+  expect(await take('P2', 10)).toMatchObject({ status: 'failed', message: 'members.card_busy' });
+
+  // The cashier gives up: the request can no longer arrive, and is not sent again.
+  await payments.undo('P1');
+  await passTime();
+  expect(await payments.query('P1')).toMatchObject({ state: 'refused' });
+  await first;
+  await expect.poll(() => shared(OpenPayments).find('P1')?.status).toBe('cancelled');
+  expect(control.timesApplied('deductBalance')).toBe(0);
+
+  expect(await take('P3', 50)).toMatchObject({ status: 'paid' });
+  expect(there().total_balance).toBe(70);
+  expect(await payments.undo('P3')).toBe(true);
+  expect(there().total_balance).toBe(120);
+  expect(shared(OpenPayments).payments.map(({ payOrderNo, status }) => [payOrderNo, status])).toEqual([['P1', 'cancelled'], ['P2', 'failed'], ['P3', 'cancelled']]);
+});
+
+test('money that was taken for an account reaches it, also after a restart, or goes back', async () => {
+  const { control, there, passTime } = await openAccount();
+  const recharge = move(there(), { kind: 'recharge', amount: 100, bonus: 5 });
+  const take = (payOrderNo: string, asked: MemberMove) => shared(PendingPaymentService).take(taking({ payOrderNo, amount: 100, method: 'cash', purpose: { kind: 'member', move: asked } }), 'till');
+  control.fail('drop', { action: 'recharge', times: 1 });
+  expect(await take('RC1', recharge)).toMatchObject({ status: 'paid' });
+  expect(there().total_balance).toBe(120);
+
+  await shared(PendingPaymentService).pause();
+  await passTime();
+  await shared(PendingPaymentService).resume();
+  await expect.poll(() => there().total_balance).toBe(225);
+  await expect.poll(() => shared(OpenPayments).payments).toEqual([]);
+
+  control.fail({ status: 200, body: { success: false, message: '会员已禁用' } }, { action: 'recharge' });
+  expect(await take('RC2', recharge)).toMatchObject({ status: 'returning', message: '会员已禁用' });
+  await expect.poll(() => shared(OpenPayments).find('RC2')?.status).toBe('cancelled');
+  expect(there().total_balance).toBe(225);
 });

@@ -14,7 +14,7 @@ import { isEnded, OpenPayments } from '../payments/open-payments';
 import { NetworkManager } from '../sync/network-manager';
 import type { ServerAnswer } from '../sync/server-client';
 import { inTurn } from './card-lock';
-import { columnsOf, figureKeys, figuresOf, type MemberFigures, settledFigures, toldFigures } from './member-figures';
+import { type Booked, columnsOf, figureKeys, figuresOf, type MemberFigures, settledFigures, toldFigures } from './member-figures';
 import { moveRules } from './member-moves';
 import { MemberService } from './member-service';
 import { memberOnServer, refreshMembersFromCloud, storeServerMember } from './server-member';
@@ -41,6 +41,7 @@ type Fate = 'done' | 'lost' | 'on its way' | 'unclear';
 
 const done: ChannelAnswer = { state: 'done' };
 const refused = (message: string): ChannelAnswer => ({ state: 'refused', message });
+const notAsked = (message: string): ChannelAnswer => ({ state: 'refused', message, notAsked: true });
 const undecided = (): ChannelAnswer => ({ state: 'unknown', message: S('members.move_unconfirmed') });
 
 /**
@@ -54,7 +55,7 @@ export async function moveMemberMoney(move: MemberMove, no: string): Promise<Cha
   if (!cardNo) return refused(words.noCard);
   const sent = await find(move, no);
   if (sent?.state === 'done') return done;
-  const notNow = (message: string): ChannelAnswer => (sent ? undecided() : refused(message));
+  const notNow = (message: string): ChannelAnswer => (sent ? undecided() : notAsked(message));
   if (!shared(NetworkManager).isOnline) return notNow(words.offline);
   return (await inTurn(cardNo, () => carryOut({ ...move, cardNo }, no))) ?? notNow(S('members.card_busy'));
 }
@@ -80,10 +81,11 @@ async function carryOut(move: MemberMove, no: string): Promise<ChannelAnswer> {
   const sent = await find(move, no);
   if (sent?.state === 'done') return done;
   const member = await ask(move.cardNo);
-  if (!member) return sent ? undecided() : refused(member === null ? '会员不存在' : words.noAnswer);
+  if (member === undefined) return sent ? undecided() : notAsked(words.noAnswer);
+  if (!member) return sent ? undecided() : refused('会员不存在');
   const fate = sent && (await settle(sent, member));
   if (fate && fate !== 'lost') return fate === 'done' ? done : undecided();
-  if (await isHeld(move.cardNo, figure, member)) return refused(S('members.card_busy'));
+  if (await isHeld(move.cardNo, figure, member)) return notAsked(S('members.card_busy'));
 
   const before = figuresOf(member);
   const after = afterwards(before, move);
@@ -100,7 +102,7 @@ async function carryOut(move: MemberMove, no: string): Promise<ChannelAnswer> {
     return now && (await settle(note, now)) === 'done' ? done : undecided();
   }
   await forget(note);
-  return refused(answer.message || words.refused);
+  return (answer.verdict === 'refused' ? refused : notAsked)(answer.message || words.refused);
 }
 
 /** Null where the server knows no such card, undefined where it did not answer. */
@@ -134,12 +136,10 @@ async function isHeld(cardNo: string, figure: MemberFigure, member: JsonRecord):
   return false;
 }
 
-/** Somebody has looked, and said on the list of payments what became of it. Refunds are kept with their orders. */
-function isSettledByHand(sent: SentMove): boolean {
-  const { kind } = read(sent).move;
-  if (kind === 'refund' || kind === 'pointsRefund') return false;
-  const payment = shared(OpenPayments).find(sent.move_no);
-  return !payment || isEnded(payment) || (payment.purpose.kind === 'sale' && payment.taken);
+/** Somebody has looked, and said on the list of payments what became of it. */
+function isSettledByHand({ move_no }: SentMove): boolean {
+  const payment = shared(OpenPayments).find(move_no);
+  return !!payment && (isEnded(payment) || (payment.purpose.kind === 'sale' && payment.taken));
 }
 
 const read = ({ move, figures_before }: SentMove): { move: MemberMove; before: MemberFigures } => ({ move: JSON.parse(move), before: JSON.parse(figures_before) });
@@ -164,14 +164,17 @@ async function book(sent: SentMove, member: JsonRecord, now: MemberFigures): Pro
   const { move, before } = read(sent);
   const end = (executor: Executor): Promise<unknown> => executor.update('member_moves', { state: 'done' }, 'id = ?', [sent.id]);
   try {
-    await database().transaction('member money', async (txn) => {
+    const { figure, book: note, log } = moveRules[move.kind];
+    const booked = await database().transaction('member money', async (txn) => {
       await end(txn);
-      const { figure, book: note } = moveRules[move.kind];
       const figures = columnsOf[figure](now);
       if (!(await txn.update('members', { ...figures, updated_at: epochSeconds() }, 'member_no = ?', [move.cardNo]))) await storeServerMember(txn, { ...member, ...figures });
-      const [known] = await txn.query('SELECT id, phone FROM members WHERE member_no = ? LIMIT 1', [move.cardNo]);
-      await note?.(txn, { move, no: sent.move_no, before, after: now, memberId: Number(known?.id ?? 0), phone: String(known?.phone ?? '') });
+      const [known] = await txn.query('SELECT id, phone, member_name FROM members WHERE member_no = ? LIMIT 1', [move.cardNo]);
+      const booked: Booked = { move, no: sent.move_no, before, after: now, memberId: Number(known?.id ?? 0), name: String(known?.member_name ?? ''), phone: String(known?.phone ?? '') };
+      await note?.(txn, booked);
+      return booked;
     });
+    void log?.(booked);
     shared(MemberService).notifySingleMemberChanged(move.cardNo);
   } catch (error) {
     debugLog(`❌ [会员] ${sent.move_no} 已入账，本地记录失败: ${errorText(error)}`);

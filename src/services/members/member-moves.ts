@@ -1,6 +1,8 @@
 import type { Executor } from '../../database/executor';
 import type { MemberFigure, MemberMove, MoveKind } from '../../models/member-move';
 import { Money } from '../../utils/money';
+import { shared } from '../../utils/registry';
+import { OperationLogService } from '../logs/operation-log-service';
 import type { ServerAnswer } from '../sync/server-client';
 import { type Booked, type MemberFigures, plus, type Sending, sourceOf } from './member-figures';
 import { noteCorrection, noteDebt, notePayment, notePointsCorrection, notePrincipal, noteRecharge } from './member-ledger';
@@ -24,6 +26,8 @@ export interface MoveRule {
   refusal?: (before: MemberFigures, after: MemberFigures) => string | null;
   /** Its history on the till. */
   book?: (txn: Executor, booked: Booked) => Promise<unknown>;
+  /** For the audit trail, where staff decide about the amount. */
+  log?: (booked: Booked) => Promise<void>;
 }
 
 /** Adds to the two parts of the balance. */
@@ -35,6 +39,15 @@ const credited = (before: MemberFigures, principal: number, gift = 0): MemberFig
 });
 
 const pointed = (before: MemberFigures, points: number): MemberFigures => ({ ...before, points: plus(before.points, points) });
+
+const correctionOf = ({ name, move, before, after }: Booked, part: 'principal' | 'gift' | 'points') => ({
+  memberName: name,
+  phone: move.cardNo,
+  before: before[part],
+  after: after[part],
+  change: move.amount,
+  remark: move.remark ?? '',
+});
 
 const usual = { offline: '网络不可用，请检查网络连接', noAnswer: '网络不可用，请检查网络连接' };
 const correction = { ...usual, noAnswer: '网络异常，请重试', refused: '调整失败' };
@@ -71,6 +84,7 @@ export const moveRules: Readonly<Record<MoveKind, MoveRule>> = {
     after: (before, { amount, bonus }) => credited(before, amount, bonus),
     send: recharge,
     book: noteRecharge,
+    log: ({ name, move }) => shared(OperationLogService).logMemberRecharge({ memberName: name, amount: move.amount, gift: move.bonus }),
     words: { noCard: '该会员没有卡号，无法充值。请先补全会员卡号后再操作', offline: '网络不可用，充值功能暂不可用', noAnswer: '网络异常，充值失败，请重试', refused: '充值失败' },
   },
   change: {
@@ -86,6 +100,7 @@ export const moveRules: Readonly<Record<MoveKind, MoveRule>> = {
     refusal: (before, after) => (after.principal < 0 ? `本金余额不足，当前本金: ¥${Money.format(before.principal)}` : null),
     send: (sending) => sendAdjustment(sending, 'adjust_principal_balance', {}),
     book: noteCorrection('principal'),
+    log: (booked) => shared(OperationLogService).logMemberBalanceAdjust({ ...correctionOf(booked, 'principal'), kind: 'principal' }),
     words: { ...correction, noCard: '该会员没有卡号，无法调整本金' },
   },
   adjustGift: {
@@ -94,6 +109,7 @@ export const moveRules: Readonly<Record<MoveKind, MoveRule>> = {
     refusal: (before, after) => (after.gift < 0 ? `赠送余额不足，当前赠送: ¥${Money.format(before.gift)}` : null),
     send: (sending) => sendAdjustment(sending, 'adjust_gift_balance', {}),
     book: noteCorrection('gift'),
+    log: (booked) => shared(OperationLogService).logMemberBalanceAdjust({ ...correctionOf(booked, 'gift'), kind: 'gift' }),
     words: { ...correction, noCard: '该会员没有卡号，无法调整赠送余额' },
   },
   points: {
@@ -120,6 +136,7 @@ export const moveRules: Readonly<Record<MoveKind, MoveRule>> = {
     refusal: (before, after) => (after.points < 0 ? `积分不足，当前积分: ${before.points.toFixed(0)}` : null),
     send: (sending) => sendPoints(sending, sending.move.amount < 0 ? 'subtract' : 'add', sending.move.remark ?? '', 'manual'),
     book: notePointsCorrection,
+    log: (booked) => shared(OperationLogService).logMemberPointsAdjust(correctionOf(booked, 'points')),
     words: { ...correction, noCard: '该会员没有卡号，无法调整积分' },
   },
   credit: {

@@ -4,7 +4,10 @@ import type { Order, OrderItem } from '../../models/order';
 import type { PaymentRecord } from '../../models/payment-record';
 import { epochSeconds, localTimeText } from '../../utils/local-time';
 import { Money } from '../../utils/money';
+import { shared } from '../../utils/registry';
 import { applyMemberEffects } from './member-effects';
+import { cardNoOf } from './order-payments';
+import { OrderTrace } from './order-trace';
 import { reuploadPayload, type StoredOrder } from './reupload-payload';
 import { queueMovements, sellStock, type StockMovement } from './sell-stock';
 
@@ -12,7 +15,11 @@ import { queueMovements, sellStock, type StockMovement } from './sell-stock';
 export type Within = (txn: Executor, orderId: number) => Promise<void>;
 
 /** Stores a sale with its lines, stock, payments and uploads. False where another sale has its number. */
-export async function storeOrder(txn: Executor, order: Order, payments: readonly PaymentRecord[], within?: Within): Promise<boolean> {
+export async function storeOrder(txn: Executor, sold: Order, payments: readonly PaymentRecord[], within?: Within): Promise<boolean> {
+  const trace = (message: string): void => shared(OrderTrace).add(message);
+  // Statistics, cashback and refunds go by the card.
+  const order = { ...sold, memberNo: sold.memberNo || (await cardNoOf(txn, sold.memberId)) };
+  trace(`createOrder开始: orderNo=${order.orderNo}, memberId=${order.memberId}`);
   const merchantId = order.merchantId || database().currentMerchantIdInt;
   if (!merchantId) throw new Error('商户ID不能为空');
   if (order.employeeId === null) throw new Error('收银员ID不能为空');
@@ -21,16 +28,20 @@ export async function storeOrder(txn: Executor, order: Order, payments: readonly
   if (known) {
     if (Money.yuanToCents(known.final_amount) !== Money.yuanToCents(order.finalAmount)) return false;
     await within?.(txn, known.id);
+    trace(`订单已存在: orderId=${known.id}`);
     return true;
   }
 
   const id = await txn.insert('orders', orderRow(order, merchantId));
+  trace(`订单主表插入完成: orderId=${id}`);
   const costs = await unitCosts(txn, order.items);
   await txn.batch([
     ...order.items.map((item) => insertStatement('order_items', itemRow(item, id, merchantId, costs.get(item.productId) ?? null))),
     ...payments.map((payment, index) => insertStatement('payment_records', paymentRow(payment, order, { id, merchantId, index, count: payments.length }))),
   ]);
+  trace('订单明细插入完成');
   const movements = await sellStock(txn, merchantId, order.items);
+  trace('库存冲减完成');
   await applyMemberEffects(txn, order, id, merchantId);
   await within?.(txn, id);
   await queueUploads(txn, id, order.orderNo, merchantId, movements);

@@ -4,6 +4,8 @@ import type { Order } from '../../models/order';
 import { debugLog } from '../../utils/debug-logger';
 import { epochSeconds, localTimeText } from '../../utils/local-time';
 import { Money } from '../../utils/money';
+import { shared } from '../../utils/registry';
+import { OrderTrace } from './order-trace';
 
 /** What a sale changes on its member, in the order's own transaction. None of it can stop the sale. */
 export async function applyMemberEffects(txn: Executor, order: Order, orderId: number, merchantId: number): Promise<void> {
@@ -21,6 +23,7 @@ async function optional(txn: Executor, failure: string, step: () => Promise<void
     await step();
   } catch (error) {
     debugLog(`❌ ${failure}: ${String(error)}`);
+    shared(OrderTrace).add(`${failure}: ${String(error)}`);
     await txn.execute('ROLLBACK TO member_effect');
   }
   await txn.execute('RELEASE member_effect');
@@ -51,10 +54,11 @@ async function payCashback(txn: Executor, { memberNo, memberId, finalAmount, ord
      FROM members member JOIN member_levels level ON level.id = member.level_id WHERE member.member_no = ? LIMIT 1`,
     [memberNo],
   );
-  if (!member) return;
+  const trace = (message: string): void => shared(OrderTrace).add(`_processMemberCashback: ${message}`);
+  if (!member) return trace('会员或等级不存在，跳过');
   const principal = cashbackCents(member, 'principal', finalAmount);
   const gift = cashbackCents(member, 'gift', finalAmount);
-  if (principal <= 0 && gift <= 0) return;
+  if (principal <= 0 && gift <= 0) return trace('无返现设置，跳过');
   const added = (column: string, cents: number): number => Money.centsToYuan(Money.yuanToCents(Number(member[column] ?? 0)) + cents);
   const total = added('total_balance', principal + gift);
   const balances = { total_balance: total, principal_balance: added('principal_balance', principal), gift_balance: added('gift_balance', gift) };
@@ -69,6 +73,7 @@ async function payCashback(txn: Executor, { memberNo, memberId, finalAmount, ord
     const figures = { amount_type: type, amount_change: Money.centsToYuan(cents), balance_before: added('total_balance', before), balance_after: total };
     await txn.insert('balance_details', { ...record, ...figures, description: `消费返现(${name}) - 订单${orderNo}` });
   }
+  trace('返现完成');
 }
 
 function cashbackCents(level: Row, part: 'principal' | 'gift', amount: number): number {

@@ -1,3 +1,4 @@
+import type { Executor } from '../../database/executor';
 import type { Order } from '../../models/order';
 import type { PaymentMethod, PaymentRecord } from '../../models/payment-record';
 import { type JsonRecord, real, text } from '../../models/read-json';
@@ -8,6 +9,17 @@ const byCode = new Set<PaymentMethod>(['wechat', 'alipay', 'unionpay', 'dcep', '
 
 /** Paid from the member's account: nobody handed over money for it. */
 export const isMemberMethod = (method: PaymentMethod): boolean => method === 'balance' || method === 'points' || method === 'credit';
+
+/** What an order was paid with, as it is stored. */
+export async function loadPayments(executor: Executor, order: Order): Promise<PaymentRecord[]> {
+  const records = await executor.query('SELECT * FROM payment_records WHERE order_id = ? ORDER BY id', [order.id]);
+  return paymentsOf({ ...order, memberNo: order.memberNo || (await cardNoOf(executor, order.memberId)) }, records);
+}
+
+export async function cardNoOf(executor: Executor, memberId: number | null): Promise<string | null> {
+  const [member] = memberId ? await executor.query('SELECT member_no FROM members WHERE id = ?', [memberId]) : [];
+  return text(member?.member_no) || null;
+}
 
 /**
  * What an order was paid with, each payment with what it covers: change was paid by nobody. `records` are the order's

@@ -1,51 +1,85 @@
 import { database } from '../../database/database-helper';
-import type { Executor } from '../../database/executor';
-import { queueChange } from '../../database/sync-queue-writer';
+import type { Executor, Row } from '../../database/executor';
 import type { Order } from '../../models/order';
 import type { PaymentRecord } from '../../models/payment-record';
+import type { Refund } from '../../models/refund';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
-import { epochSeconds } from '../../utils/local-time';
-import { shared } from '../../utils/registry';
-import type { SyncRun } from '../sync/sync-run';
-import { SyncQueueService } from '../sync/sync-queue-service';
+import { findShared, shared } from '../../utils/registry';
 import { unsynced } from '../sync/unsent-stock';
-import { uploadRow } from '../sync/upload/upload-run';
+import { WebSocketService } from '../sync/web-socket-service';
 import { storeOrder, type Within } from './create-order';
-import { reuploadPayload, type StoredOrder } from './reupload-payload';
+import * as credit from './credit-orders';
+import * as queries from './order-queries';
+import { OrderTrace } from './order-trace';
+import { refundedQuantities } from './refund-plan';
+import { refundBasis, refundsOf } from './refund-store';
+import * as reupload from './reupload';
+import * as sorting from './sorting-orders';
 
-export interface OrderRange {
-  start: Date;
-  end: Date;
-  onlyUnsynced: boolean;
-}
+export type { OrderRange, ReuploadResult } from './reupload';
 
-export interface ReuploadResult {
-  total: number;
-  success: number;
-  duplicate: number;
-  failed: number;
-  failed_orders: { order_no: string; error: string }[];
-  /** Why the run stopped early. */
-  error?: string;
-}
+/** Milliseconds after a sale, so that its customer does not wait for lists that are read anew. */
+const quiet = 800;
+let telling: ReturnType<typeof setTimeout> | undefined;
 
-export type ReuploadProgress = (done: number, total: number, orderNo: string) => void;
-
-type Outcome = 'success' | 'duplicate' | 'failed' | 'not_found';
-
-const atOnce = 10;
-
+/** The books of what was sold. Refunds are made by `RefundService`. */
 export class OrderService {
+  readonly getOrders = queries.getOrders;
+  readonly getOrderByNo = queries.getOrderByNo;
+  readonly getOrderIdByOrderNo = queries.getOrderIdByOrderNo;
+  readonly getMemberCreditOrders = credit.getMemberCreditOrders;
+  readonly settleCreditOrder = credit.settleCreditOrder;
+  readonly settleCreditOrdersBatch = credit.settleCreditOrdersBatch;
+  readonly saveSortingOrder = sorting.saveSortingOrder;
+  readonly updateOrderStatus = sorting.updateOrderStatus;
+  readonly reuploadOrdersByDateRange = reupload.reuploadOrdersByDateRange;
+  readonly reuploadOrder = reupload.reuploadOrder;
+
   /** Stores a sale for good, once, however often it is called. False when it is not stored: then nothing of it is. */
   async createOrder(order: Order, payments: readonly PaymentRecord[], within?: Within): Promise<boolean> {
     try {
       const stored = await database().transaction('create order', (txn) => storeOrder(txn, order, payments, within));
       if (!stored) debugLog(`❌ 订单创建失败: ${order.orderNo} 已被另一笔订单使用`);
+      shared(OrderTrace).add(stored ? '事务提交完成' : `订单号已被使用: ${order.orderNo}`);
+      clearTimeout(telling);
+      telling = setTimeout(() => findShared(WebSocketService)?.notifyListeners(), quiet);
       return stored;
     } catch (error) {
       debugLog(`❌ 订单创建失败: ${String(error)}`);
+      shared(OrderTrace).add(`订单创建失败: ${errorText(error)}`);
       return false;
+    }
+  }
+
+  /** How an order was paid, as it is stored; empty where that cannot be read. */
+  async getPaymentRecords(orderId: number): Promise<Row[]> {
+    try {
+      return await database().query('SELECT * FROM payment_records WHERE order_id = ? ORDER BY created_at, id', [orderId]);
+    } catch (error) {
+      debugLog(`❌ 获取付款记录失败: ${String(error)}`);
+      return [];
+    }
+  }
+
+  /** The refunds of an order, the newest first; empty where they cannot be read. */
+  async getRefundsByOrderId(orderId: number): Promise<Refund[]> {
+    try {
+      return await refundsOf(database(), orderId);
+    } catch (error) {
+      debugLog(`❌ 获取退款记录失败: ${String(error)}`);
+      return [];
+    }
+  }
+
+  /** How much of each line was refunded, by the row of `order_items`; empty where that cannot be read. */
+  async getRefundedItemsByOrderId(orderId: number): Promise<Map<number, number>> {
+    try {
+      const { order, refunds } = await refundBasis(database(), orderId);
+      return refundedQuantities(order.items, refunds);
+    } catch (error) {
+      debugLog(`❌ 获取已退款商品失败: ${String(error)}`);
+      return new Map();
     }
   }
 
@@ -53,64 +87,4 @@ export class OrderService {
   async hasUnsyncedOrders(executor: Executor = database()): Promise<boolean> {
     return (await executor.query(`SELECT id FROM orders WHERE ${unsynced} AND +payment_status = 'paid' AND order_no != '' LIMIT 1`)).length > 0;
   }
-
-  /** Sends paid orders of the books again. The server knows an order by its number: one that it holds is not doubled. */
-  async reuploadOrdersByDateRange(run: SyncRun, range: OrderRange, onProgress?: ReuploadProgress): Promise<ReuploadResult> {
-    const result: ReuploadResult = { total: 0, success: 0, duplicate: 0, failed: 0, failed_orders: [] };
-    try {
-      const numbers = await this.paidOrders(run, range);
-      result.total = numbers.length;
-      for (let first = 0; first < numbers.length; first += atOnce) {
-        const batch = numbers.slice(first, first + atOnce);
-        const outcomes = await Promise.all(batch.map((orderNo) => this.reuploadOrder(run, orderNo)));
-        outcomes.forEach((outcome, index) => {
-          count(result, batch[index]!, outcome);
-          onProgress?.(first + index + 1, numbers.length, batch[index]!);
-        });
-      }
-    } catch (error) {
-      debugLog(`❌ 批量补传订单异常: ${String(error)}`);
-      result.error = errorText(error);
-    }
-    return result;
-  }
-
-  /** The order goes by the queue, but at once: what becomes of its answer is settled there like that of any other change. */
-  async reuploadOrder(run: SyncRun, orderNo: string): Promise<Outcome> {
-    const row = await run.connection.transaction('reupload order', (txn) => this.rowOf(run, orderNo, txn));
-    if (row === null) return 'not_found';
-    const outcome = await uploadRow(run, row);
-    if (outcome === 'failed' || outcome === 'held') return 'failed';
-    await shared(SyncQueueService).removeTaskByOrderNo(orderNo, run.connection);
-    return outcome === 'known' ? 'duplicate' : 'success';
-  }
-
-  /** The row of the queue that brings the order, made where there is none; null where the books have no such order. */
-  private async rowOf({ merchantText: merchantId }: SyncRun, orderNo: string, txn: Executor): Promise<number | null> {
-    const [waiting] = await txn.query<{ id: number }>(
-      "SELECT id FROM sync_queue WHERE table_name = 'orders' AND operation = 'INSERT' AND instr(data, ?) > 0 ORDER BY id LIMIT 1",
-      [`"order_no":${JSON.stringify(orderNo)}`],
-    );
-    if (waiting) return waiting.id;
-    const [order] = await txn.query<StoredOrder>('SELECT * FROM orders WHERE order_no = ?', [orderNo]);
-    return order ? queueChange(txn, { tableName: 'orders', recordId: order.id, operation: 'INSERT', data: await reuploadPayload(txn, order), merchantId }) : null;
-  }
-
-  private async paidOrders(run: SyncRun, { start, end, onlyUnsynced }: OrderRange): Promise<string[]> {
-    const rows = await run.connection.query<{ order_no: string }>(
-      `SELECT order_no FROM orders WHERE ${database().getMerchantIdWhereClause()} AND created_at >= ? AND created_at <= ? AND payment_status = 'paid'
-       ${onlyUnsynced ? `AND ${unsynced}` : ''} ORDER BY created_at`,
-      [String(run.merchantId), run.merchantId, epochSeconds(start), epochSeconds(end)],
-    );
-    return rows.map(({ order_no }) => order_no).filter(Boolean);
-  }
-}
-
-function count(result: ReuploadResult, orderNo: string, outcome: Outcome): void {
-  if (outcome === 'success' || outcome === 'duplicate') {
-    result[outcome]++;
-    return;
-  }
-  result.failed++;
-  result.failed_orders.push({ order_no: orderNo, error: outcome === 'not_found' ? '本地订单不存在' : '上传失败' });
 }

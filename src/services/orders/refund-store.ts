@@ -1,13 +1,31 @@
+import type { DatabaseConnection } from '../../database/connection';
 import { database } from '../../database/database-helper';
 import type { Executor, Row } from '../../database/executor';
+import type { Order } from '../../models/order';
+import type { PaymentRecord } from '../../models/payment-record';
 import { integer, type JsonRecord, readList, real, text } from '../../models/read-json';
 import type { OrderRefundStep, Refund, RefundItem } from '../../models/refund';
 import { parseJson } from '../../utils/json';
 import { localTimeText } from '../../utils/local-time';
+import { loadPayments } from './order-payments';
+import { getOrderById } from './order-queries';
 
 /** The refunds of an order, the newest first. Throws where they cannot be read: what was given back must be known before more is. */
 export async function refundsOf(executor: Executor, orderId: number): Promise<Refund[]> {
   return (await executor.query('SELECT * FROM refunds WHERE order_id = ? ORDER BY created_at DESC, id DESC', [orderId])).map(readRefund);
+}
+
+/** All that decides what can be given back of an order. */
+export interface RefundBasis {
+  order: Order;
+  payments: PaymentRecord[];
+  refunds: Refund[];
+}
+
+export async function refundBasis(executor: Executor, orderId: number): Promise<RefundBasis> {
+  const order = await getOrderById(orderId, executor);
+  if (!order) throw new Error(`订单不存在: ${orderId}`);
+  return { order, payments: await loadPayments(executor, order), refunds: await refundsOf(executor, orderId) };
 }
 
 export async function findRefund(executor: Executor, id: number): Promise<Refund | null> {
@@ -18,6 +36,22 @@ export async function findRefund(executor: Executor, id: number): Promise<Refund
 /** Those whose money is under way, in the order in which they were begun. */
 export async function pendingRefunds(executor: Executor): Promise<Refund[]> {
   return (await executor.query("SELECT * FROM refunds WHERE refund_status = 'pending' AND refund_steps IS NOT NULL ORDER BY id")).map(readRefund);
+}
+
+/** Those that a channel is still carrying out, though they count as done. */
+export async function refundsUnderWay(executor: Executor): Promise<Refund[]> {
+  return (await executor.query(`SELECT * FROM refunds WHERE refund_status = 'completed' AND instr(refund_steps, '"underWay":true') > 0`)).map(readRefund);
+}
+
+/** Changes one step of a refund as it stands by now. */
+export function saveStep(connection: DatabaseConnection, id: number, no: string, edit: (step: OrderRefundStep) => OrderRefundStep): Promise<Refund> {
+  return connection.transaction('refund step', async (txn) => {
+    const refund = await findRefund(txn, id);
+    if (!refund?.steps) throw new Error('退款记录不存在');
+    const steps = refund.steps.map((step) => (step.no === no ? edit(step) : step));
+    await txn.update('refunds', { refund_steps: JSON.stringify(steps), updated_at: localTimeText() }, 'id = ?', [id]);
+    return { ...refund, steps };
+  });
 }
 
 /** Written before any money moves. */

@@ -12,6 +12,7 @@ import { saleInHand } from '../cart/sale-service';
 import { SaleStore } from '../cart/sale-store';
 import { totalsOf } from '../cart/totals';
 import { settleSale } from '../checkout/settle-sale';
+import { moveMemberMoney } from '../members/member-money';
 import { isOpen, OpenPayments } from './open-payments';
 
 /** What each purpose becomes once it is paid. What cannot be booked now stays "paid", and is tried again. */
@@ -19,7 +20,7 @@ const bookings: { readonly [Kind in Purpose['kind']]: (payment: PendingPayment, 
   sale: (payment, { saleId }) => bookSale(payment, saleId),
   goods: (payment, { cartItems }) => settleSale(saleOfGoods(payment, cartItems), [payment]),
   timesCard: async () => undefined,
-  member: async () => undefined,
+  member: bookMove,
 };
 
 export async function book(payment: PendingPayment): Promise<void> {
@@ -34,6 +35,21 @@ async function bookSale(payment: PendingPayment, saleId: string): Promise<void> 
   const payments = shared(OpenPayments).ofSale(saleId);
   if (payments.some(isOpen) || totalsOf(sale, payments).left > 0) return;
   await settleSale(sale, payments);
+}
+
+/** What was paid for a member's account is credited there. What the server refuses goes back. */
+async function bookMove({ payOrderNo, channel, amount, method, transactionId }: PendingPayment, { move }: Extract<Purpose, { kind: 'member' }>): Promise<void> {
+  const open = shared(OpenPayments);
+  const paid = amount > 0 && { paidBy: move.paidBy ?? method, remark: move.remark ?? (transactionId && `交易号: ${transactionId}`) };
+  const answer = await moveMemberMoney({ ...move, ...paid }, payOrderNo);
+  if (answer.state === 'done') {
+    await database().transaction('book member money', (txn) => open.confirm(txn, [payOrderNo]));
+    return open.forgetBooked([payOrderNo]);
+  }
+  // Cash is still in the cashier's hand, and a correction can be made again; what a channel took, or a sale earned, waits for the server.
+  const canWait = channel !== null || move.kind === 'earned';
+  const isOver = answer.state === 'refused' && !(answer.notAsked && canWait);
+  await open.change(payOrderNo, () => ({ message: answer.message, ...(isOver && { status: 'returning' }) }));
 }
 
 /** Money that was waited for does not come: the sale that was set aside for it is held again, to be paid otherwise. */

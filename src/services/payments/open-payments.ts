@@ -49,18 +49,27 @@ export class OpenPayments {
 
   /** It counts at once, so that nothing else is taken meanwhile, and is stored for good when this ends. */
   async add(payment: Omit<PendingPayment, 'id' | 'createdAt'>): Promise<PendingPayment> {
-    const createdAt = localTimeText();
-    const added = { ...payment, createdAt, id: 0 };
+    const added = { ...payment, createdAt: localTimeText(), id: 0 };
     this.payments = [...this.payments, added];
     try {
-      const id = await database().insert('pending_payments', { ...rowOf(payment), merchant_id: database().currentMerchantIdInt, created_at: createdAt });
-      const stored = { ...added, id };
+      const stored = await this.addWithin(database(), payment);
       this.payments = this.payments.map((other) => (other === added ? stored : other));
       return stored;
     } catch (error) {
       this.payments = this.payments.filter((other) => other !== added);
       throw error;
     }
+  }
+
+  /** In the transaction of what it belongs to; to be followed by `takeUp` once that has ended. */
+  async addWithin(executor: Executor, payment: Omit<PendingPayment, 'id' | 'createdAt'>): Promise<PendingPayment> {
+    const createdAt = localTimeText();
+    const id = await executor.insert('pending_payments', { ...rowOf(payment), merchant_id: database().currentMerchantIdInt, created_at: createdAt });
+    return { ...payment, id, createdAt };
+  }
+
+  takeUp(payment: PendingPayment): void {
+    this.payments = [...this.payments, payment];
   }
 
   /**

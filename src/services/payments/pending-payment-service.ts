@@ -56,7 +56,17 @@ export class PendingPaymentService {
       const decided = await this.hear(payOrderNo, answer, 'querying');
       if (!decided) await this.ask(payOrderNo, paymentWaits(payment.channel as ChannelKey, place), signal);
     });
+    // A sale waits for the rest of its money; everything else is booked until it succeeds, or goes back.
+    if (purpose.kind !== 'sale') this.followOn(payOrderNo);
     return this.standing(taken);
+  }
+
+  /** Books what was stored together with something else, and nobody pays for. Answers how it stands after the first attempt. */
+  async carryOut(payment: PendingPayment): Promise<PendingPayment> {
+    shared(OpenPayments).takeUp(payment);
+    await this.step(payment.payOrderNo, () => this.book(payment.payOrderNo));
+    this.followOn(payment.payOrderNo);
+    return this.standing(payment);
   }
 
   /** Waits for the customer once more, as patiently as the first time. */
@@ -159,7 +169,15 @@ export class PendingPaymentService {
     if (!payment || isEnded(payment)) return;
     if (payment.status === 'pending') void this.step(payOrderNo, (signal) => this.ask(payOrderNo, laterWaits, signal));
     if (payment.status === 'returning') void this.step(payOrderNo, (signal) => this.giveBack(payOrderNo, signal));
-    if (payment.status === 'paid') void this.step(payOrderNo, () => this.book(payOrderNo));
+    if (payment.status === 'paid') void this.step(payOrderNo, (signal) => this.bookOn(payOrderNo, payment.purpose.kind === 'sale' ? [0] : [0, ...laterWaits], signal));
+  }
+
+  private async bookOn(payOrderNo: string, waits: Waits, signal: AbortSignal): Promise<void> {
+    for (const seconds of waits) {
+      await pause(seconds, signal);
+      if (signal.aborted || shared(OpenPayments).find(payOrderNo)?.status !== 'paid') return;
+      await this.book(payOrderNo);
+    }
   }
 
   private async ask(payOrderNo: string, waits: Waits, signal: AbortSignal): Promise<void> {
@@ -190,7 +208,9 @@ export class PendingPaymentService {
 
   private async book(payOrderNo: string): Promise<void> {
     const payment = shared(OpenPayments).find(payOrderNo);
-    if (payment?.status === 'paid') await book(payment);
+    if (payment?.status !== 'paid') return;
+    await book(payment);
+    if (shared(OpenPayments).find(payOrderNo)?.status === 'returning') this.followOn(payOrderNo);
   }
 
   /** Until the channel says that nothing is left, or has said for a day that the customer has not paid. */

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Paper } from '../../../demo/devices/paper';
 import { setUpPrinter } from '../../../test/printer';
 import { startTill } from '../../../test/till';
 import { Order, OrderItem } from '../../models/order';
@@ -8,6 +9,8 @@ import { shared } from '../../utils/registry';
 import { ESCPOSReceiptPrinter } from './escpos-receipt-printer';
 import { PrinterConfigService } from './printer-config-service';
 import { ReceiptTemplateService } from './receipt-template-service';
+import { Slip } from './slip';
+import { EscPosCommands, TsplCommands } from './test-print-data';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 1, 21, 30, 5) }));
 afterEach(() => void vi.useRealTimers());
@@ -323,4 +326,26 @@ test('a test page', async () => {
     时间: 2026-03-01 21:30:05.000
     "
   `);
+});
+
+test.each([
+  [80, '202603011405091234', '|||| 202603011405091234 ||||'],
+  [80, 'A-12', '|||| A-12 ||||'],
+  [80, 'order_1', 'order_1'],
+  [58, 'A-12', 'A-12'],
+])('on paper of %i mm the order number %s can be scanned where there is room', (paperWidth, code, text) => {
+  expect(new Paper(48, new Slip({ paperWidth, blankLines: 0 }).barcode(code).bytes).slips[0]!.text).toBe(text);
+});
+
+test('what the settings print on a new USB printer', () => {
+  const { slips } = new Paper(32, EscPosCommands.buildTestPrintData());
+  expect(slips).toMatchObject([{ isCut: true, text: expect.stringMatching(/^ +USB免驱打印测试\n[^]+打印时间: 2026-03-01 21:30:05\n\n打印内容:\nUSB免驱打印测试\n/) }]);
+  expect(new TextDecoder('gbk').decode(TsplCommands.buildLabelData())).toBe(`SIZE 40 mm,30 mm
+GAP 2 mm,0
+CLS
+TEXT 10,10,"TSS24.BF2",0,1,1,"测试打印"
+TEXT 10,50,"TSS24.BF2",0,1,1,"2026-03-01 21:30:05"
+TEXT 10,90,"TSS24.BF2",0,1,1,"USB免驱打印测试"
+PRINT 1
+`);
 });

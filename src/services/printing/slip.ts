@@ -81,10 +81,9 @@ export class Slip {
 
   /** As text where the paper is too narrow for the bars, or they have no sign for it. */
   barcode(code: string): this {
-    if (this.width < 48 || !/^[\dA-Z $%+./-]{1,40}$/.test(code)) return this.line(code);
-    return this.raw(group, 0x48, 2, group, 0x68, 60, group, 0x77, 2, group, 0x6b, 69, code.length)
-      .text(code)
-      .feed(2);
+    const bars = this.width < 48 ? null : barsOf(code);
+    if (!bars) return this.line(code);
+    return this.raw(group, 0x48, 2, group, 0x68, 60, group, 0x77, 2, group, 0x6b, ...bars).feed(2);
   }
 
   feed(lines = 1): this {
@@ -101,4 +100,15 @@ export class Slip {
     this.content.push(...bytes);
     return this;
   }
+}
+
+/** So many signs of CODE39 fit on wide paper; a printer leaves out bars that do not. */
+const longestCode39 = 16;
+
+/** The kind of a barcode, its length and its data. Order numbers are too long for CODE39: in CODE128 two digits take one sign. */
+function barsOf(code: string): number[] | null {
+  if (/^[\dA-Z $%+./-]+$/.test(code) && code.length <= longestCode39) return [69, code.length, ...new TextEncoder().encode(code)];
+  if (!/^(\d\d){1,20}$/.test(code)) return null;
+  const pairs = code.match(/\d\d/g)!.map(Number);
+  return [73, pairs.length + 2, 0x7b, 0x43, ...pairs];
 }

@@ -1,5 +1,7 @@
+import { database } from '../../database/database-helper';
 import { shared } from '../../utils/registry';
 import { OrderNumberGenerator } from '../orders/order-number-generator';
+import { RefundService } from '../orders/refunds';
 import { PendingPaymentService } from '../payments/pending-payment-service';
 import { runStep } from '../shell/steps';
 
@@ -19,6 +21,7 @@ export interface AfterLoginStep {
 export const afterLoginSteps: AfterLoginStep[] = [
   { name: '订单号', delay: 0, offline: true, run: () => shared(OrderNumberGenerator).rememberStoredNumbers() },
   { name: '未完成的支付', delay: 0, offline: true, run: () => shared(PendingPaymentService).resume(), end: () => shared(PendingPaymentService).pause() },
+  { name: '未完成的退款', delay: 0, offline: true, run: () => shared(RefundService).resumeAll(), end: () => shared(RefundService).pause() },
   { name: '支付配置', delay: 2000, offline: false, run: async () => (await import('../payments/prepare-payments')).preparePayments() },
 ];
 
@@ -44,6 +47,11 @@ export class SessionSteps {
     const begun = [...this.begun];
     this.begun.clear();
     for (const { name, end } of begun) if (end) await runStep({ run: end, timeout: endWithin, failure: `⚠️ 会话结束步骤失败: ${name}` });
+  }
+
+  /** What goes on for one merchant ends before another's file is opened: nothing of theirs may reach it. */
+  async endUnlessFor(merchantId: string): Promise<void> {
+    if (database().currentMerchantIdStr !== merchantId) await this.end();
   }
 
   dispose(): void {

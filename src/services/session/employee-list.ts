@@ -1,18 +1,11 @@
-import { exchange, serverUrl } from '../../utils/http';
-import { type JsonObject, objectOf } from '../../utils/json';
+import type { JsonObject } from '../../utils/json';
+import { callServer } from '../sync/server-client';
 import type { Session } from './session';
 
 /** The merchant's staff, as the server answers it; a failure is an answer too. */
-export async function fetchEmployees({ merchantId, token }: Session): Promise<JsonObject> {
-  try {
-    const { status, text } = await exchange('GET', serverUrl('/backend/merchant-backend/api/employees.php'), {
-      headers: token ? { authorization: `Bearer ${token}` } : {},
-      query: { merchant_id: merchantId, page: 1, size: 100 },
-    });
-    if (status !== 200) return { success: false, message: '请求失败' };
-    const answer: unknown = JSON.parse(text);
-    return objectOf(answer) ?? { success: true, data: answer };
-  } catch (error) {
-    return { success: false, message: String(error) };
-  }
+export async function fetchEmployees({ merchantId }: Session): Promise<JsonObject> {
+  const { status, verdict, body, message } = await callServer({ path: '/backend/merchant-backend/api/employees.php', query: { merchant_id: merchantId, page: 1, size: 100 } });
+  if (status !== 200) return { success: false, message: status ? '请求失败' : message };
+  // A bare list is one, too.
+  return verdict === 'unclear' && Array.isArray(body.data) ? { success: true, data: body.data } : body;
 }

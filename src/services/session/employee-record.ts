@@ -5,7 +5,7 @@ import { parseJson } from '../../utils/json';
 
 interface StaffRow {
   permissions: string | null;
-  status: number | null;
+  status: number | string | null;
 }
 
 /** Keeps what the server said an employee may do in the staff list; who is not in it yet comes with the next download. */
@@ -37,12 +37,12 @@ export async function loadPermissions(merchantId: string, employeeNo: string): P
 /** Whether the staff list says that somebody no longer works here. Who is not in it may be new. */
 export async function isDismissed(employeeNo: string): Promise<boolean> {
   const listed = await findInStaffList(employeeNo).catch((error: unknown) => void debugLog(`⚠️ 读取员工状态失败: ${String(error)}`));
-  return listed?.status === 0;
+  return String(listed?.status) === '0';
 }
 
 async function findInStaffList(employeeNo: string): Promise<StaffRow | undefined> {
   const { where, args } = rowOf(employeeNo);
-  const [row] = await database().query<StaffRow>(`SELECT permissions, CAST(status AS INTEGER) AS status FROM employees WHERE ${where} ORDER BY status DESC LIMIT 1`, args);
+  const [row] = await database().query<StaffRow>(`SELECT permissions, status FROM employees WHERE ${where} ORDER BY status DESC LIMIT 1`, args);
   return row;
 }
 

@@ -25,8 +25,7 @@ export async function loginOfflineWithPhone(phone: string, password: string): Pr
 }
 
 export async function loginOfflineWithEmployee(merchantId: string, employeeNo: string, password: string): Promise<Session> {
-  if (database().currentMerchantIdStr !== merchantId) await shared(SessionSteps).end();
-  await enter(() => database().returnToMerchant(merchantId));
+  await enterMerchant(merchantId);
   const storage = shared(StorageService);
   const loginAccount = `${merchantId}-${employeeNo}`;
   const user = await storage.verifyCredentials(loginAccount, password);
@@ -43,13 +42,18 @@ export async function forgetOwner(phone: string, password: string): Promise<void
 }
 
 export async function forgetEmployee(merchantId: string, employeeNo: string, password: string): Promise<void> {
-  await enter(() => database().returnToMerchant(merchantId));
+  await enterMerchant(merchantId);
   await shared(StorageService).forgetCredentials(`${merchantId}-${employeeNo}`, password);
 }
 
 async function enterLastMerchant(): Promise<void> {
   if (!platform.preferences.has(lastMerchantKey)) throw new LoginRefused('请先在线登录一次');
   await enter(() => database().openLastMerchant());
+}
+
+async function enterMerchant(merchantId: string): Promise<void> {
+  await shared(SessionSteps).endUnlessFor(merchantId);
+  await enter(() => database().returnToMerchant(merchantId));
 }
 
 async function enter(switchDatabase: () => Promise<void>): Promise<void> {

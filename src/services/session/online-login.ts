@@ -31,7 +31,8 @@ export async function enterAsOwner({ data }: Accepted, phone: string, password: 
   const userName = textOf(data.merchant_name) ?? textOf(data.phone) ?? '商户';
   const agentPhone = textOf(data.agent_phone);
   const storage = shared(StorageService);
-  await moveTo(merchantId);
+  await shared(SessionSteps).endUnlessFor(merchantId);
+  await database().switchToMerchant(merchantId);
   await storage.saveUserCredentials({ merchantId, userName, password, keepShift: true, token, userType: 'phone', loginAccount: phone, refreshToken: token });
   await storage.saveSetting('merchant_name', userName);
   if (agentPhone) {
@@ -48,17 +49,12 @@ export async function enterAsEmployee({ answer, data }: Accepted, merchantId: st
   const permissions = data.permissions == null ? null : PermissionModel.fromJson(data.permissions);
   const loginAccount = `${merchantId}-${employeeNo}`;
   const storage = shared(StorageService);
-  await moveTo(merchantId);
+  await shared(SessionSteps).endUnlessFor(merchantId);
+  await database().switchToMerchant(merchantId);
   await storage.saveUserCredentials({ merchantId, userName, password, keepShift: true, token, userType: 'employee', loginAccount, refreshToken: token, permissions });
   if (shopName) await storage.saveSetting('merchant_name', shopName);
   if (permissions) await savePermissions(employeeNo, permissions);
   return { offline: false, userId: textOf(data.id) ?? employeeNo, userType: 'employee', merchantId, userName, token, permissions, employeeNo };
-}
-
-/** What goes on for another merchant ends first: nothing of theirs may reach this file. */
-async function moveTo(merchantId: string): Promise<void> {
-  if (database().currentMerchantIdStr !== merchantId) await shared(SessionSteps).end();
-  await database().switchToMerchant(merchantId);
 }
 
 /** Refusals are the server's word; an answer that is none, or no answer, leads to a login without the server. */

@@ -65,4 +65,9 @@ function wayBack(): () => Promise<void> {
   };
 }
 
-const tolerant = (failure: string, work: () => Promise<void>): Promise<void> => work().catch((trouble: unknown) => debugLog(`❌ ${failure}: ${String(trouble)}`));
+async function tolerant(failure: string, work: () => Promise<void>): Promise<void> {
+  await work().catch((trouble: unknown) => {
+    // A merchant who never worked here has left nothing.
+    if (!(trouble instanceof LoginRefused)) debugLog(`❌ ${failure}: ${String(trouble)}`);
+  });
+}

@@ -3,7 +3,7 @@ import type { JsonObject } from '../../utils/json';
 import { shared } from '../../utils/registry';
 import type { DataSyncType, ProgressListener } from './data-sync-type';
 import { downloadTypes } from './download/download-run';
-import { ask } from './server-line';
+import { askServer } from './server-line';
 import { SyncRun } from './sync-run';
 import { shiftRecord } from './upload/orders';
 import { uploadMoney, uploadQueue } from './upload/upload-queue';
@@ -35,7 +35,7 @@ export class DataSyncService {
     if (!run) return { success: false, message: '缺少商户ID' };
     try {
       await run.begin();
-      const { verdict, message } = await ask(run, { path: '/backend/merchant-backend/api/orders.php?action=add_shift_record', body: shiftRecord(record) });
+      const { verdict, message } = await askServer(run, { path: '/backend/merchant-backend/api/orders.php?action=add_shift_record', body: shiftRecord(record) });
       if (verdict === 'accepted') return { success: true, message: '上传成功' };
       return /已存在|duplicate/.test(message) ? { success: true, message: '记录已存在' } : { success: false, message: message || '上传失败' };
     } catch (error) {

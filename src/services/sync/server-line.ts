@@ -36,7 +36,7 @@ export async function endHopeless(error: unknown): Promise<void> {
 }
 
 /** One request of a run, with the merchant it belongs to. Every status is an answer; no answer is an error. */
-export async function ask(run: SyncRun, { method = 'POST', path, timeouts, ...request }: RunRequest): Promise<ServerAnswer> {
+export async function askServer(run: SyncRun, { method = 'POST', path, timeouts, ...request }: RunRequest): Promise<ServerAnswer> {
   run.check();
   if (shared(StorageService).needsLogin) throw new NotAuthorisedError();
   const url = new URL(path, 'http://server');

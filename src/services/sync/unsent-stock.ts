@@ -23,8 +23,10 @@ export async function unsentMovements(executor: Executor, productIds: readonly n
        SELECT json_extract(data, '$.product_id'), json_extract(data, '$.change_quantity') FROM changes
          WHERE table_name = 'stock_changes' AND COALESCE(json_extract(data, '$.reference_no'), '') NOT IN (SELECT order_no FROM unsent)
        UNION ALL
-       SELECT json_extract(item.value, '$.product_id'), json_extract(item.value, '$.quantity') FROM changes, json_each(data, '$.items') item
-         WHERE table_name = 'refunds'
+       -- The same for what comes back; some of it never returns to the shelves.
+       SELECT product.id, json_extract(item.value, '$.quantity') FROM changes, json_each(data, '$.items') item
+         JOIN products product ON product.id = json_extract(item.value, '$.product_id') AND COALESCE(product.master_product_barcode, '') = ''
+         WHERE table_name = 'refunds' AND COALESCE(json_extract(item.value, '$.return_stock'), 1) != 0
      )
      SELECT CAST(id AS INTEGER) AS id, SUM(quantity) AS quantity FROM movements
      WHERE CAST(id AS INTEGER) IN (${places(productIds)}) AND quantity IS NOT NULL GROUP BY 1`,

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import type { SaleService } from '../../services/cart/sale-service';
@@ -23,7 +23,8 @@ import styles from './checkout-dialog.module.css';
 import { conclude } from './conclude';
 import { MemberCard } from './member-card';
 import { changeOrderAmount, discountOrder } from './order-amount';
-import { payFromBalance } from './pay-from-card';
+import { payFromBalance, payWithPoints } from './pay-from-card';
+import { PayerSearch } from './payer-search';
 import { PaymentRecords } from './payment-records';
 import { CouponSection, PromotionSection } from './reductions';
 import { RoundingButtons } from './rounding-buttons';
@@ -35,28 +36,29 @@ const methods: readonly { method: CheckoutMethod; label: TextKey }[] = [
   { method: 'points', label: 'checkout.f4_points' },
 ];
 
+/** Milliseconds after which a card that can pay everything is offered. */
+const offerAfter = 300;
+
 export interface CheckoutDialogProps {
   service: SaleService;
   method?: CheckoutMethod;
   /** A code that the customer showed before; charged when the cashier says so. */
   pendingCode?: string;
+  /** Whether to look for its owner first, and then to charge it unless the cashier does something else meanwhile. */
+  findsPayer?: boolean;
 }
 
 /** Takes the money for a sale, in one payment or in several. Closing it changes nothing: what was paid stays with the sale. */
-export const CheckoutDialog = observer(function CheckoutDialog({ service, method: first, pendingCode, close }: CheckoutDialogProps & DialogProps<void>) {
+export const CheckoutDialog = observer(function CheckoutDialog({ service, method: first, pendingCode, findsPayer = false, close }: CheckoutDialogProps & DialogProps<void>) {
   const [state] = useState(() => new CheckoutDialogState(service, first));
+  const [payer] = useState(() => new PayerSearch(service));
   const { totals, isPaying } = service;
   const { method, entered, isCovered } = state;
-
-  useEffect(() => {
-    state.choose(state.method);
-    return () => service.leaveCheckout();
-  }, [state, service]);
 
   const end = async (outcome: PayOutcome | null) => {
     if (!outcome) return;
     if (await conclude(service, outcome)) close();
-    else if (outcome.state === 'part') state.proposeRest();
+    else state.proposeRest();
   };
   const settle = async () => {
     if (isPaying) return;
@@ -64,11 +66,13 @@ export const CheckoutDialog = observer(function CheckoutDialog({ service, method
     if (entered <= 0) return tillMessages.error('请输入付款金额');
     return end(await payInCash(service, entered));
   };
-  const payByBalance = async () => {
+  const payByCard = async (way: 'member' | 'points') => {
     if (isPaying) return;
-    state.choose('member');
-    await end(await payFromBalance(service));
-    if (state.method === 'member' && !isCovered) state.choose('cash');
+    const before = state.method;
+    state.choose(way);
+    const outcome = await (way === 'member' ? payFromBalance(service) : payWithPoints(service));
+    if (outcome) await end(outcome);
+    else state.choose(before);
   };
   /** Answers what went wrong, for the panel that read the code. */
   const charge = async (code: string): Promise<string | null> => {
@@ -79,8 +83,32 @@ export const CheckoutDialog = observer(function CheckoutDialog({ service, method
     await end(outcome);
     return null;
   };
+  const offerBalance = () => {
+    const { member } = service.sale;
+    if (member && !service.isPaying && service.totals.left > 0 && Money.yuanToCents(member.balance) >= service.totals.left) void payByCard('member');
+  };
+  const open = useEffectEvent(() => {
+    state.choose(state.method);
+    // The dialog shows first; what the cashier does before counts.
+    const offering = pendingCode ? undefined : setTimeout(offerBalance, offerAfter);
+    if (findsPayer && pendingCode) {
+      void payer.find(pendingCode).then((verdict) => {
+        if (verdict === 'balance') offerBalance();
+        else if (verdict === 'charge' && state.method === 'scan' && !service.payments.length && !service.isPaying) void charge(pendingCode);
+      });
+    }
+    return () => {
+      clearTimeout(offering);
+      service.leaveCheckout();
+    };
+  });
+  useEffect(() => open(), []);
+  const changeMember = () => {
+    state.propose();
+    offerBalance();
+  };
   const choose = (chosen: CheckoutMethod) => {
-    if (chosen === 'member') void payByBalance();
+    if (chosen === 'member' || chosen === 'points') void payByCard(chosen);
     else state.choose(chosen);
   };
   const press = (accepted: boolean) => {
@@ -98,9 +126,10 @@ export const CheckoutDialog = observer(function CheckoutDialog({ service, method
     } else if (key === 'F1') state.choose('scan');
     else if (key === 'F2') state.choose('cash');
     else if (key === 'F3') {
-      if (service.sale.member && service.sale.member.balance > 0) void payByBalance();
+      if (service.sale.member && service.sale.member.balance > 0) void payByCard('member');
       else tillMessages.center(S('checkout.select_member_or_insufficient'), 'orange');
-    } else if (key === 'F6') void changeOrderAmount(service);
+    } else if (key === 'F4') void payByCard('points');
+    else if (key === 'F6') void changeOrderAmount(service);
     else if (key === 'm' || key === 'M') void toggleMember();
     else if (key === 'Enter') {
       if (!repeat && (method === 'cash' || isCovered)) void settle();
@@ -125,7 +154,7 @@ export const CheckoutDialog = observer(function CheckoutDialog({ service, method
         )}
       </header>
       <div className={styles.left}>
-        <MemberCard service={service} isResolving={false} onChanged={state.propose} />
+        <MemberCard service={service} isResolving={payer.isRunning} onChanged={changeMember} />
         <div className={styles.reductions}>
           {service.sale.member && <CouponSection service={service} />}
           <PromotionSection service={service} />

@@ -1,35 +1,72 @@
+import type { Member } from '../../models/member';
+import type { PaymentMethod } from '../../models/payment-record';
 import type { SaleService } from '../../services/cart/sale-service';
 import { type PayOutcome, payFor } from '../../services/checkout/pay-sale';
-import { shared } from '../../utils/registry';
+import { MemberService } from '../../services/members/member-service';
+import { getPointsConfig, pointsRefusal, pointsWorth } from '../../services/members/points-rules';
+import { prepareBalancePayment } from '../../services/members/prepare-balance-payment';
 import { Money } from '../../utils/money';
 import { OperationGuard } from '../../utils/operation-guard';
+import { shared } from '../../utils/registry';
 import { tillMessages } from '../cart/till-messages';
 import { BalancePaymentDialog } from '../members/balance-payment-dialog';
 import { selectMember } from '../members/choose-member';
 import { PayPasswordDialog } from '../members/pay-password-dialog';
+import { PointsPaymentDialog } from '../members/points-payment-dialog';
 import { showPaying } from '../payments/show-paying';
 import { ask } from '../shell/navigator';
 
-/** What the sale has taken from the member's balance already, in cents. */
-const paidFromBalance = ({ payments }: SaleService): number => payments.reduce((sum, { method, amount }) => sum + (method === 'balance' ? Money.yuanToCents(amount) : 0), 0);
+/** What the sale has taken in one way already, in cents. */
+const paidBy = ({ payments }: SaleService, wanted: PaymentMethod): number => payments.reduce((sum, { method, amount }) => sum + (method === wanted ? Money.yuanToCents(amount) : 0), 0);
 
-/** Asks for an amount, and for the member's password where it is needed, and takes it from the card. Null where nothing was taken. */
-export async function payFromBalance(service: SaleService, { codeShown = false } = {}): Promise<PayOutcome | null> {
+/** One dialog of this kind at a time, and never without a member. Null where nothing was taken. */
+async function withCard(service: SaleService, pay: (member: Member, cardNo: string) => Promise<PayOutcome | null>): Promise<PayOutcome | null> {
   const guard = shared(OperationGuard);
   if (!guard.tryAcquireDialog()) return null;
   try {
     if (!service.sale.member && !(await selectMember(service))) return null;
-    const { member, level } = service.sale;
+    const { member } = service.sale;
     if (!member) return null;
     const cardNo = member.memberNo?.trim();
-    const cents = await ask(BalancePaymentDialog, { member, level, owed: service.totals.left, paid: paidFromBalance(service) }, { dismissible: false });
-    if (!cents) return null;
     if (!cardNo) return tillMessages.error('该会员没有卡号，无法使用余额支付。请在会员资料中补全卡号'), null;
-    const amount = Money.centsToYuan(cents);
-    const { payPasswordEnabled, payPassword, name } = member;
-    if (!codeShown && payPasswordEnabled && payPassword && !(await ask(PayPasswordDialog, { memberName: name, payPassword, amount }, { dismissible: false }))) return null;
-    return await showPaying(service, { method: 'balance', place: 'checkout', cents }, () => payFor(service, { method: 'balance', cents, memberCardNo: cardNo, before: member.balance }));
+    const outcome = await pay(member, cardNo);
+    if (outcome?.state === 'part') await showFigures(service, cardNo);
+    return outcome;
   } finally {
     guard.releaseDialog();
   }
 }
+
+/** What the card holds by now. */
+async function showFigures(service: SaleService, cardNo: string): Promise<void> {
+  const now = await shared(MemberService).getMemberByCardNo(cardNo);
+  if (!now || service.isPaying || service.sale.member?.memberNo !== cardNo) return;
+  const { balance, principalBalance, giftBalance, points } = now;
+  service.change('memberFollows', (sale) => (sale.member ? { ...sale, member: { ...sale.member, balance, principalBalance, giftBalance, points } } : sale));
+}
+
+/** Asks for an amount, and for the member's password where it is needed, and takes it from the balance. */
+export const payFromBalance = (service: SaleService, { codeShown = false } = {}): Promise<PayOutcome | null> =>
+  withCard(service, async (member, memberCardNo) => {
+    const { level } = service.sale;
+    const cents = await ask(BalancePaymentDialog, { member, level, owed: service.totals.left, paid: paidBy(service, 'balance') }, { dismissible: false });
+    if (!cents) return null;
+    const { member: now, refusal, needsPassword } = await prepareBalancePayment(member, level, cents);
+    if (refusal) return tillMessages.error(refusal), null;
+    const password = { memberName: now.name, payPassword: now.payPassword ?? '', amount: Money.centsToYuan(cents) };
+    if (needsPassword && !codeShown && !(await ask(PayPasswordDialog, password, { dismissible: false }))) return null;
+    return showPaying(service, { method: 'balance', place: 'checkout', cents }, () => payFor(service, { method: 'balance', cents, memberCardNo }));
+  });
+
+export const payWithPoints = (service: SaleService): Promise<PayOutcome | null> =>
+  withCard(service, async (member, memberCardNo) => {
+    const config = await getPointsConfig();
+    const [owed, paid] = [service.totals.left, paidBy(service, 'points')];
+    if (!config?.redeemEnabled) return tillMessages.error(pointsRefusal(config, 1, owed, paid) ?? '积分抵扣未启用'), null;
+    const pointsUsed = await ask(PointsPaymentDialog, { member, level: service.sale.level, config, owed, paid });
+    if (!pointsUsed) return null;
+    const refusal = pointsRefusal(config, pointsUsed, owed, paid);
+    if (refusal) return tillMessages.error(refusal), null;
+    const cents = Math.min(owed, pointsWorth(config, pointsUsed));
+    return showPaying(service, { method: 'points', place: 'checkout', cents }, () => payFor(service, { method: 'points', cents, memberCardNo, pointsUsed }));
+  });

@@ -1,5 +1,5 @@
 import { type DataSyncType, type ProgressListener, typeName } from '../data-sync-type';
-import { ask } from '../server-line';
+import { askServer } from '../server-line';
 import type { SyncRun } from '../sync-run';
 
 export type ServerRow = Readonly<Record<string, unknown>>;
@@ -25,7 +25,7 @@ export async function readPages(run: SyncRun, type: DataSyncType, onProgress: Pr
   report(0);
   let begins: string | undefined;
   for (let page = 1; ; page++) {
-    const { status, verdict, body, message } = await ask(run, { method: 'GET', path: pagePath(type, page), timeouts: { receive: 60_000 } });
+    const { status, verdict, body, message } = await askServer(run, { method: 'GET', path: pagePath(type, page), timeouts: { receive: 60_000 } });
     if (verdict !== 'accepted') throw new Error(`API错误: ${message || (status === 200 ? '服务器返回失败' : `HTTP ${status}`)}`);
     const list = rowsOf(body.data, type);
     if (!list) return { rows, complete: false };

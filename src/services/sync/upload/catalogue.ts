@@ -5,7 +5,7 @@ import { debugLog } from '../../../utils/debug-logger';
 import { errorText } from '../../../utils/error-text';
 import { objectOf } from '../../../utils/json';
 import { isOwnBarcode } from '../../catalogue/codes/own-codes';
-import { ask } from '../server-line';
+import { askServer } from '../server-line';
 import type { SyncRun } from '../sync-run';
 import { isStockUnclear, roundStock, unsentMovements } from '../unsent-stock';
 import { byOperation, changedFields, type ChangeData, type Fields, first, recordExists, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
@@ -111,7 +111,7 @@ async function sendPicture(run: SyncRun, file: string): Promise<string | 'held' 
   });
   if (!status?.isFile) return null;
   try {
-    const { verdict, body, message } = await ask(run, { path: '/api/merchant/upload-image', multipart: [{ name: 'file', file }], timeouts: { send: 60_000, receive: 60_000 } });
+    const { verdict, body, message } = await askServer(run, { path: '/api/merchant/upload-image', multipart: [{ name: 'file', file }], timeouts: { send: 60_000, receive: 60_000 } });
     const url = objectOf(body.data)?.url;
     if (verdict === 'accepted' && typeof url === 'string') return url;
     debugLog(`⚠️ [同步] 商品图片上传失败: ${message}`);

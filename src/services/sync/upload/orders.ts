@@ -1,20 +1,31 @@
+import { objectOf } from '../../../utils/json';
 import { epochSeconds } from '../../../utils/local-time';
 import { type ChangeData, type Fields, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
 
 const orders: UploadRule = {
-  request({ operation, data }) {
+  async request({ operation, data }, run) {
     if (operation === 'UPDATE_STATUS') {
       const { order_no, payment_status: status, merchant_id } = data;
       return { kind: 'update', action: 'update_sorting_status', body: { order_no, status, merchant_id } };
     }
-    if (operation === 'INSERT') return { kind: 'add', action: 'create', body: withDeductedBalance(data) };
-    if (operation === 'UPDATE') return { kind: 'update', action: 'update', body: withDeductedBalance(data) };
-    return { kind: 'delete', action: 'delete', body: { id: data.id } };
+    if (operation === 'INSERT') return { kind: 'add', action: 'create', body: { ...withDeductedBalance(data), id: undefined } };
+    if (operation === 'DELETE') return { kind: 'delete', action: 'delete', body: { id: data.id } };
+    // The till's own number can be another order's there.
+    const [order] = await run.connection.query('SELECT cloud_id FROM orders WHERE order_no = ?', [String(data.order_no)]);
+    return { kind: 'update', action: 'update', body: { ...withDeductedBalance(data), id: order?.cloud_id ?? undefined } };
   },
   errorPrefix: { UPDATE_STATUS: '订单状态同步失败: ' },
-  async accepted({ operation, data }, txn) {
+  async accepted({ operation, data }, txn, answer) {
     if (operation === 'UPDATE_STATUS' || !data.order_no) return;
-    await txn.update('orders', { sync_status: 1, synced_at: epochSeconds() }, 'order_no = ?', [String(data.order_no)]);
+    const cloudId = operation === 'INSERT' && Number(objectOf(answer.data)?.order_id);
+    await txn.update('orders', { sync_status: 1, synced_at: epochSeconds(), ...(cloudId && { cloud_id: cloudId }) }, 'order_no = ?', [String(data.order_no)]);
+  },
+};
+
+const refunds: UploadRule = {
+  request: ({ data }) => ({ kind: 'add', action: 'refund', body: data }),
+  async accepted({ data }, txn) {
+    await txn.update('refunds', { sync_status: 1, synced_at: epochSeconds() }, 'refund_no = ?', [String(data.refund_no)]);
   },
 };
 
@@ -59,6 +70,6 @@ const shiftRecords: UploadRule = {
 
 export const orderRules: UploadRules = {
   orders,
-  refunds: { request: ({ data }) => ({ kind: 'add', action: 'refund', body: data }) },
+  refunds,
   shift_records: shiftRecords,
 };

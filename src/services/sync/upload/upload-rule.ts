@@ -1,5 +1,6 @@
 import type { Executor } from '../../../database/executor';
 import type { SyncOperation } from '../../../models/sync-task';
+import type { JsonObject } from '../../../utils/json';
 import type { SyncRun } from '../sync-run';
 
 export type ChangeData = Record<string, unknown>;
@@ -36,8 +37,8 @@ export interface UploadRule {
   existsWords?: readonly string[];
   /** Stands before the error where no proper answer came. */
   errorPrefix?: string | Partial<Record<SyncOperation, string>>;
-  /** What an accepted change means for the till; stored together with the end of its row. */
-  accepted?(change: Change, txn: Executor): Promise<void>;
+  /** What an accepted change means for the till, by the server's answer; stored together with the end of its row. */
+  accepted?(change: Change, txn: Executor, answer: JsonObject): Promise<void>;
 }
 
 export type UploadRules = Readonly<Record<string, UploadRule>>;

@@ -4,7 +4,7 @@ import { type SyncOperation, uploadPaths } from '../../../models/sync-task';
 import { debugLog } from '../../../utils/debug-logger';
 import { errorText } from '../../../utils/error-text';
 import { type JsonObject, objectOf } from '../../../utils/json';
-import { ask, endHopeless, NotAuthorisedError, type ServerAnswer } from '../server-line';
+import { askServer, endHopeless, NotAuthorisedError, type ServerAnswer } from '../server-line';
 import type { SyncRun } from '../sync-run';
 import { noteFailure, noteRefusal, putBack, settle, takeUp } from './queue-row';
 import { uploadRuleFor } from './rules';
@@ -79,7 +79,7 @@ function send(run: SyncRun, row: Row, { method, action, query = {}, body }: Uplo
   const url = new URL(uploadPaths.get(String(row.table_name))!, 'http://server');
   if (action) url.searchParams.set('action', action);
   for (const [name, value] of Object.entries(query)) url.searchParams.set(name, String(value));
-  return ask(run, { method, path: url.pathname + url.search, body, idempotencyKey: `${run.sender}-${row.id}-${row.last_attempt_at}` });
+  return askServer(run, { method, path: url.pathname + url.search, body, idempotencyKey: `${run.sender}-${row.id}-${row.last_attempt_at}` });
 }
 
 const usualExistsWords = ['已存在', 'duplicate'];
@@ -104,7 +104,7 @@ async function accept({ connection }: SyncRun, row: Row, { accepted }: UploadRul
     await connection.transaction('accepted change', async (txn) => {
       await settle(txn, change.id);
       if (isNumbered) await adoptServerId(txn, table, Number(row.record_id), serverId);
-      await accepted?.(change, txn);
+      await accepted?.(change, txn, answer);
     });
   }
   return answer.success === false || answer.is_duplicate === true || data?.is_duplicate === true ? 'known' : 'accepted';

@@ -1,0 +1,150 @@
+import { makeAutoObservable, reaction, when } from 'mobx';
+import type { CartItem } from '../../models/cart-item';
+import type { Member } from '../../models/member';
+import { platform } from '../../platform';
+import { saleAt, type SaleService } from '../../services/cart/sale-service';
+import { SaleStore } from '../../services/cart/sale-store';
+import { ProductCatalogue } from '../../services/catalogue/search/product-catalogue';
+import { PromotionCalculatorService } from '../../services/promotions/promotion-calculator-service';
+import { KeyboardShortcutService } from '../../services/shortcuts/keyboard-shortcut-service';
+import { SoundService } from '../../services/voice/sound-service';
+import { debugLog } from '../../utils/debug-logger';
+import { localTimeText } from '../../utils/local-time';
+import { shared } from '../../utils/registry';
+import { ScanInput } from '../../widgets/cart/scan-input';
+import { KeyPace } from '../../widgets/keyboard-till/key-pace';
+import { navigator } from '../../widgets/shell/navigator';
+
+/** Milliseconds for which a checkout waits for goods that are still looked up. */
+const patience = 3000;
+
+const receiptSwitch = 'receipt_print_enabled';
+
+/** What the keyboard till shows besides the sale. */
+export class KeyboardTillState {
+  readonly scan = new ScanInput(() => shared(KeyPace).last);
+  /** Stands in the header; orders have numbers of their own. */
+  orderNo = displayNumber();
+  /** What was handed back last, in yuan, until the next goods come. */
+  change = 0;
+  /** Who paid last from the balance, with what is left of it, until the next goods come. */
+  payer: Member | null = null;
+  heldCount = 0;
+  printsReceipts = true;
+  /** Whether this page is the one on screen. */
+  isShown = true;
+  private readonly lookUps = new Set<Promise<unknown>>();
+  private dialogs: Promise<unknown> = Promise.resolve();
+
+  constructor() {
+    makeAutoObservable<this, 'lookUps' | 'dialogs'>(this, { scan: false, lookUps: false, dialogs: false }, { deep: false, autoBind: true });
+  }
+
+  get service(): SaleService {
+    return saleAt('keyboard');
+  }
+
+  get member(): Member | null {
+    return this.service.sale.member ?? this.payer;
+  }
+
+  get selectedLine(): CartItem | null {
+    const { sale, selectedLineId } = this.service;
+    return sale.lines.find(({ id }) => id === selectedLineId) ?? null;
+  }
+
+  attach(): () => void {
+    shared(KeyboardShortcutService).initialize();
+    shared(SoundService).initialize();
+    void this.load();
+    const stop = [
+      reaction(() => this.service.lastOrder, (order) => (this.change = order?.changeAmount ?? 0)),
+      reaction(() => this.service.isEmpty, (isEmpty) => !isEmpty && this.forgetLastSale()),
+    ];
+    return () => stop.forEach((end) => end());
+  }
+
+  /** Other pages, and the other till, can have changed these meanwhile. */
+  show(): () => void {
+    this.isShown = true;
+    this.printsReceipts = platform.preferences.getBool(receiptSwitch) ?? true;
+    void this.countHeld();
+    return () => (this.isShown = false);
+  }
+
+  /** From the first to the last line, and round. */
+  select(by: 1 | -1): void {
+    const { sale, selectedLineId, selectLine } = this.service;
+    const { lines } = sale;
+    const at = lines.findIndex(({ id }) => id === selectedLineId);
+    const next = by > 0 ? (at + 1) % lines.length : at > 0 ? at - 1 : lines.length - 1;
+    if (lines.length) selectLine(lines[next]!.id);
+  }
+
+  renewOrderNo(): void {
+    this.orderNo = displayNumber();
+  }
+
+  async toggleReceipts(): Promise<void> {
+    this.printsReceipts = !this.printsReceipts;
+    await platform.preferences.setBool(receiptSwitch, this.printsReceipts);
+  }
+
+  async countHeld(): Promise<void> {
+    const held = await shared(SaleStore).held('keyboard').catch((error: unknown) => (debugLog(`❌ 加载挂单失败: ${String(error)}`), null));
+    if (held) this.heldCount = held.length;
+  }
+
+  get isLookingUp(): boolean {
+    return this.lookUps.size > 0;
+  }
+
+  /** Keeps the checkout waiting until the look-up has ended. */
+  async during<T>(lookUp: Promise<T>): Promise<T> {
+    this.lookUps.add(lookUp);
+    try {
+      return await lookUp;
+    } finally {
+      this.lookUps.delete(lookUp);
+    }
+  }
+
+  /** What was scanned is in the cart, at the price of the day; after three seconds the sale goes on without. */
+  async whenReady(): Promise<void> {
+    const promotions = shared(PromotionCalculatorService);
+    const activities = promotions.activities ? [] : [promotions.load().then(this.service.priceAgain)];
+    const waiting = [...this.lookUps, ...activities];
+    if (!waiting.length) return;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    await Promise.race([Promise.allSettled(waiting), new Promise((resolve) => (timer = setTimeout(resolve, patience)))]);
+    clearTimeout(timer);
+  }
+
+  /** Opens a dialog that nobody has called for: once no other is open, and the page is on screen. */
+  async whenFree<T>(open: () => Promise<T>): Promise<T> {
+    const opened = this.dialogs.then(() => when(() => this.isShown && navigator().top?.kind === 'page')).then(open);
+    this.dialogs = opened.catch(() => undefined);
+    return opened;
+  }
+
+  private async load(): Promise<void> {
+    try {
+      await shared(ProductCatalogue).load();
+      await shared(PromotionCalculatorService).load();
+      await this.service.restore();
+    } catch (error) {
+      debugLog(`❌ 加载商品失败: ${String(error)}`);
+    }
+  }
+
+  private forgetLastSale(): void {
+    this.change = 0;
+    this.payer = null;
+  }
+}
+
+/** "52", the time to the second, and its milliseconds in four digits. */
+function displayNumber(now = new Date()): string {
+  const time = localTimeText(now).slice(2, 19).replace(/\D/g, '');
+  return `52${time}${String(now.getMilliseconds()).padStart(4, '0')}`;
+}

@@ -1,0 +1,114 @@
+import { expect, test, vi } from 'vitest';
+import type { Control } from '../../../demo/control';
+import { download, openShop } from '../../../test/shop';
+import { database } from '../../database/database-helper';
+import { Money } from '../../utils/money';
+import { shared } from '../../utils/registry';
+import { addPiece } from '../cart/cart-lines';
+import { SaleService } from '../cart/sale-service';
+import { SaleStore } from '../cart/sale-store';
+import { ProductCatalogue } from '../catalogue/search/product-catalogue';
+import { OpenPayments } from '../payments/open-payments';
+import { PaymentConfigService } from '../payments/payment-config-service';
+import { PendingPaymentService } from '../payments/pending-payment-service';
+import { payByCode, payInCash } from './pay-sale';
+import { releasePayments } from './release-payments';
+
+vi.mock('../payments/channel-times', async (load) => ({
+  ...(await load<object>()),
+  paymentWaits: () => [0.05, 0.05, 0.05, 0.05],
+  laterWaits: Array.from({ length: 100 }, () => 0.05),
+}));
+
+/** The last digit says how the customer is. */
+const code = { pays: '134567890123456781', hesitates: '134567890123456788', declines: '134567890123456789' };
+
+async function openTill(): Promise<{ control: Control; till: SaleService; sell: () => void }> {
+  const control = await openShop();
+  control.enablePaymentChannels(['leshua']);
+  await shared(PaymentConfigService).refreshConfig();
+  await download();
+  await shared(ProductCatalogue).load();
+  const product = shared(ProductCatalogue).products.find(({ isWeighed, stock, price }) => isWeighed !== 1 && stock > 50 && price > 1)!;
+  const till = shared(SaleService);
+  return { control, till, sell: () => till.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, product) })) };
+}
+
+const orders = () => database().query('SELECT order_no, final_amount, wechat_amount, cash_amount FROM orders ORDER BY id');
+const wallets = (control: Control) => control.trades().map(({ state, amount, refunded }) => (state === 'paid' ? Number(amount) - Number(refunded) : 0));
+
+test('a code pays once, for what the cart held, under the number of the order', async () => {
+  const { control, till, sell } = await openTill();
+  sell();
+  const due = till.totals.due;
+  const paying = payByCode(till, code.pays, 'till');
+  // A second tap, and goods that come meanwhile.
+  expect(await payByCode(till, code.pays, 'till')).toEqual({ state: 'busy' });
+  expect(sell).toThrow('paying');
+  expect(await paying).toEqual({ state: 'settled' });
+  expect(wallets(control)).toEqual([due]);
+  expect(await orders()).toEqual([{ order_no: control.trades()[0]!.order_no, final_amount: due / 100, wechat_amount: due / 100, cash_amount: 0 }]);
+  expect(await database().query('SELECT payment_channel, pay_order_no, transaction_id FROM payment_records')).toMatchObject([{ payment_channel: 'leshua', pay_order_no: control.trades()[0]!.order_no, transaction_id: expect.any(String) }]);
+  expect([till.isEmpty, shared(OpenPayments).payments, await database().query('SELECT id FROM pending_payments')]).toEqual([true, [], []]);
+});
+
+test('no answer is not a no: the till asks on, and charges nothing twice', async () => {
+  const { control, till, sell } = await openTill();
+  sell();
+  control.fail('lose-answer', { when: ({ path }) => path.startsWith('/payment-channels'), times: 2 });
+  expect(await payByCode(till, code.pays, 'till')).toEqual({ state: 'settled' });
+  expect(wallets(control)).toHaveLength(1);
+  sell();
+  expect(await payByCode(till, code.declines, 'till')).toMatchObject({ state: 'refused' });
+  expect(await payInCash(till, till.totals.left)).toEqual({ state: 'settled' });
+  expect(await orders()).toHaveLength(2);
+});
+
+test('a payment that is given up frees the cart at once, and what it still brings goes back', async () => {
+  const { control, till, sell } = await openTill();
+  control.hesitation = 400;
+  sell();
+  const paying = payByCode(till, code.hesitates, 'till');
+  await expect.poll(() => till.payments[0]?.status).toBe('querying');
+  await expect.poll(() => control.trades().length).toBe(1);
+  expect(await releasePayments(till)).toEqual({ cash: 0, kept: [] });
+  sell();
+  const due = till.totals.due;
+  expect(await payInCash(till, due)).toEqual({ state: 'settled' });
+  expect((await paying).state).toBe('undone');
+  await expect.poll(() => shared(OpenPayments).payments.map(({ status }) => status), { timeout: 5000 }).toEqual(['cancelled']);
+  expect(wallets(control)).toEqual([0]);
+  expect(await orders()).toMatchObject([{ final_amount: due / 100, cash_amount: due / 100 }]);
+});
+
+test('what was paid before the till stopped is booked after it starts, also for a sale that was set aside', async () => {
+  const { control, till, sell } = await openTill();
+  control.hesitation = 600;
+  sell();
+  const due = till.totals.due;
+  expect(await payByCode(till, code.hesitates, 'till')).toMatchObject({ state: 'open' });
+  const [open] = till.payments;
+  await till.setAside();
+  await shared(PendingPaymentService).setAside(open!.payOrderNo);
+  expect(till).toMatchObject({ isEmpty: true, isPaying: false });
+  await shared(PendingPaymentService).pause();
+  expect(await orders()).toEqual([]);
+
+  await shared(PendingPaymentService).resume();
+  await expect.poll(orders, { timeout: 5000 }).toMatchObject([{ order_no: open!.payOrderNo, final_amount: Money.centsToYuan(due) }]);
+  expect(await shared(SaleStore).find(open!.id.toString())).toBeNull();
+  expect(await database().query('SELECT id FROM open_sales')).toEqual([]);
+  expect(wallets(control)).toEqual([due]);
+});
+
+test('cash in parts stands in the order, and goes back when the cart is cleared', async () => {
+  const { till, sell } = await openTill();
+  sell();
+  expect(await payInCash(till, 50)).toMatchObject({ state: 'part' });
+  expect(await releasePayments(till)).toEqual({ cash: 50, kept: [] });
+  expect(await payInCash(till, 100)).toMatchObject({ state: 'part' });
+  const { due, left } = till.totals;
+  expect(left).toBe(due - 100);
+  expect(await payByCode(till, code.pays, 'checkout')).toEqual({ state: 'settled' });
+  expect(await orders()).toMatchObject([{ cash_amount: 1, wechat_amount: left / 100 }]);
+});

@@ -1,0 +1,30 @@
+import { Money } from '../../utils/money';
+import { shared } from '../../utils/registry';
+import { StorageService } from '../session/storage-service';
+import { callServer } from '../sync/server-client';
+
+interface RechargeNotice {
+  phone: string;
+  shopName: string;
+  /** Yuan, as all amounts here. */
+  amount: number;
+  balance: number;
+}
+
+/** Has the server tell members by text message what became of their money. Each answers whether it was sent; a lost one is lost. */
+export class SmsService {
+  sendRechargeNotify({ phone, shopName, amount, balance }: RechargeNotice): Promise<boolean> {
+    return this.send('recharge', phone, { shop_name: shopName, amount: Money.format(amount), balance: Money.format(balance) });
+  }
+
+  sendRechargeGiftNotify({ phone, shopName, amount, balance, memberName, gift }: RechargeNotice & { memberName: string; gift: number }): Promise<boolean> {
+    return this.send('recharge_gift', phone, { member_name: memberName, card_no: '', shop_name: shopName, amount: Money.format(amount), gift: Money.format(gift), balance: Money.format(balance) });
+  }
+
+  private async send(type: string, phone: string, params: Readonly<Record<string, string>>): Promise<boolean> {
+    const merchant_id = await shared(StorageService).getMerchantId();
+    if (phone.length < 11 || !merchant_id) return false;
+    const { verdict } = await callServer({ method: 'POST', path: '/api/sms/send.php', body: { merchant_id, phone, type, params }, timeouts: { receive: 10_000 }, keepsLogin: true });
+    return verdict === 'accepted';
+  }
+}

@@ -1,0 +1,36 @@
+import { database } from '../../database/database-helper';
+import { debugLog } from '../../utils/debug-logger';
+import { shared } from '../../utils/registry';
+import { OperationLogService } from '../logs/operation-log-service';
+import { NetworkManager } from '../sync/network-manager';
+import { getMemberByCardNo } from './member-lookups';
+import { MemberService } from './member-service';
+import { askMembers, memberScript } from './server-member';
+
+/** Deletes a member on the server, then here. What the server no longer knows is deleted here too. */
+export async function deleteMember(id: number): Promise<boolean> {
+  if (!shared(NetworkManager).isOnline) return false;
+  try {
+    const [row] = await database().query<{ member_name: string | null; phone: string | null; member_no: string | null }>('SELECT member_name, phone, member_no FROM members WHERE id = ?', [id]);
+    const { member_name: name, phone = null, member_no = null } = row ?? {};
+    const merchant_id = database().currentMerchantIdInt;
+    const { verdict, status, body, message } = await askMembers({ method: 'DELETE', path: memberScript, query: { action: 'delete', merchant_id: merchant_id ?? undefined }, body: { id, member_no, phone, merchant_id }, timeouts: { receive: 10_000 } });
+    if (verdict !== 'accepted' && !(status === 200 && /不存在|not found/.test(String(body.message)))) return debugLog(`❌ 云端删除会员失败: ${message}`), false;
+    await database().transaction('delete member', async (txn) => {
+      await txn.delete('member_faces', `member_id = ? AND ${database().getMerchantIdWhereClause()}`, [id, ...database().getMerchantIdWhereArgs()]);
+      await txn.delete('members', 'id = ?', [id]);
+    });
+    void shared(OperationLogService).logMemberDelete(name ?? '', phone);
+    shared(MemberService).notifySingleMemberChanged(null);
+    return true;
+  } catch (error) {
+    debugLog(`❌ 删除会员失败: ${String(error)}`);
+    return false;
+  }
+}
+
+/** Never by any other key: the wrong member would go. */
+export async function deleteMemberByNo(cardNo: string): Promise<boolean> {
+  const member = cardNo.trim() ? await getMemberByCardNo(cardNo.trim()) : null;
+  return member?.id != null && deleteMember(member.id);
+}

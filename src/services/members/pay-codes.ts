@@ -1,0 +1,51 @@
+import { database } from '../../database/database-helper';
+import { Member } from '../../models/member';
+import { integer } from '../../models/read-json';
+import { objectOf } from '../../utils/json';
+import { isMemberPayCode as isNewPayCode } from '../cart/scanned-code';
+import { getMemberById } from './member-lookups';
+import { askMembers } from './server-member';
+
+/** Seconds for which an old code is good. */
+const oldCodeLasts = 300;
+
+type ParsedCode =
+  | { format: 'new'; pay_code: string }
+  | { format: 'old'; merchant_id: number; member_id: number; timestamp: number; sign: string }
+  | { error: 'invalid_format' | 'expired'; message: string };
+
+export type VerifiedPayCode = { success: true; member: Member } | { success: false; message: string };
+
+/** Today's codes are 18 digits that begin with 66; older phones still show one that begins with "MEMBER_". */
+export const isMemberPayCode = (code: string): boolean => code.startsWith('MEMBER_') || isNewPayCode(code);
+
+export function parseMemberPayCode(code: string): ParsedCode | null {
+  if (isNewPayCode(code)) return { format: 'new', pay_code: code };
+  if (!isMemberPayCode(code)) return null;
+  const [, merchant, member, time, sign] = code.split('_');
+  const [merchant_id, member_id, timestamp] = [merchant, member, time].map((part) => (part ? integer(part) : null));
+  if (merchant_id == null || member_id == null || timestamp == null || sign === undefined) return { error: 'invalid_format', message: '支付码格式无效' };
+  if (Math.floor(Date.now() / 1000) - timestamp > oldCodeLasts) return { error: 'expired', message: '支付码已过期，请刷新' };
+  return { format: 'old', merchant_id, member_id, timestamp, sign };
+}
+
+/** Whose code it is, as the server says; it lets the member pay without a password, and is never logged. */
+export async function verifyMemberPayCode(code: string): Promise<VerifiedPayCode> {
+  const parsed = parseMemberPayCode(code);
+  if (!parsed) return { success: false, message: '无效的支付码' };
+  if ('error' in parsed) return { success: false, message: parsed.message };
+  const merchantId = database().currentMerchantIdStr;
+  if (merchantId === null) return { success: false, message: '无法获取商户ID' };
+  const { verdict, body, message } = await askMembers({
+    method: 'POST',
+    path: '/backend/miniprogram/api/member_join.php',
+    query: { merchant_id: merchantId, action: 'verifyPayCode' },
+    multipart: [{ name: 'pay_code', text: code }],
+    timeouts: { connect: 5000, send: 5000, receive: 5000 },
+  });
+  if (verdict === 'refused') return { success: false, message: message || '验证失败' };
+  const known = parsed.format === 'old' ? await getMemberById(parsed.member_id) : null;
+  const record = objectOf(body.data);
+  if (verdict !== 'accepted' || !(known || record)) return { success: false, message: '网络异常，请重试' };
+  return { success: true, member: known ?? Member.fromJson(record!) };
+}

@@ -1,0 +1,55 @@
+import type { MemberMove } from '../../models/member-move';
+import type { Order } from '../../models/order';
+import type { PaymentRecord, PendingPayment } from '../../models/payment-record';
+import { platform } from '../../platform';
+import { S } from '../../l10n/localization-service';
+import { Money } from '../../utils/money';
+import { shared } from '../../utils/registry';
+import { PendingPaymentService } from '../payments/pending-payment-service';
+import { tell } from '../shell/notices';
+import { NetworkManager } from '../sync/network-manager';
+
+type Unstored = Omit<PendingPayment, 'id' | 'createdAt'>;
+
+/**
+ * What a sale brings to its member's account: the points that it earned, and the small change that the member leaves
+ * there. To be stored with the order, and carried out afterwards.
+ */
+export function movesOfSale(order: Order, payments: readonly PaymentRecord[]): Unstored[] {
+  const { memberNo, orderNo, pointsEarned, changeAmount } = order;
+  if (!memberNo) return [];
+  const moves: Unstored[] = [];
+  if (pointsEarned) moves.push(unpaid(`JF${orderNo}`, { kind: 'earned', cardNo: memberNo, amount: pointsEarned, orderNo }));
+  const coins = Money.yuanToCents(changeAmount) % 100;
+  const keepsCoins = platform.preferences.getBool('change_to_balance_enabled') === true && shared(NetworkManager).isOnline;
+  if (coins > 0 && keepsCoins && payments.some(({ method }) => method === 'cash')) {
+    moves.push(unpaid(`CD${orderNo}`, { kind: 'change', cardNo: memberNo, amount: Money.centsToYuan(coins), orderNo, remark: S('dialogs.checkout.change_to_deposit') }));
+  }
+  return moves;
+}
+
+const unpaid = (payOrderNo: string, move: Partial<MemberMove> & Pick<MemberMove, 'kind' | 'cardNo' | 'amount'>): Unstored => ({
+  payOrderNo,
+  method: 'cash',
+  amount: 0,
+  channel: null,
+  transactionId: null,
+  sxfUuid: null,
+  memberCardNo: move.cardNo,
+  pointsUsed: null,
+  status: 'paid',
+  reason: '',
+  purpose: { kind: 'member', move: { bonus: 0, packageId: null, orderNo: null, paidBy: null, remark: null, ...move } },
+  wallet: null,
+  taken: true,
+  before: null,
+  message: '',
+});
+
+/** Coins that the card did not take are handed out, as all other change. */
+export async function carryOutMoves(moves: readonly PendingPayment[]): Promise<void> {
+  for (const move of moves) {
+    const { purpose, status } = await shared(PendingPaymentService).carryOut(move);
+    if (purpose.kind === 'member' && purpose.move.kind === 'change' && status === 'confirmed') tell(`零钱￥${Money.format(purpose.move.amount)}已存入会员余额`, { kind: 'success', seconds: 2 });
+  }
+}

@@ -1,0 +1,97 @@
+import { database } from '../../database/database-helper';
+import type { Values } from '../../database/executor';
+import { Member } from '../../models/member';
+import { given, integer, text } from '../../models/read-json';
+import { debugLog } from '../../utils/debug-logger';
+import { errorText } from '../../utils/error-text';
+import { objectOf } from '../../utils/json';
+import { epochSeconds } from '../../utils/local-time';
+import { shared } from '../../utils/registry';
+import { OperationLogService } from '../logs/operation-log-service';
+import { NetworkManager } from '../sync/network-manager';
+import type { ServerAnswer } from '../sync/server-client';
+import { MemberService } from './member-service';
+import { askMembers, findOnServer, memberScript } from './server-member';
+
+/** Adds a member, or changes the one with this id: on the server first. Answers why not, in words for the user; null when it is saved. */
+export async function saveMember(member: Member): Promise<string | null> {
+  const isNew = member.id === null;
+  if (!shared(NetworkManager).isOnline) return isNew ? '网络不可用，新增会员需要联网' : '网络不可用，会员编辑需要联网';
+  const refused = await (isNew ? add(member) : update(member));
+  if (refused === null) shared(MemberService).notifySingleMemberChanged(null);
+  return refused;
+}
+
+async function update(member: Member): Promise<string | null> {
+  const { verdict, message } = await askMembers({ method: 'PUT', path: memberScript, query: { action: 'update' }, body: { id: member.id, ...changesOf(member) } });
+  if (verdict !== 'accepted') return verdict === 'refused' ? message || '云端更新失败' : `网络异常，会员更新失败: ${message}`;
+  const { gender } = Member.toJson(member) as Values;
+  await stored(member.name, () => database().update('members', { ...changesOf(member), ...(member.gender && { gender }), updated_at: epochSeconds() }, 'id = ?', [member.id]));
+  void shared(OperationLogService).logMemberEdit(member.name);
+  return null;
+}
+
+async function add(member: Member): Promise<string | null> {
+  const answer = await askMembers({ method: 'POST', path: memberScript, query: { action: 'add' }, body: additionOf(member) });
+  const { verdict, message } = answer;
+  const data = verdict === 'unclear' ? await lookFor(member) : objectOf(answer.body.data);
+  if (verdict === 'refused') return message || '未知错误';
+  if (!data) return verdict === 'accepted' ? message || '未知错误' : `网络异常，创建会员失败: ${message}`;
+  const row = { ...rowOf(member), ...given({ id: integer(data.member_id ?? data.id), member_no: text(data.member_no) }), created_at: epochSeconds() };
+  await stored(member.name, () => database().insert('members', row, 'replace'));
+  void shared(OperationLogService).logMemberAdd(member);
+  return null;
+}
+
+/** A member whose request was not answered may be there: a second attempt would make a second card. */
+async function lookFor({ phone, memberNo }: Member): Promise<ServerAnswer['body'] | null> {
+  const known = phone || memberNo;
+  if (!known) return null;
+  return findOnServer('list', { search: known, pageSize: '50' }, (record) => (phone ? text(record.phone) === phone : text(record.member_no) === memberNo)).catch(() => null);
+}
+
+/** What the server has accepted is saved; the till's copy comes with the next download where it fails here. */
+async function stored(name: string, write: () => Promise<unknown>): Promise<void> {
+  await write().catch((error: unknown) => debugLog(`⚠️ 会员已保存到云端，本地保存失败: ${name}: ${errorText(error)}`));
+}
+
+/** A phone names one member: without one, the card does. */
+const rowOf = (member: Member): Values => ({ ...(Member.toJson(member) as Values), phone: member.phone?.trim() || member.memberNo || String(Date.now()), updated_at: epochSeconds() });
+
+const personOf = (member: Member) => ({
+  member_no: member.memberNo,
+  phone: member.phone,
+  member_name: member.name,
+  gender: member.gender,
+  birthday: member.birthday,
+  member_level: member.cardType,
+  level_id: member.levelId,
+  address: member.address,
+  pay_password: member.payPassword,
+  pay_password_enabled: Number(member.payPasswordEnabled),
+});
+
+/**
+ * Neither money nor debt: another till may have moved them. What the record lacks is left out, so that nothing is blanked
+ * that its editor did not show.
+ */
+const changesOf = (member: Member) => ({
+  ...given(personOf(member)),
+  ...given({ tags: member.tags, remarks: member.remarks, card_expiry_date: member.cardExpiryDate }),
+  credit_limit: member.creditLimit,
+  status: member.status,
+});
+
+const additionOf = (member: Member) => ({
+  member_no: '',
+  phone: '',
+  gender: 'unknown',
+  member_level: 'ordinary',
+  address: '',
+  ...given(personOf(member)),
+  principal_balance: member.principalBalance,
+  gift_balance: member.giftBalance,
+  total_points: member.points,
+  card_expiry_date: member.cardExpiryDate ?? '',
+  source: 'pos',
+});

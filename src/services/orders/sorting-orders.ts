@@ -1,0 +1,107 @@
+import { database } from '../../database/database-helper';
+import { insertStatement } from '../../database/executor';
+import type { CartItem } from '../../models/cart-item';
+import { debugLog } from '../../utils/debug-logger';
+import { errorText } from '../../utils/error-text';
+import { epochSeconds, localDateText } from '../../utils/local-time';
+import { Money } from '../../utils/money';
+import { shared } from '../../utils/registry';
+import { LineWriter } from '../logs/line-writer';
+import { logFolder } from '../logs/log-service';
+import { AuthService } from '../session/auth-service';
+import { appendTrace, traceLine } from './order-trace';
+
+/** A cart that is picked, and paid for, later. */
+export interface SortingOrder {
+  orderNo: string;
+  merchantId: number;
+  memberId: number | null;
+  memberName: string | null;
+  memberPhone: string | null;
+  items: readonly CartItem[];
+  /** Yuan. */
+  totalAmount: number;
+}
+
+const lines = new LineWriter((text) =>
+  appendTrace(`${logFolder}/sorting_debug_${localDateText()}.log`, text).catch((error: unknown) => console.log(`写入分拣日志失败: ${String(error)}`)),
+);
+
+/** What became of the orders that are picked, step by step, for whoever supports the shop. */
+export const writeSortingLog = (message: string): Promise<void> => lines.write(traceLine(message));
+
+/** Neither stock nor money moves before the order is picked. */
+export async function saveSortingOrder({ orderNo, merchantId, memberId, memberName, memberPhone, items, totalAmount }: SortingOrder): Promise<boolean> {
+  void writeSortingLog(`saveSortingOrder 开始: orderNo=${orderNo}, merchantId=${merchantId}, memberId=${memberId}, totalAmount=${totalAmount}, items=${items.length}`);
+  const auth = shared(AuthService);
+  const created_at = epochSeconds();
+  try {
+    await database().transaction('sorting order', async (txn) => {
+      const order_id = await txn.insert('orders', {
+        merchant_id: merchantId,
+        order_no: orderNo,
+        member_id: memberId,
+        member_phone: memberPhone,
+        member_name: memberName,
+        total_quantity: items.length,
+        original_amount: totalAmount,
+        discount_amount: 0,
+        final_amount: totalAmount,
+        paid_amount: 0,
+        change_amount: 0,
+        payment_status: 'sorting_pending',
+        payment_method: '待结算',
+        cashier_id: 0,
+        cashier_name: auth.loginEmployeeNo ?? auth.currentEmployeeId,
+        remark: '待分拣订单',
+        created_at,
+        updated_at: created_at,
+      });
+      await txn.batch(
+        items.map(({ product, price, quantity }) =>
+          insertStatement('order_items', {
+            merchant_id: merchantId,
+            order_id,
+            product_id: product.id ?? 0,
+            product_name: product.name,
+            barcode: product.barcode,
+            unit_price: price,
+            quantity,
+            subtotal: Money.centsToYuan(Money.subtotalCents(Money.yuanToCents(price), quantity)),
+            unit: product.unit,
+            created_at,
+          }),
+        ),
+      );
+    });
+    void writeSortingLog(`saveSortingOrder 成功: orderNo=${orderNo}`);
+    return true;
+  } catch (error) {
+    debugLog(`❌ 保存待分拣订单失败: ${errorText(error)}`);
+    void writeSortingLog(`❌ 保存失败: ${orderNo} ${errorText(error)}`);
+    return false;
+  }
+}
+
+/** All of it is picked. False when there is no such order. */
+export async function updateOrderStatus(orderNo: string): Promise<boolean> {
+  const payment_status = 'sorting_completed';
+  try {
+    return await database().transaction('order picked', async (txn) => {
+      if (!(await txn.update('orders', { payment_status, updated_at: epochSeconds() }, 'order_no = ?', [orderNo]))) {
+        debugLog(`⚠️ [订单状态] 未找到订单: ${orderNo}`);
+        return false;
+      }
+      const [order] = await txn.query('SELECT id, cloud_id, merchant_id FROM orders WHERE order_no = ?', [orderNo]);
+      // The server does not know the orders that were put aside on this till.
+      if (order?.cloud_id) {
+        const data = { id: order.cloud_id, order_no: orderNo, payment_status, merchant_id: order.merchant_id };
+        await database().addToSyncQueue('orders', Number(order.id), 'UPDATE_STATUS', data, { executor: txn, priority: 1 });
+      }
+      return true;
+    });
+  } catch (error) {
+    debugLog(`❌ [订单状态] 更新订单状态失败: ${errorText(error)}`);
+    return false;
+  }
+}

@@ -1,0 +1,104 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import type { Member } from '../../models/member';
+import type { RechargePackage } from '../../models/recharge-package';
+import { tellOfRecharge } from '../../services/members/after-recharge';
+import { recharge, type Recharge, type RechargeOutcome, rechargeRefusal } from '../../services/members/recharge';
+import { RechargeConfigService } from '../../services/members/recharge-config-service';
+import { PermissionService } from '../../services/session/permission-service';
+import { OperationGuard } from '../../utils/operation-guard';
+import { shared } from '../../utils/registry';
+import { NumberEntry } from '../kit/number-entry';
+
+export type RechargeBox = 'amount' | 'gift';
+
+/** Why a recharge cannot begin. */
+export type RechargeObstacle = { kind: 'right' } | { kind: 'amount' } | { kind: 'card'; message: string };
+
+/** What is typed and chosen to top up a card, and the way from there to the credited money. */
+export class QuickRechargeState {
+  readonly amount = new NumberEntry();
+  readonly gift = new NumberEntry();
+  box: RechargeBox = 'amount';
+  method: 'scan' | 'cash' = 'scan';
+  printsReceipt = true;
+  packages: readonly RechargePackage[] = [];
+  chosen: RechargePackage | null = null;
+  /** What the customer is about to pay by code: nothing typed since changes it. */
+  scanning: Recharge | null = null;
+  isBusy = false;
+
+  constructor(readonly member: Member) {
+    makeAutoObservable(this, { member: false, amount: false, gift: false }, { deep: false, autoBind: true });
+  }
+
+  async load(): Promise<void> {
+    const packages = await new RechargeConfigService().getActiveRechargePackages();
+    runInAction(() => (this.packages = packages));
+  }
+
+  get keys() {
+    const { press, pressDot, backspace, clear } = this[this.box];
+    /** What is typed is no longer the package. */
+    const typed = <Args extends unknown[]>(type: (...args: Args) => unknown) => (...args: Args): void => {
+      this.chosen = null;
+      type(...args);
+    };
+    return { allowDecimal: true, onNumberPressed: typed(press), onDotPressed: typed(pressDot), onBackspacePressed: typed(backspace), onClearPressed: typed(clear) };
+  }
+
+  select(box: RechargeBox): void {
+    this.box = box;
+    this.chosen = null;
+  }
+
+  choose(offer: RechargePackage): void {
+    this.amount.propose(String(offer.rechargeAmount));
+    this.gift.propose(String(offer.bonusAmount));
+    this.chosen = offer;
+  }
+
+  payWith(method: 'scan' | 'cash'): void {
+    this.method = method;
+  }
+
+  togglePrinting(): void {
+    this.printsReceipt = !this.printsReceipt;
+  }
+
+  /** Null where money may be taken. */
+  get obstacle(): RechargeObstacle | null {
+    if (!shared(PermissionService).canRechargeMember) return { kind: 'right' };
+    if (this.amount.value <= 0) return { kind: 'amount' };
+    const message = rechargeRefusal(this.member);
+    return message === null ? null : { kind: 'card', message };
+  }
+
+  get wanted(): Recharge {
+    return { member: this.member, amount: this.amount.value, bonus: this.gift.value, packageId: this.chosen?.id ?? null };
+  }
+
+  scan(): void {
+    this.scanning = this.wanted;
+  }
+
+  leaveScan(): void {
+    this.scanning = null;
+  }
+
+  /** One recharge of a card at a time. Null where one is under way. */
+  async take(wanted: Recharge, payOrderNo: string, code?: string): Promise<RechargeOutcome | null> {
+    const key = OperationGuard.rechargeKey(this.member.memberNo ?? '');
+    if (this.isBusy || !shared(OperationGuard).tryAcquire(key)) return null;
+    this.isBusy = true;
+    try {
+      return await recharge(wanted, payOrderNo, code);
+    } finally {
+      shared(OperationGuard).release(key);
+      runInAction(() => (this.isBusy = false));
+    }
+  }
+
+  tell(outcome: Extract<RechargeOutcome, { state: 'done' }>, { bonus }: Recharge): void {
+    void tellOfRecharge({ ...outcome, bonus, printsReceipt: this.printsReceipt });
+  }
+}
