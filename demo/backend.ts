@@ -1,6 +1,7 @@
 import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
 import { localTime } from './clock';
 import type { DemoPrinter } from './devices/printer';
+import type { DemoScale } from './devices/scale';
 import { type Fields, Records, type Row, type ServerRecords, type ShopRecords } from './records';
 import { Storage } from './storage';
 
@@ -38,6 +39,7 @@ export class Backend {
   hesitation = 5000;
   /** The one on the counter. */
   printer: DemoPrinter | undefined;
+  scale: DemoScale | undefined;
   private readonly storage: Storage | undefined;
   private readonly kept = new Map<string, Records>();
 

@@ -25,6 +25,7 @@ export type ShopRecords =
   | 'member_times_cards'
   | 'member_transactions'
   | 'members'
+  | 'miniprogram_orders'
   | 'orders'
   | 'own_barcodes'
   | 'plu_reservations'

@@ -7,6 +7,7 @@ import { Backend } from './backend';
 import { type Answer, type Call, type Download, readBody, Refusal } from './call';
 import { Control, type Fault, type SeenRequest } from './control';
 import type { DemoPrinter } from './devices/printer';
+import type { DemoScale } from './devices/scale';
 import { routes } from './routes';
 import { present } from './routes/resource';
 import { openSampleShop, type ShopSize } from './shop/sample-shop';
@@ -23,6 +24,8 @@ export interface DemoServerOptions {
   size?: ShopSize;
   /** Its slips are shown on the page /counter. */
   printer?: DemoPrinter;
+  /** Its load can be set there. */
+  scale?: DemoScale;
 }
 
 export interface DemoServer {
@@ -32,9 +35,10 @@ export interface DemoServer {
 }
 
 /** A stand-in for the merchant back-end, with a sample shop. */
-export async function startDemoServer({ port = 0, folder, size, printer }: DemoServerOptions = {}): Promise<DemoServer> {
+export async function startDemoServer({ port = 0, folder, size, printer, scale }: DemoServerOptions = {}): Promise<DemoServer> {
   const backend = new Backend(folder);
   backend.printer = printer;
+  backend.scale = scale;
   if (!backend.records('merchants').size) backend.transaction(() => openSampleShop(backend, size));
   const line = new Line((request, response) => void answer(backend, control, request, response));
   const control = new Control(backend, () => line.close(), () => line.open());

@@ -181,7 +181,8 @@ function perform({ database, prepared }: Connection, { sql, args = [] }: SqlStat
     return { columns: [], rows: [], changes, lastInsertRowId: Number(lastInsertRowid) };
   }
   const rows = statement.raw(true).all(...values) as SqlValue[][];
-  return { columns: statement.columns().map((column) => column.name), rows, changes: 0, lastInsertRowId: 0 };
+  // A change can answer the rows that it wrote.
+  return { columns: statement.columns().map((column) => column.name), rows, changes: statement.readonly ? 0 : rows.length, lastInsertRowId: 0 };
 }
 
 function prepare(database: Database.Database, prepared: Connection['prepared'], sql: string): Database.Statement {

@@ -47,17 +47,23 @@ function checkServer(address: string): void {
 async function startDemo(): Promise<string> {
   const { startDemoServer, demoCashier, demoManager, demoMerchant } = await import('../demo/server');
   const { connectPrinter, DemoPrinter } = await import('../demo/devices/printer');
+  const { connectScale, DemoScale } = await import('../demo/devices/scale');
   const printer = new DemoPrinter();
-  const demo = await startDemoServer({ port: port && port + 1, folder: join(data, 'demo'), printer });
+  const scale = new DemoScale();
+  const demo = await startDemoServer({ port: port && port + 1, folder: join(data, 'demo'), printer, scale });
   running.push(() => demo.close());
   await printer.plugIn();
   running.push(() => printer.unplug());
-  await connectPrinter(printer, new PreferencesHost(join(data, 'preferences.json')));
+  await scale.plugIn();
+  running.push(() => scale.unplug());
+  const preferences = new PreferencesHost(join(data, 'preferences.json'));
+  await connectPrinter(printer, preferences);
+  await connectScale(scale, preferences);
   console.log(`demo shop: owner ${demoMerchant.phone} / ${demoMerchant.password}`);
   for (const { merchantId, employeeNo, password } of [demoManager, demoCashier]) {
     console.log(`           merchant ${merchantId}, employee ${employeeNo} / ${password}`);
   }
-  console.log(`its counter, with the receipt printer: ${demo.url}/counter`);
+  console.log(`its counter, with printer, scale and customers: ${demo.url}/counter`);
   return demo.url;
 }
 

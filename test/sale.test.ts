@@ -6,7 +6,7 @@ browserTest('a sale in cash, from the scan to the order on the server', async ()
   await logIn(page);
   const grid = page.locator('[data-product]');
   await grid.first().waitFor();
-  const product = demo.control.shop().records('products').all().find(({ barcode, unit_type, current_stock }) => barcode && unit_type !== 'weight' && Number(current_stock) > 5)!;
+  const product = demo.control.shop().records('products').find({ product_name: '砧板' })!;
 
   await page.keyboard.type(String(product.barcode), { delay: 5 });
   await page.keyboard.press('Enter');

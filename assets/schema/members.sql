@@ -203,7 +203,7 @@ CREATE TABLE IF NOT EXISTS balance_details (
 );
 CREATE INDEX IF NOT EXISTS idx_balance_details_member ON balance_details(member_id);
 
--- What this till has moved on members' accounts, each written before its request leaves: "sent" until the answer is certain, then "done".
+-- What this till has moved on members' accounts, each written before its request leaves: "sent" until its fate is certain, then "done" or "undone".
 CREATE TABLE IF NOT EXISTS member_moves (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   move_no TEXT NOT NULL,
@@ -213,9 +213,11 @@ CREATE TABLE IF NOT EXISTS member_moves (
   move TEXT NOT NULL,
   figures_before TEXT NOT NULL,
   state TEXT NOT NULL,
-  sent_at INTEGER NOT NULL
+  sent_at INTEGER NOT NULL,
+  done_at INTEGER DEFAULT NULL
 );
 CREATE UNIQUE INDEX IF NOT EXISTS idx_member_moves_no ON member_moves(move_no, kind);
+CREATE INDEX IF NOT EXISTS idx_member_moves_kind ON member_moves(kind);
 
 CREATE TABLE IF NOT EXISTS member_transactions (
   id INTEGER PRIMARY KEY AUTOINCREMENT, -- numbered by the server

@@ -86,6 +86,7 @@ CREATE TABLE IF NOT EXISTS orders (
 );
 CREATE INDEX IF NOT EXISTS idx_orders_merchant_created ON orders(merchant_id, created_at);
 CREATE INDEX IF NOT EXISTS idx_orders_created_at ON orders(created_at);
+CREATE INDEX IF NOT EXISTS idx_orders_paid_at ON orders(paid_at);
 CREATE INDEX IF NOT EXISTS idx_orders_order_no ON orders(order_no);
 CREATE INDEX IF NOT EXISTS idx_orders_payment_status ON orders(payment_status);
 CREATE INDEX IF NOT EXISTS idx_orders_member ON orders(member_id);
@@ -127,7 +128,8 @@ CREATE TABLE IF NOT EXISTS order_items (
   batch_no INTEGER,
   remark TEXT
 );
-CREATE INDEX IF NOT EXISTS idx_order_items_order_id ON order_items(order_id);
+-- With the names: the orders page searches by them.
+CREATE INDEX IF NOT EXISTS idx_order_items_order_id ON order_items(order_id, product_name);
 CREATE INDEX IF NOT EXISTS idx_order_items_product_id ON order_items(product_id);
 
 CREATE TABLE IF NOT EXISTS payment_records (
@@ -183,7 +185,8 @@ CREATE TABLE IF NOT EXISTS refunds (
   synced_at INTEGER DEFAULT NULL,
   created_at TEXT NOT NULL DEFAULT (datetime('now', 'localtime')),
   updated_at TEXT NOT NULL DEFAULT (datetime('now', 'localtime')),
-  order_no TEXT DEFAULT NULL
+  order_no TEXT DEFAULT NULL,
+  completed_at TEXT DEFAULT NULL
 );
 CREATE INDEX IF NOT EXISTS idx_refunds_order_id_status ON refunds(order_id, refund_status);
 

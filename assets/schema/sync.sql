@@ -24,6 +24,15 @@ CREATE TABLE IF NOT EXISTS sync_queue (
 );
 CREATE INDEX IF NOT EXISTS idx_sync_queue_record ON sync_queue(table_name, record_id);
 
+-- Records that were made here, or were known by another number, before the server's number for them came.
+CREATE TABLE IF NOT EXISTS renumbered_records (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  table_name TEXT NOT NULL,
+  old_id INTEGER NOT NULL,
+  new_id INTEGER NOT NULL
+);
+CREATE INDEX IF NOT EXISTS idx_renumbered_records_old ON renumbered_records(table_name, old_id);
+
 CREATE TABLE IF NOT EXISTS sync_metadata (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   table_name TEXT NOT NULL UNIQUE,

@@ -4,11 +4,13 @@ import { deviceRoutes } from './device';
 import { memberMoneyRoutes } from './member-money';
 import { memberRoutes } from './members';
 import { paymentChannelRoutes } from '../payment-channels';
+import { miniprogramRoutes } from './miniprogram';
 import { orderRoutes } from './orders';
 import { paymentRoutes } from './payments';
 import { pictureRoutes } from './pictures';
 import { productCodeRoutes } from './product-codes';
 import { productRoutes } from './products';
+import { reportRoutes } from './reports';
 import { sessionRoutes } from './session';
 import { stationRoutes } from './stations';
 import { tradeRoutes } from './trade';
@@ -21,10 +23,12 @@ export const routes: Routes = {
   ...pictureRoutes,
   ...memberRoutes,
   ...memberMoneyRoutes,
+  ...miniprogramRoutes,
   ...orderRoutes,
   ...paymentRoutes,
   ...paymentChannelRoutes,
   ...tradeRoutes,
   ...stationRoutes,
+  ...reportRoutes,
   ...counterRoutes,
 };

@@ -64,7 +64,7 @@ function answerOf({ total_balance, principal_balance, gift_balance }: Row, { mes
   return { success: true, message, data: { ...more, balance_after: total_balance, new_balance: total_balance, new_principal: principal_balance, new_gift: gift_balance } };
 }
 
-function credit(shop: Shop, member: Row, { principal, gift }: Change): Row {
+export function credit(shop: Shop, member: Row, { principal, gift }: Change): Row {
   const principal_balance = sum(member.principal_balance, principal);
   const gift_balance = sum(member.gift_balance, gift);
   return shop.records('members').change(member, { principal_balance, gift_balance, total_balance: sum(principal_balance, gift_balance) });

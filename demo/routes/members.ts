@@ -5,6 +5,8 @@ import { add, change, list, page, present, remove, type Resource, save } from '.
 
 const api = '/backend/merchant-backend/api/members.php';
 
+const marketing = '/backend/merchant-backend/api/marketing_api.php';
+
 const member: Resource = { records: 'members', what: '会员', numbers: [['member_no'], ['phone']] };
 const level: Resource = { records: 'member_levels', what: '会员等级' };
 const recharge: Resource = { records: 'member_recharge_config', what: '充值套餐' };
@@ -39,6 +41,29 @@ export const memberRoutes: Routes = {
   [`POST ${api} add`]: add(member),
   [`PUT ${api} update`]: change(member),
   [`DELETE ${api} delete`]: remove(member),
+
+  [`POST /backend/miniprogram/api/member.php updateTags`]: {
+    answer({ shop, body }) {
+      const found = memberOf(shop, body);
+      if (found) shop.records('members').change(found, { tags: body.tags });
+      return { success: found !== undefined };
+    },
+  },
+  [`POST ${marketing} checkGroupQualification`]: {
+    answer({ shop, body }) {
+      const found = memberOf(shop, body);
+      return found ? { success: true, data: { play_active: 1, state: 'NONE', ...(found.group_price as Fields | undefined) } } : { success: false, message: '会员不存在' };
+    },
+  },
+  [`POST ${marketing} cashierPass`]: {
+    answer({ shop, body }) {
+      const found = memberOf(shop, body);
+      if (!found) return { success: false, message: '会员不存在' };
+      const already_valid = (found.group_price as Fields | undefined)?.can_enjoy === 1;
+      shop.records('members').change(found, { group_price: { state: 'VALID', can_enjoy: 1 } });
+      return { success: true, message: '已放行', data: { already_valid } };
+    },
+  },
 
   [`GET ${api} get_levels`]: list('member_levels', 'levels'),
   [`POST ${api} add_level`]: add({ ...level, numbers: [['level_code']] }),

@@ -1,8 +1,10 @@
+import type { Shop } from '../backend';
 import type { Call, Routes } from '../call';
-import type { Fields } from '../records';
+import type { Fields, Row } from '../records';
+import { credit } from './member-money';
 import { memberOf } from './members';
 import { moveStock } from './products';
-import { add, change, list, page, present } from './resource';
+import { add, change, list, page, present, rowsOf } from './resource';
 
 const api = '/backend/merchant-backend/api/orders.php';
 
@@ -43,9 +45,22 @@ function takeOrder({ shop, body }: Call): Fields {
   moveStock(shop, body.items, -1);
   if (buyer) {
     const total_amount = Math.round((Number(buyer.total_amount ?? 0) + Number(body.final_amount ?? 0)) * 100) / 100;
-    shop.records('members').change(buyer, { total_amount, total_times: Number(buyer.total_times ?? 0) + 1, last_consume_at: body.paid_at ?? null });
+    const counted = shop.records('members').change(buyer, { total_amount, total_times: Number(buyer.total_times ?? 0) + 1, last_consume_at: body.paid_at ?? null });
+    if (body.payment_status === 'paid') payCashback(shop, counted, Number(body.final_amount ?? 0));
   }
   return { success: true, message: '订单已创建', data: { order_id: id, order_no, is_duplicate: false } };
+}
+
+/** What the level of a member gives back of a sale; the till shows the same without asking. */
+function payCashback(shop: Shop, buyer: Row, amount: number): void {
+  const level = shop.records('member_levels').get(buyer.level_id);
+  const part = (name: string): number => {
+    const value = Number(level?.[`${name}_cashback_value`] ?? 0);
+    if (Number(level?.[`${name}_cashback_enabled`] ?? 0) !== 1 || value <= 0) return 0;
+    return (level?.[`${name}_cashback_type`] ?? 'percentage') === 'percentage' ? Math.round(amount * value) / 100 : value;
+  };
+  const [principal, gift] = [part('principal'), part('gift')];
+  if (principal > 0 || gift > 0) credit(shop, buyer, { principal, gift });
 }
 
 function takeRefund({ shop, body }: Call): Fields {
@@ -55,6 +70,7 @@ function takeRefund({ shop, body }: Call): Fields {
   const known = refunds.find({ refund_no });
   if (known) return { success: true, message: '退款已存在', data: { refund_id: known.id, refund_no, is_duplicate: true } };
   const { id } = refunds.add(body);
-  moveStock(shop, body.items, 1);
+  // Some goods come back and never reach the shelves.
+  moveStock(shop, rowsOf(body.items).filter(({ return_stock }) => return_stock !== 0), 1);
   return { success: true, message: '退款已登记', data: { refund_id: id, refund_no, is_duplicate: false } };
 }

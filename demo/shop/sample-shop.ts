@@ -3,6 +3,7 @@ import { demoCashier, demoManager, demoMerchant } from '../logins';
 import { addGoods, barcode, goodsOf } from './goods';
 import { addMarketing } from './marketing';
 import { addMemberHistory, addMemberRules, addMembers } from './members';
+import { addMiniprogramOrders } from './miniprogram';
 import { seeded } from './random';
 import { shelves, unknownGoods } from './shelves';
 import { addBatches, addWholesaleCustomers } from './trade';
@@ -29,6 +30,7 @@ export function openSampleShop(backend: Backend, { products, members }: ShopSize
   addMemberRules(shop);
   addMemberHistory(shop);
   addMarketing(shop);
+  addMiniprogramOrders(shop);
   addWholesaleCustomers(shop);
   fillLibrary(backend);
 }

@@ -1,41 +1,18 @@
-import type { DatabaseConnection } from './connection';
+import { debugLog } from '../utils/debug-logger';
+import type { DatabaseConnection, Transaction } from './connection';
 import { type Executor, places, type Row } from './executor';
-
-/**
- * The tables whose records the server numbers, each with the columns, in whatever table, that name one of them.
- * Queued changes use the same names.
- */
-const references: Readonly<Record<string, readonly string[]>> = {
-  products: ['product_id', 'master_product_id', 'parent_product_id', 'applicable_products'],
-  product_categories: ['category_id', 'parent_id'],
-  product_units: ['unit_id'],
-  product_batches: [],
-  suppliers: ['supplier_id'],
-  members: ['member_id'],
-  member_levels: ['level_id'],
-  member_recharge_config: ['recharge_config_id'],
-  member_times_card_config: ['times_card_id', 'card_config_id'],
-  member_times_cards: ['member_times_card_id', 'card_id'],
-  coupon_templates: ['template_id'],
-  coupons: ['coupon_id'],
-  wholesalers: ['wholesaler_id', 'customer_id'],
-  balance_details: [],
-  member_gift_claim_records: [],
-  member_transactions: [],
-  times_card_consumption: [],
-};
+import { mapReferences, numberedTables, referencesTo, type Renumber } from './references';
+import { rememberNumber } from './renumbered';
 
 /** Where the numbers of records begin that were made here: far above what a server counts to, and still 32-bit numbers. */
 export const localFrom = 1_000_000_000;
-
-export const isNumberedByServer = (table: string): boolean => table in references;
 
 /**
  * Has a file count its new records from there on, until the server numbers them: whatever reaches the server
  * under such a number cannot meet a stranger.
  */
 export async function numberLocalRecordsApart(connection: DatabaseConnection): Promise<void> {
-  const tables = Object.keys(references);
+  const tables = numberedTables();
   const counting = await connection.query<{ name: string }>(`SELECT name FROM sqlite_sequence WHERE seq >= ${localFrom} AND name IN (${places(tables)})`, tables);
   const apart = new Set(counting.map(({ name }) => name));
   const others = tables.filter((table) => !apart.has(table));
@@ -57,21 +34,23 @@ export async function numberLocalRecordsApart(connection: DatabaseConnection): P
 
 /**
  * Gives a record the number that the server knows it by, in its own table, wherever another record names it
- * and in the changes that still wait. Call it inside the transaction that learned of the number.
+ * and in the changes that still wait. Call it inside the transaction that learned of the number. Whoever still holds
+ * the old one finds the record by `currentId`.
  */
-export async function adoptServerId(txn: Executor, table: string, localId: number, serverId: number): Promise<void> {
+export async function adoptServerId(txn: Transaction, table: string, localId: number, serverId: number): Promise<void> {
   if (localId === serverId) return;
   await moveAside(txn, table, serverId);
   const [copy] = await txn.query(`SELECT * FROM ${table} WHERE id = ?`, [serverId]);
   if (copy) await joinCopy(txn, table, localId, copy);
   await renumber(txn, table, localId, serverId);
+  await rememberNumber(txn, table, localId, serverId);
 }
 
 /**
  * Makes room for a record of the server: one that was made here, and has its number, moves. Tables that an earlier
  * build has made can go on counting from the server's numbers.
  */
-export async function moveAside(txn: Executor, table: string, id: number): Promise<void> {
+export async function moveAside(txn: Transaction, table: string, id: number): Promise<void> {
   const [waiting] = await txn.query("SELECT id FROM sync_queue WHERE table_name = ? AND record_id = ? AND operation = 'INSERT' LIMIT 1", [table, id]);
   if (!waiting) return;
   const [free] = await txn.query<{ id: number }>(`SELECT MAX(COALESCE(MAX(id), 0), ${localFrom}) + 1 AS id FROM ${table}`);
@@ -92,49 +71,27 @@ async function joinCopy(txn: Executor, table: string, localId: number, { id, ...
   if (unsent.length) await txn.update(table, Object.fromEntries(unsent), 'id = ?', [id!]);
 }
 
-async function renumber(txn: Executor, table: string, from: number, to: number): Promise<void> {
-  const names = references[table] ?? [];
-  const columns = await txn.query<{ owner: string; column: string }>(
-    `SELECT owner.name AS owner, info.name AS column FROM sqlite_master owner JOIN pragma_table_info(owner.name) info
-     WHERE owner.type = 'table' AND info.name IN (${places(names)})`,
-    names,
-  );
-  await txn.batch([
+/** Gives a record another number, with all that names it. Where one of them cannot follow, the others do. */
+async function renumber(txn: Transaction, table: string, from: number, to: number): Promise<void> {
+  const names = referencesTo(table);
+  const [own, ...others] = await txn.attempt([
     { sql: `UPDATE ${table} SET id = ? WHERE id = ?`, args: [to, from] },
-    ...columns.map(({ owner, column }) => ({ sql: `UPDATE "${owner}" SET "${column}" = ? WHERE "${column}" = ?`, args: [to, from] })),
     { sql: 'UPDATE sync_queue SET record_id = ? WHERE table_name = ? AND record_id = ?', args: [to, table, from] },
+    ...names.filter(({ isJson }) => !isJson).map(({ table: owner, column }) => ({ sql: `UPDATE OR REPLACE ${owner} SET ${column} = ? WHERE ${column} = ?`, args: [to, from] })),
   ]);
-  await renameInQueue(txn, table, names, from, to);
-}
+  if ('error' in own!) throw Object.assign(new Error(own.error.message), own.error);
+  for (const result of others) if ('error' in result) debugLog(`⚠️ 编号更新失败: ${table} ${from} → ${to}: ${result.error.message}`);
 
-async function renameInQueue(txn: Executor, table: string, names: readonly string[], from: number, to: number): Promise<void> {
-  const rows = await txn.query<{ id: number; owner: string; data: string }>(
-    'SELECT id, table_name AS owner, data FROM sync_queue WHERE instr(data, ?) > 0 AND json_valid(data)',
-    [String(from)],
+  const replace: Renumber = (named, id) => (named === table && id === from ? to : id);
+  for (const { table: owner, column } of names.filter(({ isJson }) => isJson)) {
+    const rows = await txn.query<{ row: number; json: string }>(`SELECT rowid AS "row", ${column} AS json FROM ${owner} WHERE instr(${column}, ?) > 0`, [String(from)]);
+    await txn.batch(rows.map(({ row, json }) => ({ sql: `UPDATE ${owner} SET ${column} = ? WHERE rowid = ?`, args: [mapReferences(owner, { [column]: json }, replace)[column]!, row] })));
+  }
+  const changes = await txn.query<{ id: number; owner: string; data: string }>('SELECT id, table_name AS owner, data FROM sync_queue WHERE instr(data, ?) > 0 AND json_valid(data)', [String(from)]);
+  await txn.batch(
+    changes.map(({ id, owner, data }) => {
+      const json = JSON.stringify(mapReferences(owner, JSON.parse(data) as object, replace));
+      return { sql: 'UPDATE sync_queue SET data = ?, data_json = ? WHERE id = ?', args: [json, json, id] };
+    }),
   );
-  const changes = rows.flatMap(({ id, owner, data }) => {
-    const json = renamed(data, new Set(owner === table ? ['id', ...names] : names), from, to);
-    return json === data ? [] : [{ sql: 'UPDATE sync_queue SET data = ?, data_json = ? WHERE id = ?', args: [json, json, id] }];
-  });
-  await txn.batch(changes);
-}
-
-/** Follows the names of a reference into lists, records and JSON that was packed as text. */
-function renamed(json: string, names: ReadonlySet<string>, from: number, to: number): string {
-  const rename = (value: unknown, isReference: boolean): unknown => {
-    if (isReference && value === from) return to;
-    if (isReference && value === String(from)) return String(to);
-    if (typeof value === 'string') return /^[[{]/.test(value) && value.includes(String(from)) ? packed(value, isReference) : value;
-    if (Array.isArray(value)) return value.map((item) => rename(item, isReference));
-    if (typeof value !== 'object' || value === null) return value;
-    return Object.fromEntries(Object.entries(value).map(([name, item]) => [name, rename(item, names.has(name) || (isReference && name === 'id'))]));
-  };
-  const packed = (text: string, isReference: boolean): string => {
-    try {
-      return JSON.stringify(rename(JSON.parse(text), isReference));
-    } catch {
-      return text;
-    }
-  };
-  return packed(json, false);
 }

@@ -1,20 +1,16 @@
 import { errorCode, platform } from '../platform';
 import type { SqlFailure, SqlResult, SqlValue } from '../platform/sqlite';
 import { debugLog } from '../utils/debug-logger';
+import { shared } from '../utils/registry';
 import { DatabaseClosedError, troubleOf, withTrouble } from './database-error';
+import { RenumberedRecords } from './renumbered';
+import { TableWatch, writtenTable } from './table-watch';
 import { type Bindable, bind, type Conflict, type Executor, insertStatement, type Row, type Statement, updateStatement, type Values, type Written } from './executor';
 
 type Send = (statements: readonly Statement[]) => Promise<SqlResult[]>;
 
 /** How long a statement waits for a transaction to end before it gives up. */
 const patience = 10_000;
-
-let writeListener: (() => void) | null = null;
-
-/** Names who is told that rows were written, at once: the transaction that wrote them may still be running. */
-export function setWriteListener(listener: (() => void) | null): void {
-  writeListener = listener;
-}
 
 class StatementRunner implements Executor {
   constructor(private readonly send: Send) {}
@@ -53,11 +49,19 @@ class StatementRunner implements Executor {
 export interface Transaction extends Executor {
   /** Runs every statement whatever became of the others; for schema work, where a refusal is an answer. */
   attempt(statements: readonly Statement[]): Promise<(SqlResult | SqlFailure)[]>;
+  /** Has `step` follow in the moment in which everything is stored; never where it is not. */
+  afterCommit(step: (connection: DatabaseConnection) => void): void;
 }
 
 class TransactionRunner extends StatementRunner implements Transaction {
+  readonly steps: ((connection: DatabaseConnection) => void)[] = [];
+
   constructor(send: Send, readonly attempt: Transaction['attempt']) {
     super(send);
+  }
+
+  afterCommit(step: (connection: DatabaseConnection) => void): void {
+    this.steps.push(step);
   }
 }
 
@@ -66,7 +70,11 @@ class TransactionRunner extends StatementRunner implements Transaction {
  * not the transaction's own waits, and then they go on in the order in which they came.
  */
 export class DatabaseConnection extends StatementRunner {
+  /** The records that go by another number than they did. */
+  readonly renumbered = new RenumberedRecords();
   private open = true;
+  /** What the running transaction has written so far. */
+  private written = new Set<string>();
   /** The transaction that holds the connection, by the name it was given. */
   private holder: string | null = null;
   private readonly waiting = new Set<() => void>();
@@ -115,6 +123,8 @@ export class DatabaseConnection extends StatementRunner {
       try {
         const result = await work(txn);
         await txn.execute('COMMIT');
+        for (const step of txn.steps) step(this);
+        this.tellWritten();
         return result;
       } catch (error) {
         await txn.execute('ROLLBACK').catch(() => undefined);
@@ -122,6 +132,7 @@ export class DatabaseConnection extends StatementRunner {
       }
     } finally {
       ended = true;
+      this.written.clear();
       this.release();
     }
   }
@@ -170,18 +181,38 @@ export class DatabaseConnection extends StatementRunner {
 
   private async run(statements: readonly Statement[]): Promise<SqlResult[]> {
     this.mustBeOpen();
-    const results = await platform.sqlite.run(this.handle, statements.map(bind)).catch((error: unknown) => this.fail(error));
-    if (results.some(({ changes }) => changes > 0)) writeListener?.();
+    const results = await platform.sqlite.run(this.handle, statements.map(bind)).catch((error: unknown) => {
+      // Those before the one that failed are stored.
+      if (statements.length > 1) this.noteWritten(statements);
+      return this.fail(error);
+    });
+    this.noteWritten(statements, results);
     return results;
   }
 
   private async attempt(statements: readonly Statement[]): Promise<(SqlResult | SqlFailure)[]> {
     this.mustBeOpen();
     const results = await platform.sqlite.attempt(this.handle, statements.map(bind)).catch((error: unknown) => this.fail(error));
+    this.noteWritten(statements, results);
     for (const result of results) {
       if ('error' in result && troubleOf(result.error.code)) this.fail(Object.assign(new Error(result.error.message), result.error));
     }
     return results;
+  }
+
+  private noteWritten(statements: readonly Statement[], results?: readonly (SqlResult | SqlFailure)[]): void {
+    statements.forEach(({ sql }, index) => {
+      const result = results?.[index];
+      const table = (!result || ('changes' in result && result.changes > 0)) && writtenTable(sql);
+      if (table) this.written.add(table);
+    });
+    if (this.holder === null) this.tellWritten();
+  }
+
+  private tellWritten(): void {
+    const { written } = this;
+    this.written = new Set();
+    shared(TableWatch).tell(written);
   }
 
   private fail(error: unknown): never {

@@ -2,12 +2,14 @@ import type { SyncOperation } from '../models/sync-task';
 import { errorCode, platform } from '../platform';
 import { debugLog } from '../utils/debug-logger';
 import { shared } from '../utils/registry';
-import { DatabaseConnection } from './connection';
+import { DatabaseConnection, type Transaction } from './connection';
 import { repairData } from './data-repairs';
 import { DatabaseError } from './database-error';
 import type { Bindable, Conflict, Executor, Row, Statement, Values, Written } from './executor';
-import { type ChangeData, notifySoon, queueChange, type QueueOptions, setSyncNotifier } from './sync-queue-writer';
+import { mapReferences } from './references';
 import { completeSchema, ensureColumns } from './schema-completion';
+import { type ChangeData, queueChange, type QueueOptions } from './sync-queue-writer';
+import { TableWatch } from './table-watch';
 
 /** The preference that names whose file was open last. */
 export const lastMerchantKey = 'last_login_merchant_id';
@@ -18,6 +20,8 @@ export class DatabaseHelper implements Executor {
   private connection: DatabaseConnection | null = null;
   private opening: Promise<DatabaseConnection> | null = null;
   private changes: Promise<unknown> = Promise.resolve();
+  private syncNotifier: (() => void) | null = null;
+  private notifying: ReturnType<typeof setTimeout> | undefined;
 
   get currentMerchantIdStr(): string | null {
     return this.merchant.id;
@@ -148,9 +152,9 @@ export class DatabaseHelper implements Executor {
   }
 
   /** See `DatabaseConnection.transaction`: whatever is called inside takes the executor that `work` is given. */
-  transaction<T>(name: string, work: (txn: Executor) => Promise<T>): Promise<T> {
+  transaction<T>(name: string, work: (txn: Transaction) => Promise<T>): Promise<T> {
     let begun = false;
-    const begin = (txn: Executor): Promise<T> => {
+    const begin = (txn: Transaction): Promise<T> => {
       begun = true;
       return work(txn);
     };
@@ -187,20 +191,46 @@ export class DatabaseHelper implements Executor {
   async addToSyncQueue(tableName: string, recordId: number, operation: SyncOperation, data: ChangeData, options: QueueOptions = {}): Promise<number> {
     const { merchantId = this.currentMerchantIdStr, priority, executor } = options;
     if (merchantId === null) return -1;
-    const change = { tableName, recordId, operation, data, merchantId: String(merchantId), priority };
+    const renumber = (table: string, id: number): number => this.currentId(table, id);
+    const queue = (txn: Executor): Promise<number> =>
+      queueChange(txn, { tableName, recordId: renumber(tableName, recordId), operation, data: mapReferences(tableName, data, renumber), merchantId: String(merchantId), priority });
     try {
-      return executor ? await queueChange(executor, change) : await this.transaction(`queue ${tableName}`, (txn) => queueChange(txn, change));
+      return executor ? await queue(executor) : await this.transaction(`queue ${tableName}`, queue);
     } catch (error) {
       if (executor) throw error;
       debugLog(`❌ 添加到同步队列失败: ${String(error)}`);
       return -1;
     } finally {
-      notifySoon();
+      // A little later, so that the transaction that queued the change has ended.
+      clearTimeout(this.notifying);
+      this.notifying = setTimeout(() => this.syncNotifier?.(), 100);
     }
   }
 
-  setSyncNotifier(notifier: () => void): void {
-    setSyncNotifier(notifier);
+  dispose(): void {
+    clearTimeout(this.notifying);
+    this.syncNotifier = null;
+  }
+
+  /** Names the one who sends what is queued; an earlier one is replaced. */
+  setSyncNotifier(notifier: (() => void) | null): void {
+    this.syncNotifier = notifier;
+  }
+
+  /**
+   * Has `changed` called whenever one of these tables has been written, or another merchant's file was opened. Answers how
+   * to end it. It is called at once and often: it only notes that something has to be read anew.
+   */
+  watch(tables: readonly string[], changed: () => void): () => void {
+    return shared(TableWatch).watch(tables, changed);
+  }
+
+  /**
+   * The number that a record goes by now. What is made here is numbered anew once the server has it: whoever holds a record
+   * for longer than a moment asks by this, in the same transaction where one writes.
+   */
+  currentId(table: string, id: number): number {
+    return this.connection?.renumbered.currentId(table, id) ?? id;
   }
 
   private async reopen(): Promise<DatabaseConnection> {
@@ -224,6 +254,7 @@ export class DatabaseHelper implements Executor {
     const arrive = (): void => {
       this.connection = next;
       this.merchant = merchant;
+      shared(TableWatch).tellAll();
     };
     try {
       await (previous ? previous.close(arrive) : arrive());
@@ -236,12 +267,16 @@ export class DatabaseHelper implements Executor {
 
 export const database = (): DatabaseHelper => shared(DatabaseHelper);
 
+/** See `DatabaseHelper.currentId`. Nobody stays nobody. */
+export const currentId = <T extends number | null>(table: string, id: T): T => (id === null ? id : (database().currentId(table, id) as T));
+
 async function openDatabase(file: string): Promise<DatabaseConnection> {
   let connection: DatabaseConnection | undefined;
   try {
     connection = await DatabaseConnection.open(file);
     await completeSchema(connection);
     await repairData(connection);
+    await connection.renumbered.load(connection);
     console.log(`✅ 数据库已打开: ${file}`);
     return connection;
   } catch (error) {

@@ -4,6 +4,7 @@ import type { DatabaseConnection, Transaction } from './connection';
 import { dishViews } from './dish-views';
 import type { Executor } from './executor';
 import { listEarlierCodes, productTriggers } from './product-triggers';
+import { declareReferences } from './references';
 import { fallbackColumnDef, sanitizeColumnDefForAlter } from './schema-alter-utils';
 import { parseSchemaDefinitions, type TableDefinition } from './schema-script';
 
@@ -70,14 +71,15 @@ export async function ensureColumns(executor: Executor, table: string, columns: 
 }
 
 async function readDefinitions(isNew: boolean): Promise<Definitions> {
-  const read = async (script: string): Promise<Definitions> => parseSchemaDefinitions(await platform.assets.text(script));
-  const [main, catering] = await Promise.allSettled([read(mainScript), read(cateringScript)]);
+  const [main, catering] = await Promise.allSettled([platform.assets.text(mainScript), platform.assets.text(cateringScript)]);
   if (main.status === 'rejected') {
     debugLog(`⚠️ 数据库自动补全异常: ${String(main.reason)}`);
     if (isNew) throw main.reason;
   }
   if (catering.status === 'rejected') debugLog(`⚠️ 餐饮表补全失败（不影响零售）: ${String(catering.reason)}`);
-  return new Map([main, catering].flatMap((script) => (script.status === 'fulfilled' ? [...script.value] : [])));
+  const script = [main, catering].map((part) => (part.status === 'fulfilled' ? part.value : '')).join('\n');
+  if (main.status === 'fulfilled') declareReferences(script);
+  return parseSchemaDefinitions(script);
 }
 
 async function readExisting(executor: Executor): Promise<Existing> {

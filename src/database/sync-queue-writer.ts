@@ -1,7 +1,7 @@
 import { type SyncOperation, syncPriorityForTable, syncTaskStatus, uploadPaths } from '../models/sync-task';
 import { objectOf, parseJson } from '../utils/json';
 import { epochSeconds } from '../utils/local-time';
-import type { Executor, Row } from './executor';
+import { type Executor, places, type Row } from './executor';
 
 export type ChangeData = Readonly<Record<string, unknown>>;
 
@@ -20,20 +20,6 @@ export interface QueueOptions {
   priority?: number;
   /** The transaction that stores the record itself. */
   executor?: Executor;
-}
-
-let notifier: (() => void) | null = null;
-let notifying: ReturnType<typeof setTimeout> | undefined;
-
-/** Names the one who sends what is queued; an earlier one is replaced. */
-export function setSyncNotifier(next: (() => void) | null): void {
-  notifier = next;
-}
-
-/** A little later, so that the transaction that queued the change has ended. */
-export function notifySoon(): void {
-  clearTimeout(notifying);
-  notifying = setTimeout(() => notifier?.(), 100);
 }
 
 /**
@@ -66,6 +52,25 @@ export async function joinLaterChange(txn: Executor, id: number): Promise<void> 
   if (!merged) return;
   await txn.delete('sync_queue', 'id = ?', [next.id]);
   await storeMerged(txn, id, merged);
+}
+
+/**
+ * To be called with records of this till that the server does not list. Where one was sent to be added and no answer came,
+ * that was not done: the list would show it by one of the columns `sameBy`, as they were sent.
+ */
+export async function noteMissing(txn: Executor, table: string, records: readonly Row[], sameBy: readonly string[]): Promise<void> {
+  const additions = await txn.query<{ id: number; record: number; data: string }>(
+    `SELECT id, record_id AS record, data FROM sync_queue
+     WHERE table_name = ? AND operation = 'INSERT' AND last_attempt_at IS NOT NULL AND record_id IN (${places(records)}) AND json_valid(data)`,
+    [table, ...records.map(({ id }) => id)],
+  );
+  for (const { id, record, data } of additions) {
+    const sent = JSON.parse(data) as ChangeData;
+    const here = records.find((row) => row.id === record)!;
+    if (!sameBy.some((column) => sent[column] && String(sent[column]) === String(here[column]))) continue;
+    await txn.update('sync_queue', { last_attempt_at: null }, 'id = ?', [id]);
+    await joinLaterChange(txn, id);
+  }
 }
 
 export interface WaitingChange {

@@ -5,7 +5,7 @@ import type { Executor, Row, Values } from '../../src/database/executor';
 
 /** What a cashier did, written down together with what it changed: the list outlives whatever ends the till. */
 export interface Deed {
-  what: 'sale' | 'refund' | 'unpacking' | 'recharge' | 'price' | 'new product' | 'count' | 'deletion' | 'new member' | 'tag';
+  what: 'sale' | 'refund' | 'unpacking' | 'recharge' | 'price' | 'new product' | 'count' | 'delivery' | 'deletion' | 'new member' | 'tag';
   /** The product by its specifications, the member by the card: both keep them for good. */
   whom: string;
   value: number;
@@ -101,6 +101,17 @@ const count: Change = async (txn, cashier) => {
   return { what: 'count', whom: String(product.specifications), value: current_stock };
 };
 
+/** Most often of goods that the server has yet to hear of. */
+const deliver: Change = async (txn, cashier) => {
+  const product = await anyProduct(txn, cashier, 'own');
+  if (!product) return null;
+  const value = nextNumber();
+  const batch = { merchant_id: merchant(), product_id: product.id!, batch_no: `${String(product.specifications)} ${value}`, production_date: '2026-03-01', expiry_date: '2026-09-01', quantity: 5 };
+  const id = await txn.insert('product_batches', batch);
+  await queue(txn, 'product_batches', id, 'INSERT', { id, ...batch });
+  return { what: 'delivery', whom: String(product.specifications), value };
+};
+
 const remove: Change = async (txn, cashier) => {
   const product = await anyProduct(txn, cashier, 'brief');
   if (!product) return null;
@@ -139,7 +150,7 @@ const tag: Change = async (txn, cashier) => {
   return { what: 'tag', whom: String(member.member_no), value };
 };
 
-const changes = [sell, sell, sell, sell, sell, price, price, refund, unpack, create, count, remove, enrol, recharge, recharge, tag, tag];
+const changes = [sell, sell, sell, sell, sell, price, price, refund, unpack, create, count, deliver, remove, enrol, recharge, recharge, tag, tag];
 
 /** One thing that a cashier does, stored in one piece as the till's own services do it. */
 export async function doSomething(cashier: Cashier): Promise<void> {

@@ -59,7 +59,10 @@ class Till {
   }
 }
 
-const faults: readonly Fault[] = ['drop', 'lose-answer', 'lose-answer', 'break-off', 'cut-json', 'html', { status: 503 }, { delay: 40 }];
+/** Nothing is done; a lost answer to an earlier attempt is not taken back by it. */
+const busy: Fault = { status: 200, body: { success: false, message: '系统繁忙' } };
+
+const faults: readonly Fault[] = ['drop', 'lose-answer', 'lose-answer', 'break-off', 'cut-json', 'html', { status: 503 }, busy, busy, { delay: 40 }];
 
 /** Everything that befalls a shop, as long as it lasts. */
 async function trouble(control: Control, tills: readonly Till[], random: Random): Promise<void> {
@@ -133,6 +136,9 @@ function check(shop: Shop, start: Start, books: readonly Books[], control: Contr
   expect(shop.records('orders').size).toBe(did('sale').length);
   expect(shop.records('refunds').size).toBe(did('refund').length);
   expect(shop.records('member_recharge_records').size).toBe(did('recharge').length);
+
+  const delivered = shop.records('product_batches').all().map(({ batch_no, product_id }) => [batch_no, shop.records('products').get(product_id)?.specifications]);
+  expect(delivered.sort()).toEqual(did('delivery').map(({ whom, value }) => [`${whom} ${value}`, whom]).sort());
 
   const stock = stockAfter(start, books);
   for (const { specifications, current_stock } of products) expect([specifications, current_stock]).toEqual([specifications, stock.get(String(specifications))]);

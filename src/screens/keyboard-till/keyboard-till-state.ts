@@ -25,7 +25,7 @@ export class KeyboardTillState {
   readonly scan = new ScanInput(() => shared(KeyPace).last);
   /** Stands in the header; orders have numbers of their own. */
   orderNo = displayNumber();
-  /** What was handed back last, in yuan, until the next goods come. */
+  /** Cents that were handed back last, until the next goods come. */
   change = 0;
   /** Who paid last from the balance, with what is left of it, until the next goods come. */
   payer: Member | null = null;
@@ -58,7 +58,7 @@ export class KeyboardTillState {
     shared(SoundService).initialize();
     void this.load();
     const stop = [
-      reaction(() => this.service.lastOrder, (order) => (this.change = order?.changeAmount ?? 0)),
+      reaction(() => this.service.lastOrder, (order) => (this.change = order ? this.service.lastChange : 0)),
       reaction(() => this.service.isEmpty, (isEmpty) => !isEmpty && this.forgetLastSale()),
     ];
     return () => stop.forEach((end) => end());
@@ -95,7 +95,7 @@ export class KeyboardTillState {
     if (held) this.heldCount = held.length;
   }
 
-  get isLookingUp(): boolean {
+  isLookingUp(): boolean {
     return this.lookUps.size > 0;
   }
 

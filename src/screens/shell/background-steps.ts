@@ -3,11 +3,13 @@ import { ImageCacheService } from '../../services/pictures/image-cache-service';
 import { ESCPOSReceiptPrinter } from '../../services/printing/escpos-receipt-printer';
 import { PrinterConfigService } from '../../services/printing/printer-config-service';
 import type { Step } from '../../services/shell/steps';
+import { continueShift } from '../../services/shifts/shift';
 import { NetworkManager } from '../../services/sync/network-manager';
 import { SyncManager } from '../../services/sync/sync-manager';
 import { TimeSyncService } from '../../services/sync/time-sync-service';
 import { shared } from '../../utils/registry';
 import { fetchView } from './lazy-view';
+import { pages } from './pages';
 import { loadFrame } from './routes';
 
 /** What comes up behind the first page, one after the other. */
@@ -20,6 +22,9 @@ export const backgroundSteps: readonly Step[] = [
   { timeout: 5000, failure: '⚠️ 图片缓存服务初始化异常', run: () => shared(ImageCacheService).initialize() },
   { timeout: 3000, failure: '⚠️ 存储清理守护初始化异常', run: () => shared(DiskCleanupService).initialize() },
   { timeout: 5000, failure: '⚠️ 时间同步异常', run: () => shared(TimeSyncService).syncOnStartup() },
+  { timeout: 3000, failure: '⚠️ 班次检查异常', run: continueShift },
   // While somebody logs in: what a login opens is there when it has succeeded.
   { failure: '⚠️ 主界面加载异常', run: () => fetchView(loadFrame) },
+  // And its pages, so that each stands at the first tap.
+  { failure: '⚠️ 页面加载异常', run: async () => { for (const { load } of pages) if (load) await fetchView(load); } },
 ];

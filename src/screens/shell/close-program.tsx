@@ -1,6 +1,7 @@
 import { S } from '../../l10n/localization-service';
 import { platform } from '../../platform';
 import { AppCleanupService } from '../../services/maintenance/app-cleanup-service';
+import { AuthService } from '../../services/session/auth-service';
 import { Interruption } from '../../services/shell/interruption';
 import { shared } from '../../utils/registry';
 import { Wheel } from '../../widgets/kit/wheel';
@@ -9,6 +10,13 @@ import { navigator } from '../../widgets/shell/navigator';
 import styles from './close-program.module.css';
 import { closingSteps } from './closing-steps';
 import { leaveFor } from './still-page';
+
+/** The way out for whoever works here: the shift is handed over first. */
+export async function leaveTill(): Promise<void> {
+  if (!shared(AuthService).isLoggedIn) return closeProgram();
+  const { ShiftHandoverDialog } = await import('../../widgets/shifts/shift-handover-dialog');
+  await ShiftHandoverDialog.show({ onExit: closeProgram, onLockScreen: lockTill });
+}
 
 /** Ends everything in its order, then the program. There is no way back. */
 export async function closeProgram(): Promise<void> {

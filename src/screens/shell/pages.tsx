@@ -18,13 +18,19 @@ export interface FramePage {
 
 /** The pages of the main frame, in the order of their buttons. They stay alive once opened: see `usePageShown`. */
 export const pages: readonly FramePage[] = [
-  { name: '收银', label: 'nav.cashier', module: 'cashier', load: async () => (await import('../touch-till/pos-screen')).POSScreen },
-  { name: '订单', label: 'nav.order', module: 'orders' },
+  {
+    name: '收银',
+    label: 'nav.cashier',
+    module: 'cashier',
+    load: async () => (await import('../touch-till/pos-screen')).POSScreen,
+    loadForKeyboard: async () => (await import('../keyboard-till/keyboard-pos-screen')).KeyboardPOSScreen,
+  },
+  { name: '订单', label: 'nav.order', module: 'orders', load: async () => (await import('../orders/order-management-screen')).OrderManagementScreen },
   { name: '商品', label: 'nav.product', module: 'products' },
   { name: '会员', label: 'nav.member', module: 'members' },
   { name: '营销', label: 'nav.marketing', module: 'marketing' },
   { name: '库存', label: 'nav.inventory', module: 'inventory' },
-  { name: '统计', label: 'nav.statistics', module: 'statistics' },
+  { name: '统计', label: 'nav.statistics', module: 'statistics', load: async () => (await import('../statistics/statistics-screen')).StatisticsScreen },
   { name: '设置', label: 'nav.settings', module: 'settings' },
 ];
 

@@ -15,6 +15,8 @@ const openRoutes: Readonly<Record<string, LoadView>> = {
 
 /** Pages with the whole screen to themselves. They open to those who have logged in. */
 const routes: Readonly<Record<string, LoadView>> = {
+  '/keyboard_pos': async () => (await import('../keyboard-till/keyboard-pos-screen')).KeyboardPOSScreen,
+  '/keyboard_settings': async () => (await import('../keyboard-till/keyboard-settings-screen')).KeyboardSettingsScreen,
   '/database_debug': async () => (await import('../database-debug/database-debug-screen')).DatabaseDebugScreen,
 };
 

@@ -10,7 +10,7 @@ import { LanguageSelector } from '../../widgets/shell/language-selector';
 import { NetworkStatusBar } from '../../widgets/shell/network-status-bar';
 import { SyncIndicatorWithLabel } from '../../widgets/shell/sync-indicator';
 import { TimeDisplay } from '../../widgets/shell/time-display';
-import { closeProgram } from './close-program';
+import { closeProgram, leaveTill } from './close-program';
 import type { MainFrame } from './main-frame';
 import { PageButtons } from './page-buttons';
 import { quickActions } from './quick-actions';
@@ -34,7 +34,7 @@ export const TopBar = observer(function TopBar({ frame }: { frame: MainFrame }) 
       {shared(WindowService).isFullScreen && (
         <BarButton label={S('nav.minimize')} icon={<MinimizeIcon size={22} />} color="#607D8B" onClick={() => shared(WindowService).minimize()} />
       )}
-      <button type="button" className={styles.close} aria-label={S('nav.close')} onClick={() => void closeProgram()}>
+      <button type="button" className={styles.close} aria-label={S('nav.close')} onClick={() => void leaveTill()}>
         <CloseIcon size={22} />
         <span className={styles.label}>{S('nav.close')}</span>
       </button>

@@ -4,7 +4,7 @@ import { type HeldSale, SaleStore } from '../../services/cart/sale-store';
 import { PermissionService } from '../../services/session/permission-service';
 import { shared } from '../../utils/registry';
 import { HeldSalesDialog, type HeldSalesDialogProps } from '../../widgets/cart/held-sales-dialog';
-import { clearSale, holdSale, recallSale } from '../../widgets/cart/hold-sale';
+import { clearSale, forgetHeld, holdSale, recallSale } from '../../widgets/cart/hold-sale';
 import { tillMessages } from '../../widgets/cart/till-messages';
 import { ask } from '../../widgets/shell/navigator';
 
@@ -16,10 +16,9 @@ export async function holdCart(): Promise<void> {
 
 export async function recallCart(): Promise<void> {
   if (!shared(PermissionService).canRecallOrder) return tillMessages.noPermission('取单');
-  const store = shared(SaleStore);
-  const held = await store.held('touch');
+  const held = await shared(SaleStore).held('touch');
   if (!held.length) return;
-  const chosen = await ask<HeldSalesDialogProps, HeldSale>(HeldSalesDialog, { held, onDelete: (gone) => store.removeAll(gone.map(({ sale }) => sale.id)) });
+  const chosen = await ask<HeldSalesDialogProps, HeldSale>(HeldSalesDialog, { held, onDelete: forgetHeld });
   if (chosen) await recallSale(shared(SaleService), chosen.sale);
 }
 

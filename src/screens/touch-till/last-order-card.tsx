@@ -10,9 +10,8 @@ import styles from './last-order-card.module.css';
 
 /** What the customer who just paid gets back, until the next one's goods come. */
 export const LastOrderCard = observer(function LastOrderCard({ onClose }: { onClose: () => void }) {
-  const order = shared(SaleService).lastOrder;
+  const { lastOrder: order, lastChange } = shared(SaleService);
   if (!order) return null;
-  const change = Math.max(0, Money.yuanToCents(order.paidAmount) - Money.yuanToCents(order.finalAmount));
   return (
     <section className={styles.card}>
       <h2>
@@ -36,7 +35,7 @@ export const LastOrderCard = observer(function LastOrderCard({ onClose }: { onCl
         </p>
         <p>
           {S('cashier.last_order.change')}
-          <b className={styles.change}>{Money.display(change)}</b>
+          <b className={styles.change}>{Money.display(lastChange)}</b>
         </p>
       </div>
       <footer>

@@ -1,14 +1,16 @@
 import { S } from '../../l10n/localization-service';
 import { SaleService } from '../../services/cart/sale-service';
 import { completeSale, payInCash } from '../../services/checkout/pay-sale';
+import { isOpen } from '../../services/payments/open-payments';
 import { PermissionService } from '../../services/session/permission-service';
 import { shared } from '../../utils/registry';
 import { tillMessages } from '../../widgets/cart/till-messages';
 import { CheckoutDialog, type CheckoutDialogProps } from '../../widgets/checkout/checkout-dialog';
 import { conclude } from '../../widgets/checkout/conclude';
+import { watchPayment } from '../../widgets/checkout/watch-payment';
 import { ask } from '../../widgets/shell/navigator';
 
-let isOpen = false;
+let isOpening = false;
 
 interface Opening extends Omit<CheckoutDialogProps, 'service'> {
   /** Settles what is due in cash, without a dialog. */
@@ -18,17 +20,19 @@ interface Opening extends Omit<CheckoutDialogProps, 'service'> {
 /** Takes the money for what is in the cart; one at a time, whatever was tapped or typed twice. */
 export async function openCheckout({ inCash = false, ...opening }: Opening = {}): Promise<void> {
   const service = shared(SaleService);
-  if (isOpen) return;
+  if (isOpening) return;
   if (service.isEmpty) return tillMessages.error(S('cashier.cart_empty'));
   if (!shared(PermissionService).hasPosPermission('cashier', 'process_sale')) return tillMessages.noPermission('处理销售');
-  isOpen = true;
+  isOpening = true;
   try {
+    const open = service.payments.find(isOpen);
+    if (open) return await watchPayment(service, open);
     // What was paid before counts: it has to be seen.
     if (!inCash || service.payments.length) return void (await ask(CheckoutDialog, { service, ...opening }, { dismissible: false }));
     service.payWith('cash');
     const { left } = service.totals;
     await conclude(service, left > 0 ? await payInCash(service, left) : await completeSale(service));
   } finally {
-    isOpen = false;
+    isOpening = false;
   }
 }

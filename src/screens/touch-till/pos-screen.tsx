@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { SaleService } from '../../services/cart/sale-service';
+import { isOpen } from '../../services/payments/open-payments';
 import { SettingsService } from '../../services/shell/settings-service';
 import { shared } from '../../utils/registry';
 import { selectMember } from '../../widgets/members/choose-member';
@@ -19,8 +20,14 @@ import { TouchTillState } from './touch-till-state';
 export const POSScreen = observer(function POSScreen() {
   const [state] = useState(() => new TouchTillState());
   useEffect(() => state.attach(), [state]);
+  useEffect(() => {
+    // A payment that was on its way when the till stopped.
+    if (state.isLoaded && shared(SaleService).payments.some(isOpen)) void openCheckout();
+  }, [state.isLoaded]);
   useKeys((event) => {
     const { scan } = state;
+    // The sale of before the start comes back first.
+    if (!state.isLoaded) return false;
     if (event.key === 'Enter') {
       const code = scan.take();
       if (code) void takeCode(code);

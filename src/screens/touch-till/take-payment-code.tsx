@@ -38,29 +38,36 @@ export async function takePaymentCode(code: string): Promise<void> {
   const seeksGroup = (preferences.getBool('group_price_enabled') ?? false) && !(preferences.getBool('scan_as_member_enabled') ?? false);
   if (seeksGroup && !service.sale.member && walletOf(code) === 'WECHAT') return openCheckout({ method: 'scan', pendingCode: code, findsPayer: true });
 
-  const cents = service.totals.left;
-  const method = methodOfWallet(walletOf(code));
   const outcome = await pay(service, code);
-  if (outcome.state === 'settled') showPaymentSuccess(method, cents);
-  else if (outcome.state === 'refused') await tellFailure(outcome.message);
+  if (outcome.state === 'refused') await tellFailure(outcome.message);
   else await conclude(service, outcome);
 }
 
 /** The member's balance first, where the shop wants that; the code pays the rest. */
 async function pay(service: SaleService, code: string): Promise<PayOutcome> {
-  const byCode = () => showPaying(service, { method: methodOfWallet(walletOf(code)), place: 'till' }, () => payByCode(service, code, 'till'));
   const balance = (platform.preferences.getBool('scan_as_member_enabled') ?? false) ? await askForBalance(service, code) : 0;
   const { member } = service.sale;
-  if (balance <= 0 || !member) return byCode();
+  if (balance <= 0 || !member) return payAllByCode(service, code);
 
-  const payment = { method: 'balance' as const, cents: balance, memberCardNo: member.memberNo, before: member.balance, payOrderNo: `POS${Date.now()}` };
+  const payment = { method: 'balance' as const, cents: balance, memberCardNo: member.memberNo, before: member.balance, prefix: 'POS' };
   const first = await showPaying(service, { method: 'balance', place: 'till', cents: balance }, () => payFor(service, payment));
-  if (first.state === 'refused') return byCode();
+  if (first.state === 'refused') return payAllByCode(service, code);
+  if (first.state === 'settled') tillMessages.success(S('cashier.balance_pay_success', { amount: Money.display(balance), balance: Money.format(service.lastOrder?.memberBalanceAfter ?? 0) }));
   if (first.state !== 'part') return first;
-  const rest = await byCode();
-  if (rest.state === 'settled') tillMessages.success(`组合支付成功：余额¥${Money.display(balance)} + 扫码¥${Money.display(service.lastOrder ? Money.yuanToCents(service.lastOrder.finalAmount) - balance : 0)}`);
+  const cents = service.totals.left;
+  const rest = await charge(service, code);
+  if (rest.state === 'settled') tillMessages.success(`组合支付成功：余额¥${Money.display(balance)} + 扫码¥${Money.display(cents)}`);
   else if (rest.state === 'refused' || rest.state === 'undone' || rest.state === 'noChannel') await releasePayments(service);
   return rest;
+}
+
+const charge = (service: SaleService, code: string): Promise<PayOutcome> => showPaying(service, { method: methodOfWallet(walletOf(code)), place: 'till' }, () => payByCode(service, code, 'till'));
+
+async function payAllByCode(service: SaleService, code: string): Promise<PayOutcome> {
+  const cents = service.totals.left;
+  const outcome = await charge(service, code);
+  if (outcome.state === 'settled' && cents > 0) showPaymentSuccess(methodOfWallet(walletOf(code)), cents);
+  return outcome;
 }
 
 /** What the customer's card can pay. Nothing is added to the cart while the server looks for it. */

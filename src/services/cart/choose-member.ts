@@ -1,21 +1,28 @@
 import type { Member } from '../../models/member';
+import { platform } from '../../platform';
 import { shared } from '../../utils/registry';
 import { blockedReason } from '../members/card-validity';
+import { withGroupPrice } from '../members/group-price-login';
 import { MemberLevelService } from '../members/member-level-service';
+import { keepMember } from '../members/server-member';
+import type { SaleAction } from './sale-actions';
 import type { SaleService } from './sale-service';
 
 /** The newest choice counts: an earlier one that still waits for its level changes nothing. */
 let latest = 0;
 
 /** Puts a member on the sale, with the terms of the level. Answers why not, in words for the cashier. */
-export async function chooseMember(service: SaleService, member: Member): Promise<string | null> {
-  const refused = blockedReason(member);
+export async function chooseMember(service: SaleService, chosen: Member, action: SaleAction = 'member'): Promise<string | null> {
+  const refused = blockedReason(chosen);
   if (refused) return refused;
   const choice = ++latest;
   const { id } = service.sale;
+  const member = platform.preferences.getBool('group_price_enabled') ? await withGroupPrice(chosen) : chosen;
+  if ('refused' in member) return member.refused;
+  void keepMember(member);
   const level = member.levelId ? await shared(MemberLevelService).getMemberLevelById(member.levelId) : null;
   if (choice !== latest || service.sale.id !== id) return null;
-  service.change('member', (sale) => ({ ...sale, member, level }));
+  service.change(action, (sale) => ({ ...sale, member, level }));
   return null;
 }
 

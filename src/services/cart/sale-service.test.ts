@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { startTill } from '../../../test/till';
+import { adoptServerId } from '../../database/adopt-server-id';
 import { database } from '../../database/database-helper';
 import { Product } from '../../models/product';
 import { shared } from '../../utils/registry';
@@ -36,4 +37,14 @@ test('while the sale becomes an order nothing changes it', () => {
   service.storing = true;
   expect(() => scan(service)).toThrow('paying');
   expect(service.totals.due).toBe(1000);
+});
+
+test('goods that the server has numbered meanwhile are still the same goods', async () => {
+  const id = await database().insert('products', { merchant_id: 100001, product_name: '砖茶' });
+  const scanAs = (number: number): void => service.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, { ...tea, id: number }) }));
+  const service = shared(SaleService);
+  scanAs(id);
+  await database().transaction('accepted', (txn) => adoptServerId(txn, 'products', id, 361));
+  scanAs(361);
+  expect(service.sale.lines).toMatchObject([{ quantity: 2, product: { id: 361 } }]);
 });

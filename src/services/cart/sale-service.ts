@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { makeAutoObservable, reaction } from 'mobx';
 import type { Order } from '../../models/order';
 import type { PendingPayment } from '../../models/payment-record';
 import { Sale, type Till } from '../../models/sale';
@@ -8,6 +8,7 @@ import { isOpen, OpenPayments } from '../payments/open-payments';
 import { PromotionCalculatorService } from '../promotions/promotion-calculator-service';
 import { PermissionService } from '../session/permission-service';
 import { Interruption } from '../shell/interruption';
+import { withCurrentNumbers } from './current-numbers';
 import { priceLines } from './price-lines';
 import { ruleOf, type SaleAction } from './sale-actions';
 import { SaleStore } from './sale-store';
@@ -35,10 +36,15 @@ export const saleAt = (till: Till): SaleService => shared(SaleService, tagOf(til
 
 const tagOf = (till: Till): string => (till === 'touch' ? '' : till);
 
+/** Those that somebody has sold at since the start. */
+const tillsInUse = (): SaleService[] => (['touch', 'keyboard', 'wholesale'] as const).flatMap((till) => findShared(SaleService, tagOf(till)) ?? []);
+
 /** A sale that stands at one of the tills. */
-export function saleInHand(id: string): Sale | undefined {
-  const tills: readonly Till[] = ['touch', 'keyboard', 'wholesale'];
-  return tills.map((till) => findShared(SaleService, tagOf(till))?.sale).find((sale) => sale?.id === id);
+export const saleInHand = (id: string): Sale | undefined => tillsInUse().find(({ sale }) => sale.id === id)?.sale;
+
+/** Before another merchant's file is opened: nothing of these sales may reach it. */
+export async function leaveSales(): Promise<void> {
+  await Promise.all(tillsInUse().map((till) => till.leave()));
 }
 
 /**
@@ -51,9 +57,11 @@ export class SaleService {
   selectedLineId: string | null = null;
   /** What this till sold last, for whoever wants to see or print it again. */
   lastOrder: Order | null = null;
+  /** Cents that its customer gets from the drawer. */
+  lastChange = 0;
   /** Set while the sale becomes an order. */
   storing = false;
-  /** Set while a payment is prepared; once it is stored, it locks the sale by itself. */
+  /** Set while a payment is prepared, which locks the sale by itself once it is stored, and while payments are given back. */
   preparing = false;
   /** How the customer is going to pay, as the open checkout has it; null outside of it. */
   private method: string | null = null;
@@ -61,10 +69,12 @@ export class SaleService {
   private written: Promise<unknown> = Promise.resolve();
   private stored = false;
   private readonly withdraw: () => void;
+  private readonly stopFollowing: () => void;
 
   constructor(tag = '') {
     this.sale = Sale.begin((tag || 'touch') as Till);
-    makeAutoObservable<this, 'saving' | 'written' | 'stored' | 'withdraw'>(this, { saving: false, written: false, stored: false, withdraw: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'saving' | 'written' | 'stored' | 'withdraw' | 'stopFollowing'>(this, { saving: false, written: false, stored: false, withdraw: false, stopFollowing: false }, { deep: false, autoBind: true });
+    this.stopFollowing = reaction(() => shared(PromotionCalculatorService).activities, () => this.priceAgain());
     this.withdraw = shared(Interruption).register(() => {
       if (this.storing) return 'storing';
       if (this.isPaying) return 'paying';
@@ -105,6 +115,8 @@ export class SaleService {
     const before = this.sale;
     const edited = edit(before);
     if (edited === before) return;
+    // What was paid for an emptied cart would count for the next customer: clearing it gives the money back.
+    if (!edited.lines.length && this.payments.length > 0) throw new SaleRefused('paid', action);
     this.sale = this.priced(endedWith(before, edited));
     this.select(before, edited);
     this.saveSoon();
@@ -149,9 +161,9 @@ export class SaleService {
   /** After a start: the sale that was at the till comes back, unless somebody has begun another. */
   async restore(): Promise<void> {
     const sale = await shared(SaleStore).current(this.sale.till);
-    if (!sale?.lines.length || !this.isEmpty) return;
+    if (!sale || !this.isEmpty || this.payments.length > 0) return;
     this.stored = true;
-    this.sale = this.payments.length > 0 ? sale : this.priced(sale);
+    this.take(sale);
     console.log(`🛟 [恢复] 已从恢复槽还原购物车: ${sale.lines.length} 项`);
   }
 
@@ -163,27 +175,46 @@ export class SaleService {
     if (this.stored) this.written = this.written.then(() => shared(SaleStore).forget(id)).catch((error: unknown) => debugLog(`⚠️ 清除当前购物车失败: ${String(error)}`));
     this.stored = false;
     this.method = null;
-    this.sale = next.lines.length ? this.priced(next) : next;
+    this.take(next);
     this.selectedLineId = next.lines.at(-1)?.id ?? null;
     if (next.lines.length) this.saveSoon();
   }
 
   /** Frees the till for the next customer; the sale becomes an order when its money is certain. */
   async setAside(): Promise<void> {
+    const { id } = this.sale;
     await this.save();
-    await shared(SaleStore).save(this.sale, 'aside');
-    this.begin();
+    // It may have become an order in this very moment.
+    if ((await shared(SaleStore).setAside(id)) && this.sale.id === id) this.begin();
+  }
+
+  /** The sale stays in its merchant's file, and comes back from there. */
+  async leave(): Promise<void> {
+    try {
+      await this.save();
+    } finally {
+      this.stored = false;
+      this.lastOrder = null;
+      this.begin();
+    }
   }
 
   dispose(): void {
     clearTimeout(this.saving);
     this.withdraw();
+    this.stopFollowing();
+  }
+
+  /** What money was taken for keeps its price. */
+  private take(sale: Sale): void {
+    this.sale = sale;
+    if (sale.lines.length && !this.payments.length) this.sale = this.priced(sale);
   }
 
   private priced(sale: Sale): Sale {
     const { by } = sale.rounding;
     const rounding = by === 'shop' && !this.payments.length ? roundingFor(this.method) : sale.rounding;
-    return priceLines({ ...sale, rounding }, shared(PromotionCalculatorService));
+    return priceLines({ ...withCurrentNumbers(sale), rounding }, shared(PromotionCalculatorService));
   }
 
   private select(before: Sale, edited: Sale): void {

@@ -30,6 +30,16 @@ export class SaleStore {
     return (await executor.delete('open_sales', 'id = ?', [id])) > 0;
   }
 
+  /** What stands at the till waits for its money from now on; false where it no longer stands there. */
+  async setAside(id: string): Promise<boolean> {
+    return (await database().update('open_sales', { state: 'aside', updated_at: localTimeText() }, "id = ? AND state = 'current'", [id])) > 0;
+  }
+
+  /** Those that wait for their money. */
+  async aside(): Promise<string[]> {
+    return (await database().query<{ id: string }>("SELECT id FROM open_sales WHERE state = 'aside'")).map(({ id }) => id);
+  }
+
   /** What was set aside for its money; false where it was not. */
   async holdAgain(id: string): Promise<boolean> {
     return (await database().update('open_sales', { state: 'held', updated_at: localTimeText() }, "id = ? AND state = 'aside'", [id])) > 0;

@@ -1,4 +1,4 @@
-import { database } from '../../database/database-helper';
+import { currentId, database } from '../../database/database-helper';
 import { type Executor, places, type Values } from '../../database/executor';
 import { debugLog } from '../../utils/debug-logger';
 import { epochSeconds, localTimeText } from '../../utils/local-time';
@@ -30,9 +30,10 @@ interface PriceRow {
 }
 
 /** A new retail price for a product that is on sale. */
-export async function updatePrice(productId: number, price: number): Promise<PriceAnswer> {
+export async function updatePrice(givenId: number, price: number): Promise<PriceAnswer> {
   try {
     return await database().transaction('retail price', async (txn) => {
+      const productId = currentId('products', givenId);
       const [row] = await txn.query<PriceRow>('SELECT product_name, member_price, wholesale_price, purchase_price FROM products WHERE id = ? AND status = 1', [productId]);
       if (!row) return { success: false, message: '商品不存在或已下架' };
       const change = { updated_at: epochSeconds(), retail_price: price };
@@ -50,7 +51,7 @@ export async function updatePrice(productId: number, price: number): Promise<Pri
 export const updateProductPrice = (productId: number, price: number): Promise<boolean> =>
   attempt('更新商品价格失败', false, async () => {
     const row = await change(productId, { retail_price: price });
-    if (row) tellScales(productId, row, { is_weighed: 1 });
+    if (row) tellScales(Number(row.id), row, { is_weighed: 1 });
     return row !== null;
   });
 
@@ -106,8 +107,9 @@ export async function deleteProducts(productIds: readonly number[]): Promise<num
 }
 
 /** Writes a few columns and queues them, with what else `named` tells the server. Answers the whole row; null when there is none. */
-async function change(productId: number, columns: Values, named: (row: Values) => Values = () => ({})): Promise<Values | null> {
+async function change(givenId: number, columns: Values, named: (row: Values) => Values = () => ({})): Promise<Values | null> {
   return database().transaction('edit product', async (txn) => {
+    const productId = currentId('products', givenId);
     await txn.update('products', { ...columns, updated_at: localTimeText() }, 'id = ?', [productId]);
     const [row] = await txn.query('SELECT * FROM products WHERE id = ?', [productId]);
     if (!row) {
@@ -126,9 +128,10 @@ interface RemovedProduct {
 }
 
 /** A deletion reaches the server for each of the ids, also where the till has no such product any more. */
-async function remove(productIds: readonly number[]): Promise<RemovedProduct[]> {
-  const condition = `id IN (${places(productIds)})`;
+async function remove(givenIds: readonly number[]): Promise<RemovedProduct[]> {
+  const condition = `id IN (${places(givenIds)})`;
   const removed = await database().transaction('delete products', async (txn) => {
+    const productIds = givenIds.map((id) => currentId('products', id));
     const products = await txn.query<RemovedProduct>(`SELECT id, COALESCE(product_name, '') AS name, barcode FROM products WHERE ${condition}`, productIds);
     if (!products.length) return [];
     await txn.delete('products', condition, productIds);

@@ -1,4 +1,4 @@
-import { database } from '../../database/database-helper';
+import { currentId, database } from '../../database/database-helper';
 import { integer, real, text } from '../../models/read-json';
 
 export interface FlavorOption {
@@ -16,7 +16,8 @@ export interface FlavorGroup {
 }
 
 /** How a product can be had: its sizes and the like first, then how it is prepared. */
-export async function flavorGroupsOf(productId: number): Promise<readonly FlavorGroup[]> {
+export async function flavorGroupsOf(givenId: number): Promise<readonly FlavorGroup[]> {
+  const productId = currentId('products', givenId);
   const rows = await database().query(
     `WITH links AS (
        SELECT DISTINCT CASE attr_type WHEN 'practice' THEN 'practice' ELSE 'spec' END AS kind, group_id FROM dish_attr_links

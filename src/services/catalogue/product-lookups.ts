@@ -1,5 +1,5 @@
 import { getProductCount, getProducts as getProductRows } from '../../database/catalogue-accessors';
-import { database } from '../../database/database-helper';
+import { currentId, database } from '../../database/database-helper';
 import type { Bindable, Row } from '../../database/executor';
 import { containing } from '../../database/like';
 import { Product } from '../../models/product';
@@ -37,7 +37,7 @@ export function getProductByBarcode(code: string): Promise<Product | null> {
   });
 }
 
-export const getProductById = (id: number): Promise<Product | null> => attempt('根据ID获取商品失败', null, () => first('SELECT * FROM products WHERE id = ? AND status = 1', [id]));
+export const getProductById = (id: number): Promise<Product | null> => attempt('根据ID获取商品失败', null, () => first('SELECT * FROM products WHERE id = ? AND status = 1', [currentId('products', id)]));
 
 /** Scales write a PLU with leading zeros, or without. */
 export async function getProductByPluCode(plu: string): Promise<Product | null> {

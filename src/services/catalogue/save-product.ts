@@ -1,5 +1,5 @@
 import { moveAside } from '../../database/adopt-server-id';
-import { database } from '../../database/database-helper';
+import { currentId, database } from '../../database/database-helper';
 import type { Executor, Row, Values } from '../../database/executor';
 import { isAddress, isWeighedType, Product } from '../../models/product';
 import { debugLog } from '../../utils/debug-logger';
@@ -42,9 +42,10 @@ async function insertProduct(txn: Executor, product: Product, row: Values): Prom
   await database().ensureProductRelationColumns(txn);
   await mustBeFree(txn, product.barcode);
   const now = localTimeText();
-  const stored = { merchant_id: database().currentMerchantIdStr, ...row, created_at: now, updated_at: now };
+  const categoryId = currentId('product_categories', product.categoryId);
+  const stored = { merchant_id: database().currentMerchantIdStr, ...row, category_id: categoryId, created_at: now, updated_at: now };
   const id = await txn.insert('products', stored);
-  const category_name = product.categoryName || (await categoryName(txn, product.categoryId));
+  const category_name = product.categoryName || (await categoryName(txn, categoryId));
   await database().addToSyncQueue('products', id, 'INSERT', { ...stored, id, category_name }, { executor: txn });
   return id;
 }
@@ -61,12 +62,12 @@ export async function updateProduct(edited: Product, before: Product): Promise<b
     return false;
   }
   try {
-    const row = await database().transaction('edit product', (txn) => changeProduct(txn, id, product, before));
+    const row = await database().transaction('edit product', (txn) => changeProduct(txn, currentId('products', id), product, before));
     if (!row) {
       debugLog(`⚠️ 更新商品失败: 未找到商品 ID=${id}`);
       return false;
     }
-    tellScalesOf(id, product, row);
+    tellScalesOf(Number(row.id), product, row);
     void shared(OperationLogService).logProductEdit(product.name);
     return true;
   } catch (error) {
@@ -81,8 +82,8 @@ async function changeProduct(txn: Executor, id: number, product: Product, before
   const [stored] = await txn.query('SELECT * FROM products WHERE id = ?', [id]);
   if (!stored) return null;
   await mustBeFree(txn, product.barcode, id);
-  const found = productRow(before);
-  const wanted = productRow({ ...product, mnemonic: product.name === before.name ? product.mnemonic : mnemonicAfterRename(product, stored) });
+  const found = productRow(withCurrentCategory(before));
+  const wanted = productRow({ ...withCurrentCategory(product), mnemonic: product.name === before.name ? product.mnemonic : mnemonicAfterRename(product, stored) });
   const changes = Object.fromEntries(Object.entries(wanted).filter(([column, value]) => value !== found[column] && value !== stored[column]));
   if (!Object.keys(changes).length) return stored;
 
@@ -93,6 +94,9 @@ async function changeProduct(txn: Executor, id: number, product: Product, before
   await database().addToSyncQueue('products', id, 'UPDATE', { ...written, id, ...locate }, { executor: txn });
   return { ...stored, ...written };
 }
+
+/** A form can have been open while its category got another number. */
+const withCurrentCategory = (product: Product): Product => ({ ...product, categoryId: currentId('product_categories', product.categoryId) });
 
 /** A code that was made from the old name follows the new one; a code that somebody chose stays. */
 function mnemonicAfterRename({ name, mnemonic }: Product, stored: Row): string | null {
@@ -133,7 +137,7 @@ export async function saveProductToLocalWithSupplier(product: Product, supplierI
 }
 
 function newLocalCopy(product: Product, supplier_id: string | number | null): Values {
-  const whole = productRow({ ...product, unit: product.unit || '件' });
+  const whole = productRow({ ...withCurrentCategory(product), unit: product.unit || '件' });
   const now = localTimeText();
   return {
     merchant_id: database().currentMerchantIdStr,
@@ -150,7 +154,7 @@ const unknownProduct = productRow(Product.create({ name: '', price: 0 }));
 
 /** A document that says nothing of a price, a category or a stock says so with a zero or nothing at all. */
 function givenColumns(product: Product, known: Row, supplierId: string | number | null): Values {
-  const whole = productRow({ ...product, mnemonic: mnemonicAfterRename(product, known), isWeighed: product.isWeighed ?? isWeighedType(product.productType) });
+  const whole = productRow({ ...withCurrentCategory(product), mnemonic: mnemonicAfterRename(product, known), isWeighed: product.isWeighed ?? isWeighedType(product.productType) });
   const given = [...documentColumns, 'product_type', 'is_weighed', 'mnemonic_code'].filter((column) => column === 'status' || (whole[column] !== '' && whole[column] !== unknownProduct[column]));
   return { ...Object.fromEntries(given.map((column) => [column, whole[column]])), ...(supplierId === null ? {} : { supplier_id: supplierId }), updated_at: localTimeText() };
 }

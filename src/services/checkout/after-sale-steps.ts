@@ -6,6 +6,7 @@ import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { WechatNotifyService } from '../cloud-orders/wechat-notify-service';
 import { OperationLogService } from '../logs/operation-log-service';
+import { MemberTagService } from '../members/member-tag-service';
 import { openDrawerForCash, printSaleReceipt } from '../printing/after-sale';
 import { tell } from '../shell/notices';
 
@@ -30,6 +31,7 @@ export const afterSaleSteps: AfterSaleStep[] = [
   { name: '小票', run: ({ order, sale }) => void printSaleReceipt(order, sale) },
   { name: '异常订单提示', run: ({ atTill }) => void (!atTill && tell(S('cashier.pending_order_confirmed'), { kind: 'success', topic: 'payment' })) },
   { name: '电子小票', run: ({ order }) => void shared(WechatNotifyService).sendReceiptNotify(order) },
+  { name: '会员标签', run: ({ order }) => void (order.memberId !== null && shared(MemberTagService).autoTagMember(order.memberId)) },
   { name: '操作日志', run: ({ order }) => shared(OperationLogService).logCheckout(order) },
 ];
 

@@ -1,5 +1,7 @@
 import type { PaymentMethod, PendingPayment, Wallet } from '../../models/payment-record';
 import { S } from '../../l10n/localization-service';
+import { debugLog } from '../../utils/debug-logger';
+import { errorText } from '../../utils/error-text';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import type { SaleService } from '../cart/sale-service';
@@ -40,13 +42,14 @@ export interface SalePayment {
   pointsUsed?: number | null;
   /** The member's figure before it was to change. */
   before?: number | null;
-  /** Its own number, where it needs a special one. */
-  payOrderNo?: string;
+  /** What its number begins with, where that tells where it was taken. */
+  prefix?: string;
 }
 
 /** Takes one payment for the sale at a till; once its payments cover it, the sale becomes an order. */
-export async function payFor(service: SaleService, { method, cents, place = 'checkout', charge, payOrderNo, ...rest }: SalePayment): Promise<PayOutcome> {
+export async function payFor(service: SaleService, { method, cents, place = 'checkout', charge, prefix = '', ...rest }: SalePayment): Promise<PayOutcome> {
   if (service.isPaying) return { state: 'busy' };
+  if (service.totals.left <= 0) return completeSale(service);
   const { sale } = service;
   service.preparing = true;
   let taking: Promise<PendingPayment>;
@@ -57,11 +60,19 @@ export async function payFor(service: SaleService, { method, cents, place = 'che
     await service.save();
     const amount = Money.centsToYuan(cents ?? service.totals.left);
     const payment = { memberCardNo: null, pointsUsed: null, ...rest, method, amount, channel, transactionId: null, sxfUuid: null };
-    taking = shared(PendingPaymentService).take({ ...payment, payOrderNo: payOrderNo ?? shared(OrderNumberGenerator).generate(), wallet: charge?.wallet, purpose: { kind: 'sale', saleId: sale.id } }, place, charge);
+    taking = shared(PendingPaymentService).take({ ...payment, payOrderNo: prefix + shared(OrderNumberGenerator).generate(), wallet: charge?.wallet, purpose: { kind: 'sale', saleId: sale.id } }, place, charge);
+  } catch (error) {
+    return untaken(error);
   } finally {
     service.preparing = false;
   }
-  return outcomeOf(service, await taking);
+  return taking.then((payment) => outcomeOf(service, payment), untaken);
+}
+
+/** What cannot be stored is not charged. */
+function untaken(error: unknown): PayOutcome {
+  debugLog(`❌ [支付] 未发起收款: ${errorText(error)}`);
+  return { state: 'refused', message: S('checkout.payment_not_stored') };
 }
 
 const walletMethods: Readonly<Record<Wallet, PaymentMethod>> = { WECHAT: 'wechat', ALIPAY: 'alipay', UNIONPAY: 'unionpay', DCEP: 'dcep' };

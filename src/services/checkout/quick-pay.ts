@@ -5,6 +5,7 @@ import type { SaleService } from '../cart/sale-service';
 import { walletOf } from '../cart/scanned-code';
 import { balanceLimits } from '../members/balance-rules';
 import { MemberService } from '../members/member-service';
+import { prepareBalancePayment } from '../members/prepare-balance-payment';
 import { PayerOpenidService } from '../payments/payer-openid-service';
 import { AuthService } from '../session/auth-service';
 
@@ -17,12 +18,16 @@ export async function memberBehindCode(code: string, timeout?: number): Promise<
   return known && { ...known, balance: member!.balance };
 }
 
-/** Finds the customer's card by the code, puts it on the sale, and answers what the card can pay of it, in cents. */
+/** Finds the customer's card by the code, puts it on the sale, and answers what the card may pay of it, in cents. */
 export async function balanceBehindCode(service: SaleService, code: string): Promise<number> {
   const { id } = service.sale;
-  const member = await memberBehindCode(code);
-  if (member && service.sale.id === id) await chooseMember(service, member);
-  const card = service.sale.member;
-  return card?.memberNo ? balanceLimits(card, service.sale.level, service.totals.left).most : 0;
+  const found = await memberBehindCode(code).catch(() => null);
+  // Whoever may not buy as a member pays by the code alone, and never from the card that was on the sale.
+  if (found && service.sale.id === id && (await chooseMember(service, found, 'memberFollows'))) return 0;
+  const { member, level } = service.sale;
+  const cents = member?.memberNo ? balanceLimits(member, level, service.totals.left).most : 0;
+  if (!member || cents <= 0) return 0;
+  const { member: now, refusal } = await prepareBalancePayment(member, level, cents);
+  return refusal ? 0 : balanceLimits(now, level, service.totals.left).most;
 }
 

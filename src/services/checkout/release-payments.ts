@@ -11,8 +11,19 @@ export interface Released {
   kept: readonly PendingPayment[];
 }
 
-/** Gives back what was taken for the sale at a till, each in the way it was paid. */
+/** Gives back what was taken for the sale at a till, each in the way it was paid. Nothing changes the sale meanwhile. */
 export async function releasePayments(service: SaleService, payments: readonly PendingPayment[] = service.payments): Promise<Released> {
+  if (service.storing || service.preparing) return { cash: 0, kept: payments };
+  service.preparing = true;
+  try {
+    return await returnPayments(payments);
+  } finally {
+    service.preparing = false;
+  }
+}
+
+/** The same for a sale that stands at no till. */
+export async function returnPayments(payments: readonly PendingPayment[]): Promise<Released> {
   let cash = 0;
   const kept: PendingPayment[] = [];
   for (const payment of payments) {

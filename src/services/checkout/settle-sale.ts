@@ -2,13 +2,14 @@ import type { Order } from '../../models/order';
 import type { PaymentRecord, PendingPayment } from '../../models/payment-record';
 import type { Sale } from '../../models/sale';
 import { debugLog } from '../../utils/debug-logger';
+import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { saleAt } from '../cart/sale-service';
 import { SaleStore } from '../cart/sale-store';
 import { totalsOf } from '../cart/totals';
 import { MemberService } from '../members/member-service';
 import { earnedPoints, getPointsConfig } from '../members/points-rules';
-import { carryOutMoves, movesOfSale } from '../members/sale-moves';
+import { carryOutMoves, depositIn, movesOfSale } from '../members/sale-moves';
 import { DailySerialService } from '../orders/daily-serial-service';
 import { OrderNumberGenerator } from '../orders/order-number-generator';
 import { OrderService } from '../orders/order-service';
@@ -34,11 +35,13 @@ export function settleSale(sale: Sale, payments: readonly PaymentRecord[]): Prom
 
 async function settle(sale: Sale, payments: readonly PaymentRecord[]): Promise<Order | null> {
   const service = saleAt(sale.till);
-  const atTill = service.sale.id === sale.id;
-  if (atTill) service.storing = true;
+  const isAtTill = (): boolean => service.sale.id === sale.id;
+  const locks = isAtTill();
+  if (totalsOf(sale, payments).left > 0) return null;
+  if (locks) service.storing = true;
   try {
     // What waits to be written must not bring the sale back after it has become an order.
-    if (atTill) await service.save();
+    if (locks) await service.save();
     const sold = await withCurrentFigures(sale);
     const pointsEarned = earnedPoints(sold, totalsOf(sold, payments).due, await getPointsConfig());
     const order = orderOfSale(sold, payments, { ...(await factsOf(payments)), pointsEarned });
@@ -52,7 +55,10 @@ async function settle(sale: Sale, payments: readonly PaymentRecord[]): Promise<O
     });
     if (!stored) return null;
     shared(OpenPayments).forgetBooked(taken);
+    // After a start it can have come back to the till meanwhile.
+    const atTill = isAtTill();
     if (atTill) {
+      service.lastChange = Money.yuanToCents(order.changeAmount) - depositIn(moves);
       service.lastOrder = order;
       service.begin();
     }
@@ -60,7 +66,7 @@ async function settle(sale: Sale, payments: readonly PaymentRecord[]): Promise<O
     void takeAfterSaleSteps({ sale, order, payments, atTill });
     return order;
   } finally {
-    if (atTill) service.storing = false;
+    if (locks) service.storing = false;
   }
 }
 

@@ -30,7 +30,7 @@ const sensitiveToday: readonly OperationCode[] = ['price_change', 'order_discoun
  * nobody needs to wait for it.
  */
 export class OperationLogService {
-  async log(description: string, type: OperationCode | 'product_batch_delete', details: Details = {}): Promise<void> {
+  async log(description: string, type: OperationCode | 'product_batch_delete' | 'sync_tasks_clear', details: Details = {}): Promise<void> {
     try {
       const log: OperationLog = {
         id: null,

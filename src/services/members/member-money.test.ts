@@ -131,3 +131,17 @@ test('money that was taken for an account reaches it, also after a restart, or g
   await expect.poll(() => shared(OpenPayments).find('RC2')?.status).toBe('cancelled');
   expect(there().total_balance).toBe(225);
 });
+
+test('an answer that comes after the end of the login is looked for with the next one', async () => {
+  const { control, there, here } = await openAccount();
+  const asked = move(there(), { kind: 'recharge', amount: 80 });
+  control.fail({ delay: 300 }, { action: 'recharge', times: 1 });
+  const first = moveMemberMoney(asked, 'RC1');
+  await expect.poll(async () => (await database().query('SELECT id FROM member_moves')).length).toBe(1);
+  await database().switchToMerchant('100002');
+  await first;
+  expect(await database().query('SELECT id FROM member_moves UNION ALL SELECT id FROM members')).toEqual([]);
+  await database().switchToMerchant('100001');
+  expect(await moveMemberMoney(asked, 'RC1')).toEqual({ state: 'done' });
+  expect([there().total_balance, (await here())!.total_balance, control.timesApplied('recharge')]).toEqual([200, 200, 1]);
+});

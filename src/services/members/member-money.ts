@@ -1,3 +1,4 @@
+import type { DatabaseConnection } from '../../database/connection';
 import { database } from '../../database/database-helper';
 import type { Executor } from '../../database/executor';
 import type { ChannelAnswer } from '../../models/channel-answer';
@@ -32,7 +33,8 @@ interface SentMove {
   move: string;
   /** `MemberFigures`, as JSON. */
   figures_before: string;
-  state: 'sent' | 'done';
+  /** "sent" until its fate is certain; "undone" once it can no longer happen, unless it is sent again. */
+  state: 'sent' | 'undone' | 'done';
   sent_at: number;
 }
 
@@ -53,11 +55,12 @@ export async function moveMemberMoney(move: MemberMove, no: string): Promise<Cha
   const { words } = moveRules[move.kind];
   const cardNo = move.cardNo.trim();
   if (!cardNo) return refused(words.noCard);
-  const sent = await find(move, no);
-  if (sent?.state === 'done') return done;
-  const notNow = (message: string): ChannelAnswer => (sent ? undecided() : notAsked(message));
+  const books = await database().database();
+  const known = await find(books, move, no);
+  if (known?.state === 'done') return done;
+  const notNow = (message: string): ChannelAnswer => (known?.state === 'sent' ? undecided() : notAsked(message));
   if (!shared(NetworkManager).isOnline) return notNow(words.offline);
-  return (await inTurn(cardNo, () => carryOut({ ...move, cardNo }, no))) ?? notNow(S('members.card_busy'));
+  return (await attempt(cardNo, () => carryOut(books, { ...move, cardNo }, no))) ?? notNow(S('members.card_busy'));
 }
 
 /**
@@ -65,72 +68,80 @@ export async function moveMemberMoney(move: MemberMove, no: string): Promise<Cha
  * and has to be given back.
  */
 export async function withdrawMove(move: MemberMove, no: string): Promise<ChannelAnswer> {
+  const books = await database().database();
   const end = async (): Promise<ChannelAnswer> => {
-    const sent = await find(move, no);
-    if (!sent) return done;
-    const member = sent.state === 'sent' ? await ask(move.cardNo) : null;
-    const fate = sent.state === 'done' ? 'done' : member && (await settle(sent, member));
+    const known = await find(books, move, no);
+    if (!known || known.state === 'undone') return done;
+    const member = known.state === 'sent' ? await ask(books, move.cardNo) : null;
+    const fate = known.state === 'done' ? 'done' : member && (await settle(books, known, member));
     if (fate === 'lost') return done;
     return fate === 'done' ? refused('') : undecided();
   };
-  return (await inTurn(move.cardNo.trim(), end)) ?? undecided();
+  return (await attempt(move.cardNo.trim(), end)) ?? undecided();
 }
 
-async function carryOut(move: MemberMove, no: string): Promise<ChannelAnswer> {
+/** Null where the card is busy. What breaks off, such as the end of a login, leaves the move to whoever asks next. */
+const attempt = (cardNo: string, work: () => Promise<ChannelAnswer>): Promise<ChannelAnswer | null> =>
+  inTurn(cardNo, work).catch((error: unknown) => (debugLog(`⚠️ [会员] ${errorText(error)}`), undecided()));
+
+async function carryOut(books: DatabaseConnection, move: MemberMove, no: string): Promise<ChannelAnswer> {
   const { figure, words, refusal, after: afterwards, send } = moveRules[move.kind];
-  const sent = await find(move, no);
-  if (sent?.state === 'done') return done;
-  const member = await ask(move.cardNo);
-  if (member === undefined) return sent ? undecided() : notAsked(words.noAnswer);
-  if (!member) return sent ? undecided() : refused('会员不存在');
-  const fate = sent && (await settle(sent, member));
-  if (fate && fate !== 'lost') return fate === 'done' ? done : undecided();
-  if (await isHeld(move.cardNo, figure, member)) return notAsked(S('members.card_busy'));
+  const known = await find(books, move, no);
+  if (known?.state === 'done') return done;
+  const member = await ask(books, move.cardNo);
+  if (!member && known?.state === 'sent') return undecided();
+  if (!member) return member === null ? refused('会员不存在') : notAsked(words.noAnswer);
+  const fate = known?.state === 'sent' ? await settle(books, known, member) : 'lost';
+  if (fate !== 'lost') return fate === 'done' ? done : undecided();
+  if (await isHeld(books, move.cardNo, figure, member)) return notAsked(S('members.card_busy'));
 
   const before = figuresOf(member);
   const after = afterwards(before, move);
   const reason = refusal?.(before, after);
   if (reason) return refused(reason);
-  const note = await noteSending(move, no, before);
-  const answer = await send({ move, no, member, before, after, isRepeated: fate === 'lost' }).catch((error: unknown): ServerAnswer => ({ verdict: 'unclear', status: 0, body: {}, message: errorText(error) }));
+  const sent = await noteSending(books, move, no, before);
+  const answer = await send({ move, no, member, before, after, isRepeated: !!known }).catch((error: unknown): ServerAnswer => ({ verdict: 'unclear', status: 0, body: {}, message: errorText(error) }));
   if (answer.verdict === 'accepted') {
-    await book(note, member, settledFigures(after, toldFigures(objectOf(answer.body.data) ?? {})));
+    await book(books, sent, member, settledFigures(after, toldFigures(objectOf(answer.body.data) ?? {})));
     return done;
   }
   if (answer.verdict === 'unclear') {
-    const now = await ask(move.cardNo);
-    return now && (await settle(note, now)) === 'done' ? done : undecided();
+    const now = await ask(books, move.cardNo);
+    return now && (await settle(books, sent, now)) === 'done' ? done : undecided();
   }
-  await forget(note);
+  await noteUndone(books, sent);
   return (answer.verdict === 'refused' ? refused : notAsked)(answer.message || words.refused);
 }
 
-/** Null where the server knows no such card, undefined where it did not answer. */
-const ask = (cardNo: string): Promise<JsonRecord | null | undefined> =>
-  memberOnServer(cardNo.trim()).catch((error: unknown) => (debugLog(`⚠️ [会员] 查询失败: ${errorText(error)}`), undefined));
+/** Null where the server knows no such card, undefined where it did not answer, or answered another merchant. */
+async function ask(books: DatabaseConnection, cardNo: string): Promise<JsonRecord | null | undefined> {
+  const member = await memberOnServer(cardNo.trim()).catch((error: unknown) => (debugLog(`⚠️ [会员] 查询失败: ${errorText(error)}`), undefined));
+  return books.isOpen ? member : undefined;
+}
 
 /** Decides by the member's figures whether a move has happened, and writes down what follows. */
-async function settle(sent: SentMove, member: JsonRecord): Promise<Fate> {
+async function settle(books: DatabaseConnection, sent: SentMove, member: JsonRecord): Promise<Fate> {
   const { move, before } = read(sent);
   const { figure, after } = moveRules[move.kind];
   const cents = (figures: MemberFigures): number => Money.yuanToCents(figures[figureKeys[figure]]);
   const now = figuresOf(member);
   if (cents(now) === cents(after(before, move))) {
-    await book(sent, member, now);
+    await book(books, sent, member, now);
     return 'done';
   }
   if (cents(now) !== cents(before)) return 'unclear';
-  if (Date.now() - sent.sent_at < lostAfter) return 'on its way';
-  await forget(sent);
+  // A clock that was set back must not keep it there.
+  if (Math.abs(Date.now() - sent.sent_at) < lostAfter) return 'on its way';
+  await noteUndone(books, sent);
   return 'lost';
 }
 
 /** Whether another move of this figure is undecided. What the member's record already tells is decided here. */
-async function isHeld(cardNo: string, figure: MemberFigure, member: JsonRecord): Promise<boolean> {
-  const others = await database().query<SentMove>("SELECT * FROM member_moves WHERE card_no = ? AND figure = ? AND state = 'sent' AND sent_at > ?", [cardNo, figure, Date.now() - holdsFor]);
+async function isHeld(books: DatabaseConnection, cardNo: string, figure: MemberFigure, member: JsonRecord): Promise<boolean> {
+  const others = await books.query<SentMove>("SELECT * FROM member_moves WHERE card_no = ? AND figure = ? AND state = 'sent' AND sent_at > ?", [cardNo, figure, Date.now() - holdsFor]);
   for (const other of others) {
     if (isSettledByHand(other)) continue;
-    const fate = await settle(other, member);
+    const fate = await settle(books, other, member);
     if (fate === 'on its way' || fate === 'unclear') return true;
   }
   return false;
@@ -144,28 +155,27 @@ function isSettledByHand({ move_no }: SentMove): boolean {
 
 const read = ({ move, figures_before }: SentMove): { move: MemberMove; before: MemberFigures } => ({ move: JSON.parse(move), before: JSON.parse(figures_before) });
 
-async function find({ kind }: MemberMove, no: string): Promise<SentMove | undefined> {
-  const [sent] = await database().query<SentMove>('SELECT * FROM member_moves WHERE move_no = ? AND kind = ?', [no, kind]);
-  return sent;
+async function find(books: DatabaseConnection, { kind }: MemberMove, no: string): Promise<SentMove | undefined> {
+  const [known] = await books.query<SentMove>('SELECT * FROM member_moves WHERE move_no = ? AND kind = ?', [no, kind]);
+  return known;
 }
 
 /** On disk before the request leaves. */
-async function noteSending(move: MemberMove, no: string, before: MemberFigures): Promise<SentMove> {
+async function noteSending(books: DatabaseConnection, move: MemberMove, no: string, before: MemberFigures): Promise<SentMove> {
   const note = { move_no: no, move: JSON.stringify(move), figures_before: JSON.stringify(before), state: 'sent' as const, sent_at: Date.now() };
-  const id = await database().insert('member_moves', { ...note, kind: move.kind, card_no: move.cardNo, figure: moveRules[move.kind].figure });
+  const id = await books.insert('member_moves', { ...note, kind: move.kind, card_no: move.cardNo, figure: moveRules[move.kind].figure }, 'replace');
   return { ...note, id };
 }
 
-/** It has not happened: its number is free again. */
-const forget = ({ id }: SentMove): Promise<number> => database().delete('member_moves', 'id = ?', [id]);
+const noteUndone = (books: DatabaseConnection, { id }: SentMove): Promise<number> => books.update('member_moves', { state: 'undone' }, 'id = ?', [id]);
 
 /** The server has agreed; whatever fails here changes nothing about that. */
-async function book(sent: SentMove, member: JsonRecord, now: MemberFigures): Promise<void> {
+async function book(books: DatabaseConnection, sent: SentMove, member: JsonRecord, now: MemberFigures): Promise<void> {
   const { move, before } = read(sent);
-  const end = (executor: Executor): Promise<unknown> => executor.update('member_moves', { state: 'done' }, 'id = ?', [sent.id]);
+  const end = (executor: Executor): Promise<unknown> => executor.update('member_moves', { state: 'done', done_at: Date.now() }, 'id = ?', [sent.id]);
   try {
     const { figure, book: note, log } = moveRules[move.kind];
-    const booked = await database().transaction('member money', async (txn) => {
+    const booked = await books.transaction('member money', async (txn) => {
       await end(txn);
       const figures = columnsOf[figure](now);
       if (!(await txn.update('members', { ...figures, updated_at: epochSeconds() }, 'member_no = ?', [move.cardNo]))) await storeServerMember(txn, { ...member, ...figures });
@@ -178,7 +188,7 @@ async function book(sent: SentMove, member: JsonRecord, now: MemberFigures): Pro
     shared(MemberService).notifySingleMemberChanged(move.cardNo);
   } catch (error) {
     debugLog(`❌ [会员] ${sent.move_no} 已入账，本地记录失败: ${errorText(error)}`);
-    await end(database()).catch(() => undefined);
-    await refreshMembersFromCloud(move.cardNo);
+    await end(books).catch(() => undefined);
+    if (books.isOpen) await refreshMembersFromCloud(move.cardNo);
   }
 }

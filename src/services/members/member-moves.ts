@@ -82,7 +82,7 @@ export const moveRules: Readonly<Record<MoveKind, MoveRule>> = {
   recharge: {
     figure: 'balance',
     after: (before, { amount, bonus }) => credited(before, amount, bonus),
-    send: recharge,
+    send: (sending) => recharge(sending),
     book: noteRecharge,
     log: ({ name, move }) => shared(OperationLogService).logMemberRecharge({ memberName: name, amount: move.amount, gift: move.bonus }),
     words: { noCard: '该会员没有卡号，无法充值。请先补全会员卡号后再操作', offline: '网络不可用，充值功能暂不可用', noAnswer: '网络异常，充值失败，请重试', refused: '充值失败' },

@@ -1,4 +1,4 @@
-import { database } from '../../database/database-helper';
+import { currentId, database } from '../../database/database-helper';
 import type { Row } from '../../database/executor';
 import { dateTime } from '../../models/read-json';
 import { debugLog } from '../../utils/debug-logger';
@@ -61,16 +61,14 @@ export async function getMemberTransactions(memberId: number): Promise<Statement
   const shown = new Set<string>();
   const entries: { entry: StatementEntry; time: number }[] = [];
   for (const source of sources) {
-    const keys: string[] = [];
     for (const entry of await read(source, memberId)) {
-      const { source_no } = entry;
-      const key = source.key?.(entry) ?? source_no!;
-      if (source_no && (source.key ? keys.includes(key) : shown.has(source_no))) continue;
-      if (source_no) keys.push(key);
-      // Seconds in orders, texts of two forms elsewhere.
-      const time = dateTime(entry.created_at);
-      entries.push({ entry: { ...entry, created_at: typeof entry.created_at === 'number' && time ? localTimeText(time) : entry.created_at }, time: time?.getTime() ?? 0 });
-      if (source_no) shown.add(source_no);
+      const { source_no, created_at } = entry;
+      const key = source.key?.(entry) ?? source_no ?? '';
+      if (source_no && shown.has(key)) continue;
+      if (source_no) shown.add(key).add(source_no);
+      // Orders hold seconds, the others texts of two forms.
+      const time = dateTime(created_at);
+      entries.push({ entry: { ...entry, created_at: typeof created_at === 'number' && time ? localTimeText(time) : created_at }, time: time?.getTime() ?? 0 });
     }
   }
   return entries.sort((one, other) => other.time - one.time).slice(0, mostEntries).map(({ entry }) => entry);
@@ -78,7 +76,7 @@ export async function getMemberTransactions(memberId: number): Promise<Statement
 
 async function read({ table, where, columns }: Source, memberId: number): Promise<StatementEntry[]> {
   try {
-    const rows = await database().query<Row>(`SELECT ${columns} FROM ${table} WHERE ${where} AND ${database().getMerchantIdWhereClause()} ORDER BY id DESC LIMIT ${mostEntries}`, [memberId, ...database().getMerchantIdWhereArgs()]);
+    const rows = await database().query<Row>(`SELECT ${columns} FROM ${table} WHERE ${where} AND ${database().getMerchantIdWhereClause()} ORDER BY id DESC LIMIT ${mostEntries}`, [currentId('members', memberId), ...database().getMerchantIdWhereArgs()]);
     return rows as unknown as StatementEntry[];
   } catch (error) {
     debugLog(`⚠️ ${table} 表查询失败: ${String(error)}`);

@@ -46,7 +46,10 @@ const unpaid = (payOrderNo: string, move: Partial<MemberMove> & Pick<MemberMove,
   message: '',
 });
 
-/** Coins that the card did not take are handed out, as all other change. */
+/** Cents of change that go to the card and not from hand to hand. */
+export const depositIn = (moves: readonly PendingPayment[]): number =>
+  moves.reduce((sum, { purpose }) => sum + (purpose.kind === 'member' && purpose.move.kind === 'change' ? Money.yuanToCents(purpose.move.amount) : 0), 0);
+
 export async function carryOutMoves(moves: readonly PendingPayment[]): Promise<void> {
   for (const move of moves) {
     const { purpose, status } = await shared(PendingPaymentService).carryOut(move);

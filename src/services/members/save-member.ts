@@ -1,4 +1,4 @@
-import { database } from '../../database/database-helper';
+import { currentId, database } from '../../database/database-helper';
 import type { Values } from '../../database/executor';
 import { Member } from '../../models/member';
 import { given, integer, text } from '../../models/read-json';
@@ -23,10 +23,10 @@ export async function saveMember(member: Member): Promise<string | null> {
 }
 
 async function update(member: Member): Promise<string | null> {
-  const { verdict, message } = await askMembers({ method: 'PUT', path: memberScript, query: { action: 'update' }, body: { id: member.id, ...changesOf(member) } });
+  const { verdict, message } = await askMembers({ method: 'PUT', path: memberScript, query: { action: 'update' }, body: { id: currentId('members', member.id), ...changesOf(member) } });
   if (verdict !== 'accepted') return verdict === 'refused' ? message || '云端更新失败' : `网络异常，会员更新失败: ${message}`;
   const { gender } = Member.toJson(member) as Values;
-  await stored(member.name, () => database().update('members', { ...changesOf(member), ...(member.gender && { gender }), updated_at: epochSeconds() }, 'id = ?', [member.id]));
+  await stored(member.name, () => database().update('members', { ...changesOf(member), ...(member.gender && { gender }), updated_at: epochSeconds() }, 'id = ?', [currentId('members', member.id)]));
   void shared(OperationLogService).logMemberEdit(member.name);
   return null;
 }
@@ -56,7 +56,7 @@ async function stored(name: string, write: () => Promise<unknown>): Promise<void
 }
 
 /** A phone names one member: without one, the card does. */
-const rowOf = (member: Member): Values => ({ ...(Member.toJson(member) as Values), phone: member.phone?.trim() || member.memberNo || String(Date.now()), updated_at: epochSeconds() });
+const rowOf = (member: Member): Values => ({ ...(Member.toJson(member) as Values), merchant_id: database().currentMerchantIdStr, phone: member.phone?.trim() || member.memberNo || String(Date.now()), updated_at: epochSeconds() });
 
 const personOf = (member: Member) => ({
   member_no: member.memberNo,

@@ -1,7 +1,7 @@
 import { database } from '../../database/database-helper';
 import type { Executor, Values } from '../../database/executor';
 import { Member } from '../../models/member';
-import { given, integer, type JsonRecord, real, text } from '../../models/read-json';
+import { given, integer, type JsonRecord, readList, real, text } from '../../models/read-json';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { objectOf } from '../../utils/json';
@@ -24,11 +24,10 @@ export async function findOnServer(action: string, { pageSize, ...query }: Reado
   for (let page = 1; page <= mostPages; page++) {
     const paged = { action, ...query, page_size: pageSize, page: page > 1 ? String(page) : undefined };
     const { verdict, body, message } = await askMembers({ path: memberScript, query: paged, timeouts: { connect: 5000, receive: 5000 } });
-    const list = Object.values(objectOf(body.data) ?? {}).find((value): value is unknown[] => Array.isArray(value));
+    const list = Object.values({ ...objectOf(body.data), data: body.data }).find((value): value is unknown[] => Array.isArray(value));
     if (verdict !== 'accepted' || !list) throw new Error(message);
-    const records = list.flatMap((entry): JsonRecord[] => [objectOf(entry) ?? []].flat());
-    const found = records.find(fits);
-    if (found || records.length < Number(pageSize)) return found ?? null;
+    const found = readList(list, (record) => record, '会员').find(fits);
+    if (found || list.length < Number(pageSize)) return found ?? null;
   }
   return null;
 }
@@ -55,8 +54,21 @@ const readers: Readonly<Record<string, (value: unknown) => number | string | nul
 export async function storeServerMember(executor: Executor, record: JsonRecord): Promise<void> {
   const told: Values = given(Object.fromEntries(Object.entries(readers).map(([name, read]) => [name, read(record[name])])));
   const known = await executor.update('members', { ...told, updated_at: epochSeconds() }, 'member_no = ?', [text(record.member_no)]);
-  if (!known) await executor.insert('members', Member.toJson(Member.fromJson(record)) as Values, 'ignore');
+  if (!known) await insertMember(executor, Member.fromJson(record));
 }
+
+/** A member whom only the server knew is kept here from the first sale on: orders and histories name the row. */
+export async function keepMember(member: Member): Promise<void> {
+  if (!member.id || !member.memberNo) return;
+  try {
+    const [known] = await database().query('SELECT id FROM members WHERE id = ? OR member_no = ? LIMIT 1', [member.id, member.memberNo]);
+    if (!known) await insertMember(database(), member);
+  } catch (error) {
+    debugLog(`⚠️ 保存会员失败: ${errorText(error)}`);
+  }
+}
+
+const insertMember = (executor: Executor, member: Member): Promise<number> => executor.insert('members', { ...Member.toJson(member), merchant_id: database().currentMerchantIdStr } as Values, 'ignore');
 
 /** Fetches one card's figures; the till's copy stays as it is where the server cannot say. */
 export async function refreshMembersFromCloud(cardNo: string): Promise<void> {

@@ -1,4 +1,4 @@
-import { database } from '../../database/database-helper';
+import { currentId, database } from '../../database/database-helper';
 import { type Executor, insertStatement, places, type Values } from '../../database/executor';
 import type { Order, OrderItem } from '../../models/order';
 import type { PaymentRecord } from '../../models/payment-record';
@@ -17,8 +17,15 @@ export type Within = (txn: Executor, orderId: number) => Promise<void>;
 /** Stores a sale with its lines, stock, payments and uploads. False where another sale has its number. */
 export async function storeOrder(txn: Executor, sold: Order, payments: readonly PaymentRecord[], within?: Within): Promise<boolean> {
   const trace = (message: string): void => shared(OrderTrace).add(message);
-  // Statistics, cashback and refunds go by the card.
-  const order = { ...sold, memberNo: sold.memberNo || (await cardNoOf(txn, sold.memberId)) };
+  const memberId = currentId('members', sold.memberId);
+  const order: Order = {
+    ...sold,
+    memberId,
+    // Statistics, cashback and refunds go by the card.
+    memberNo: sold.memberNo || (await cardNoOf(txn, memberId)),
+    couponId: currentId('coupons', sold.couponId),
+    items: sold.items.map((item) => ({ ...item, productId: currentId('products', item.productId) })),
+  };
   trace(`createOrder开始: orderNo=${order.orderNo}, memberId=${order.memberId}`);
   const merchantId = order.merchantId || database().currentMerchantIdInt;
   if (!merchantId) throw new Error('商户ID不能为空');

@@ -3,7 +3,7 @@ import type { Executor } from '../../database/executor';
 import type { Order } from '../../models/order';
 import type { PaymentMethod } from '../../models/payment-record';
 import { debugLog } from '../../utils/debug-logger';
-import { localTimeText } from '../../utils/local-time';
+import { epochSeconds, localTimeText } from '../../utils/local-time';
 import { Money } from '../../utils/money';
 import { OperationGuard } from '../../utils/operation-guard';
 import { shared } from '../../utils/registry';
@@ -46,7 +46,7 @@ export const settlementNo = (orderNo: string): string => `${orderNo}_settle`;
 
 /** Whether a debt may have fallen already, for an order that is not paid yet: a refund would lower it once more. */
 export async function isBeingSettled(executor: Executor, orderNo: string): Promise<boolean> {
-  return (await executor.query("SELECT 1 FROM member_moves WHERE move_no = ? AND kind = 'repayment'", [settlementNo(orderNo)])).length > 0;
+  return (await executor.query("SELECT 1 FROM member_moves WHERE move_no = ? AND kind = 'repayment' AND state <> 'undone'", [settlementNo(orderNo)])).length > 0;
 }
 
 async function settle(orderId: number, method: PaymentMethod, amount?: number): Promise<'settled' | 'not open' | 'failed'> {
@@ -78,7 +78,7 @@ async function settle(orderId: number, method: PaymentMethod, amount?: number): 
 
 async function writeSettlement(txn: Executor, { id, orderNo }: Order, method: PaymentMethod, { owed, received }: { owed: number; received: number }): Promise<void> {
   const paid = { payment_status: 'paid', order_status: 'paid', payment_method: method, paid_amount: received };
-  await txn.update('orders', { ...paid, updated_at: localTimeText() }, 'id = ?', [id]);
+  await txn.update('orders', { ...paid, paid_at: epochSeconds(), updated_at: localTimeText() }, 'id = ?', [id]);
   // From here on a refund gives back what was received.
   await txn.execute("UPDATE payment_records SET payment_method = ?, amount = ROUND(amount - ?, 2), updated_at = ? WHERE order_id = ? AND payment_method = 'credit'", [method, owed - received, localTimeText(), id]);
   await database().addToSyncQueue('orders', id!, 'UPDATE', { id, order_no: orderNo, ...paid }, { executor: txn });

@@ -31,10 +31,15 @@ export class OrderNumberGenerator {
     throw new Error('生成订单号失败：尝试次数过多，可能系统时间异常');
   }
 
-  /** Numbers that were sold under before this start are taken too. To be called when a merchant's file has been opened. */
+  /**
+   * Numbers that were sold or charged under before this start are taken too: after a clock was set back, a channel would
+   * tell of the old payment. To be called when a merchant's file has been opened.
+   */
   async rememberStoredNumbers(): Promise<void> {
-    const orders = await database().query<{ order_no: string }>(`SELECT order_no FROM orders ORDER BY id DESC LIMIT ${remembered}`);
-    for (const { order_no: number } of orders.toReversed()) this.remember(number);
+    for (const [table, column] of [['pending_payments', 'order_no'], ['payment_records', 'pay_order_no'], ['orders', 'order_no']]) {
+      const rows = await database().query<{ number: string | null }>(`SELECT ${column} AS number FROM ${table} ORDER BY id DESC LIMIT ${Math.trunc(remembered / 3)}`);
+      for (const { number } of rows.toReversed()) if (number) this.remember(number);
+    }
   }
 
   private counted(station: number): string {

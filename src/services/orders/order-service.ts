@@ -5,9 +5,8 @@ import type { PaymentRecord } from '../../models/payment-record';
 import type { Refund } from '../../models/refund';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
-import { findShared, shared } from '../../utils/registry';
+import { shared } from '../../utils/registry';
 import { unsynced } from '../sync/unsent-stock';
-import { WebSocketService } from '../sync/web-socket-service';
 import { storeOrder, type Within } from './create-order';
 import * as credit from './credit-orders';
 import * as queries from './order-queries';
@@ -18,10 +17,6 @@ import * as reupload from './reupload';
 import * as sorting from './sorting-orders';
 
 export type { OrderRange, ReuploadResult } from './reupload';
-
-/** Milliseconds after a sale, so that its customer does not wait for lists that are read anew. */
-const quiet = 800;
-let telling: ReturnType<typeof setTimeout> | undefined;
 
 /** The books of what was sold. Refunds are made by `RefundService`. */
 export class OrderService {
@@ -42,8 +37,6 @@ export class OrderService {
       const stored = await database().transaction('create order', (txn) => storeOrder(txn, order, payments, within));
       if (!stored) debugLog(`❌ 订单创建失败: ${order.orderNo} 已被另一笔订单使用`);
       shared(OrderTrace).add(stored ? '事务提交完成' : `订单号已被使用: ${order.orderNo}`);
-      clearTimeout(telling);
-      telling = setTimeout(() => findShared(WebSocketService)?.notifyListeners(), quiet);
       return stored;
     } catch (error) {
       debugLog(`❌ 订单创建失败: ${String(error)}`);

@@ -48,10 +48,11 @@ function refundedOrder({ id, refundAmount, finalAmount, status }: Order, { amoun
 
 function completion({ id, method, items, memberCardRefund }: Refund, steps: readonly OrderRefundStep[]): Statement {
   const numbers = steps.flatMap(({ answer }) => (answer?.state === 'done' && answer.transactionId) || []);
+  const now = localTimeText();
   return {
     sql: `UPDATE refunds SET refund_status = 'completed', refund_method = ?, refund_items = ?, refund_steps = ?, member_card_refund = ?, refund_to_balance = ?,
-            third_party_refund_no = ?, updated_at = ? WHERE id = ?`,
-    args: [method, JSON.stringify(items.map(itemJson)), JSON.stringify(steps), memberCardRefund, memberCardRefund, numbers.join(',') || null, localTimeText(), id],
+            third_party_refund_no = ?, completed_at = ?, updated_at = ? WHERE id = ?`,
+    args: [method, JSON.stringify(items.map(itemJson)), JSON.stringify(steps), memberCardRefund, memberCardRefund, numbers.join(',') || null, now, now, id],
   };
 }
 

@@ -46,7 +46,7 @@ export function planRefund(order: Order, payments: readonly PaymentRecord[], ear
   const { items, refusal } = wish.type === 'full' ? wholeRest(order, earlier, wish, available) : someLines(order, earlier, wish);
   const cents = wish.type === 'full' ? available : sum(items, ({ amount }) => Money.yuanToCents(amount));
   const isWhole = wish.type === 'full' && !earlier.length && cents === Money.yuanToCents(order.finalAmount);
-  const steps = takeBack(left, Math.min(cents, available)).map((step) => ({ ...step, inCash: wish.inCash && !isMemberDebt(step) }));
+  const steps = takeBack(left, Math.min(cents, available)).map((step) => ({ ...step, inCash: wish.inCash && isMoney(step) }));
   return {
     type: isWhole ? 'full' : 'partial',
     method: methodOf(steps),
@@ -57,12 +57,12 @@ export function planRefund(order: Order, payments: readonly PaymentRecord[], ear
   };
 }
 
-/** Points and debts are no money that could be handed out. */
-const isMemberDebt = ({ method }: Pick<OrderRefundStep, 'method'>): boolean => method === 'points' || method === 'credit';
+/** Points and debts could not be handed out. */
+export const isMoney = ({ method }: Pick<OrderRefundStep, 'method'>): boolean => method !== 'points' && method !== 'credit';
 
 /** How the money goes: in cash only where all of it does. */
 export function methodOf(steps: readonly PlannedStep[]): Refund['method'] {
-  const money = steps.filter((step) => !isMemberDebt(step));
+  const money = steps.filter(isMoney);
   if (money.length && money.every(({ inCash }) => inCash)) return 'cash';
   return money.length && money.every(({ method }) => method === 'balance') ? 'balance' : 'original';
 }

@@ -29,7 +29,8 @@ class World {
   refund = async ({ payOrderNo }: PaymentRecord, step: RefundStep): Promise<ChannelAnswer> => {
     const fault = this.isCalm ? '' : pick(this.random, ['', '', '', 'refused', 'lost request', 'lost answer', 'power cut before', 'power cut after']);
     const mayHaveWorked = step.answer !== null && step.answer.state !== 'refused';
-    if (fault === 'refused' && !this.given.has(step.no)) return { state: mayHaveWorked ? 'unknown' : 'refused', message: '余额不足' };
+    // Some channels refuse a number that they know, and have given the money back long ago.
+    if (fault === 'refused' || (!this.isCalm && this.given.has(step.no) && this.random() < 0.6)) return { state: mayHaveWorked ? 'unknown' : 'refused', message: '余额不足' };
     if (fault === 'power cut before') throw new PowerCut();
     if (fault !== 'lost request' && !this.given.has(step.no)) this.given.set(step.no, { payOrderNo, cents: Money.yuanToCents(step.amount), points: step.points });
     if (fault === 'power cut after') throw new PowerCut();

@@ -16,10 +16,9 @@ import { pause } from '../payments/follow';
 import { UnifiedPaymentService } from '../payments/unified-payment-service';
 import { Interruption } from '../shell/interruption';
 import { tell } from '../shell/notices';
-import { WebSocketService } from '../sync/web-socket-service';
 import { beginRefund, type RefundImpossible } from './begin-refund';
 import { bookRefund } from './refund-books';
-import { type RefundWish, toHandOut } from './refund-plan';
+import { isMoney, type RefundWish, toHandOut } from './refund-plan';
 import { findRefund, pendingRefunds, refundBasis, refundsUnderWay, saveStep } from './refund-store';
 
 export type RefundOutcome =
@@ -68,7 +67,7 @@ export class RefundService {
   decide({ id, orderId }: Refund, { no }: OrderRefundStep, how: 'returned' | 'cash'): Promise<RefundOutcome> {
     return this.attended(orderId, async (connection) => {
       await saveStep(connection, id, no, (step) => {
-        if (step.answer?.state === 'done') return step;
+        if (step.answer?.state === 'done' || (how === 'cash' && !isMoney(step))) return step;
         return how === 'returned' ? { ...step, answer: { state: 'done' } } : { ...step, inCash: true, answer: null };
       });
       return this.goOn(connection, id, true);
@@ -109,8 +108,10 @@ export class RefundService {
   }
 
   private async attended(orderId: number, work: (connection: DatabaseConnection) => Promise<RefundOutcome>): Promise<RefundOutcome> {
-    this.following.get(orderId)?.abort();
-    const outcome = await this.alone(orderId, work);
+    const outcome = await this.alone(orderId, (connection) => {
+      this.following.get(orderId)?.abort();
+      return work(connection);
+    });
     if (outcome.state === 'open' || outcome.state === 'not stored') void this.follow(outcome.refund);
     return outcome;
   }
@@ -147,7 +148,6 @@ export class RefundService {
       if (!isAttended && refund.steps?.some(isByHand)) return { state: 'waiting', refund };
       const completed = await connection.transaction('book refund', (txn) => bookRefund(txn, refund.id));
       void shared(OperationLogService).logRefund({ orderNo: refund.orderNo, reason: refund.type === 'full' ? '全额退款' : '部分退款', amount: refund.amount });
-      shared(WebSocketService).notifyListeners();
       return { state: 'completed', refund: completed, cash: toHandOut(completed.steps ?? []) };
     } catch (error) {
       debugLog(`❌ 创建退款记录失败: ${refund.orderNo} ${errorText(error)}`);
@@ -165,9 +165,10 @@ export class RefundService {
       // From here on it may have worked, whatever becomes of the answer.
       await saveStep(connection, id, step.no, (stored) => ({ ...stored, answer: { state: 'unknown', message: '' } }));
       const answer = await shared(UnifiedPaymentService).channelOf(payment).refund(payment, step);
-      const refund = await saveStep(connection, id, step.no, (stored) => ({ ...stored, answer }));
-      if (answer.state !== 'done') return { state: answer.state === 'refused' ? 'refused' : 'open', refund, step, message: answer.message };
-      this.watch(connection, refund, { ...step, answer }, payments);
+      const tried = { ...step, answer };
+      const refund = await saveStep(connection, id, step.no, () => tried);
+      if (answer.state !== 'done') return { state: answer.state === 'refused' ? 'refused' : 'open', refund, step: tried, message: answer.message };
+      this.watch(connection, refund, tried, payments);
     }
     return null;
   }
@@ -180,8 +181,10 @@ export class RefundService {
     for (const seconds of waits) {
       await pause(seconds, stop.signal);
       if (stop.signal.aborted) return;
-      const { state } = await this.alone(orderId, (connection) => this.goOn(connection, id, false));
-      if (state === 'open' || state === 'not stored' || state === 'busy') continue;
+      const outcome = await this.alone(orderId, (connection) => this.goOn(connection, id, false));
+      const { state } = outcome;
+      const isTriedAgain = state === 'open' || state === 'not stored' || state === 'busy' || (state === 'refused' && hasNotBeenAsked(outcome.step));
+      if (isTriedAgain) continue;
       if (state === 'completed') tell(S('order_management.refund_finished', { order_no: orderNo }), { kind: 'success', topic: `refund ${id}` });
       else tell(S('order_management.refund_needs_cashier', { order_no: orderNo }), { kind: 'warning', topic: `refund ${id}` });
       break;
@@ -208,3 +211,6 @@ export class RefundService {
 
 /** Notes and cards go from hand to hand. */
 const isByHand = ({ method, inCash }: OrderRefundStep): boolean => inCash || method === 'cash' || method === 'bank';
+
+/** Without a network nobody could refuse. */
+const hasNotBeenAsked = ({ answer }: OrderRefundStep): boolean => answer?.state === 'refused' && !!answer.notAsked;

@@ -1,4 +1,4 @@
-import { database } from '../../database/database-helper';
+import { currentId, database } from '../../database/database-helper';
 import { insertStatement } from '../../database/executor';
 import type { CartItem } from '../../models/cart-item';
 import { debugLog } from '../../utils/debug-logger';
@@ -62,7 +62,7 @@ export async function saveSortingOrder({ orderNo, merchantId, memberId, memberNa
           insertStatement('order_items', {
             merchant_id: merchantId,
             order_id,
-            product_id: product.id ?? 0,
+            product_id: currentId('products', product.id) ?? 0,
             product_name: product.name,
             barcode: product.barcode,
             unit_price: price,

@@ -5,6 +5,7 @@ import { readList } from '../../models/read-json';
 import { Sale } from '../../models/sale';
 import { debugLog } from '../../utils/debug-logger';
 import { parseJson } from '../../utils/json';
+import { Money } from '../../utils/money';
 import { S } from '../../l10n/localization-service';
 import { shared } from '../../utils/registry';
 import { tell } from '../shell/notices';
@@ -12,7 +13,7 @@ import { saleInHand } from '../cart/sale-service';
 import { SaleStore } from '../cart/sale-store';
 import { totalsOf } from '../cart/totals';
 import { settleSale } from '../checkout/settle-sale';
-import { moveMemberMoney } from '../members/member-money';
+import { moveMemberMoney, withdrawMove } from '../members/member-money';
 import { isOpen, OpenPayments } from './open-payments';
 
 /** What each purpose becomes once it is paid. What cannot be booked now stays "paid", and is tried again. */
@@ -33,8 +34,9 @@ async function bookSale(payment: PendingPayment, saleId: string): Promise<void> 
   const sale = saleInHand(saleId) ?? (await shared(SaleStore).find(saleId));
   if (!sale) return bookOrphan(payment);
   const payments = shared(OpenPayments).ofSale(saleId);
-  if (payments.some(isOpen) || totalsOf(sale, payments).left > 0) return;
-  await settleSale(sale, payments);
+  if (payments.some(isOpen)) return;
+  if (totalsOf(sale, payments).left <= 0) await settleSale(sale, payments);
+  else if (!saleInHand(saleId)) await holdAgain(saleId);
 }
 
 /** What was paid for a member's account is credited there. What the server refuses goes back. */
@@ -50,12 +52,30 @@ async function bookMove({ payOrderNo, channel, amount, method, transactionId }: 
   const canWait = channel !== null || move.kind === 'earned';
   const isOver = answer.state === 'refused' && !(answer.notAsked && canWait);
   await open.change(payOrderNo, () => ({ message: answer.message, ...(isOver && { status: 'returning' }) }));
+  if (isOver && move.kind === 'change') tell(S('members.change_refused', { amount: Money.format(move.amount) }), { kind: 'warning', seconds: 15, topic: 'change' });
 }
 
-/** Money that was waited for does not come: the sale that was set aside for it is held again, to be paid otherwise. */
+/** Before money goes back: null when nothing was booked for it, nor will be; otherwise why it has to stay. */
+export async function withdrawBooking({ purpose, payOrderNo }: PendingPayment): Promise<string | null> {
+  if (purpose.kind !== 'member') return null;
+  const answer = await withdrawMove(purpose.move, payOrderNo);
+  if (answer.state === 'done') return null;
+  return answer.state === 'refused' ? S('members.move_booked') : answer.message;
+}
+
+/** Money that was waited for does not come. */
 export async function bookNothing({ purpose }: PendingPayment): Promise<void> {
-  if (purpose.kind !== 'sale' || !(await shared(SaleStore).holdAgain(purpose.saleId))) return;
-  tell(S('cashier.pending_order_failed'), { kind: 'error', topic: 'payment' });
+  if (purpose.kind === 'sale') await holdAgain(purpose.saleId);
+}
+
+/** What was set aside and has no money to wait for is held again, to be paid otherwise. */
+async function holdAgain(saleId: string): Promise<void> {
+  if (await shared(SaleStore).holdAgain(saleId)) tell(S('cashier.pending_order_failed'), { kind: 'error', topic: 'payment' });
+}
+
+/** After a start: sales that were set aside in the very moment in which their money was refused. */
+export async function holdForgotten(): Promise<void> {
+  for (const id of await shared(SaleStore).aside()) if (!shared(OpenPayments).ofSale(id).length) await holdAgain(id);
 }
 
 /** Its sale has left the till: as an order that holds it, or else somebody has to give the money back. */

@@ -47,6 +47,11 @@ export class OpenPayments {
     this.payments = rows.flatMap((row) => readPayment(row) ?? []);
   }
 
+  /** They are another merchant's from now on: nothing that is still heard of them is written anywhere. */
+  leave(): void {
+    this.payments = [];
+  }
+
   /** It counts at once, so that nothing else is taken meanwhile, and is stored for good when this ends. */
   async add(payment: Omit<PendingPayment, 'id' | 'createdAt'>): Promise<PendingPayment> {
     const added = { ...payment, createdAt: localTimeText(), id: 0 };

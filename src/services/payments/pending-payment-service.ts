@@ -5,8 +5,9 @@ import type { RefundStep } from '../../models/refund';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { shared } from '../../utils/registry';
+import { saleInHand } from '../cart/sale-service';
 import { Interruption } from '../shell/interruption';
-import { book, bookNothing } from './bookings';
+import { book, bookNothing, holdForgotten, withdrawBooking } from './bookings';
 import type { ChannelKey } from './channel-configs';
 import { type ChargingPlace, laterWaits, paymentWaits, type Waits } from './channel-times';
 import { follow, pause } from './follow';
@@ -20,6 +21,9 @@ export interface Taking extends PaymentRecord {
   wallet?: Wallet | null;
   before?: number | null;
 }
+
+/** Seconds that the end of a session leaves to answers that are on their way. */
+const answerWithin = 2;
 
 interface Step {
   /** Ends its waits; a question that is under way is still heard out. */
@@ -92,11 +96,12 @@ export class PendingPaymentService {
 
   /**
    * Frees what the payment was for: the customer pays otherwise, and whatever this payment still brings goes back. Money
-   * that is already ours is given back first; false when that was refused, and the payment stands as before.
+   * that is already ours is given back first; false when that was refused, and the payment stands as before, or when it
+   * has been booked meanwhile.
    */
   async undo(payOrderNo: string): Promise<boolean> {
     const payment = await shared(OpenPayments).change(payOrderNo, ({ status }) => (status === 'returning' ? null : { status: 'returning' }));
-    if (!payment) return true;
+    if (!payment) return isFreeOf(shared(OpenPayments).find(payOrderNo));
     await bookNothing(payment);
     let isFree = true;
     const tried = this.step(payOrderNo, async (signal) => {
@@ -115,6 +120,9 @@ export class PendingPaymentService {
   /** Nobody waits for it any longer: it is on the list, and followed on. */
   async setAside(payOrderNo: string, reason = 'timeout'): Promise<void> {
     await shared(OpenPayments).change(payOrderNo, (payment) => ({ reason: payment.reason || reason, status: payment.status === 'querying' ? 'pending' : payment.status }));
+    const payment = shared(OpenPayments).find(payOrderNo);
+    // It was refused or undone in this very moment.
+    if (isFreeOf(payment)) await bookNothing(payment);
     this.followOn(payOrderNo);
   }
 
@@ -150,12 +158,22 @@ export class PendingPaymentService {
       if (status === 'querying') await shared(OpenPayments).change(payOrderNo, ({ reason }) => ({ status: 'pending', reason: reason || 'timeout' }));
       this.followOn(payOrderNo);
     }
+    await holdForgotten();
   }
 
-  /** The payments stay in the merchant's file, and go on with the next login there. */
+  /** Answers when nothing is being done about a payment at the moment. */
+  async atRest(payOrderNo: string): Promise<void> {
+    await this.steps.get(payOrderNo)?.ended;
+  }
+
+  /**
+   * The payments stay in the merchant's file, and go on with the next login there. An answer that does not come soon is
+   * asked for again then: it must find nothing here that it could write into another merchant's file.
+   */
   async pause(): Promise<void> {
     for (const { stop } of this.steps.values()) stop.abort();
-    await Promise.all([...this.steps.values()].map(({ ended }) => ended));
+    await Promise.race([Promise.all([...this.steps.values()].map(({ ended }) => ended)), pause(answerWithin)]);
+    shared(OpenPayments).leave();
   }
 
   dispose(): void {
@@ -164,19 +182,22 @@ export class PendingPaymentService {
   }
 
   /** Carries on by itself, with nobody waiting. */
-  private followOn(payOrderNo: string): void {
+  private followOn(payOrderNo: string, waits?: Waits): void {
     const payment = shared(OpenPayments).find(payOrderNo);
     if (!payment || isEnded(payment)) return;
-    if (payment.status === 'pending') void this.step(payOrderNo, (signal) => this.ask(payOrderNo, laterWaits, signal));
-    if (payment.status === 'returning') void this.step(payOrderNo, (signal) => this.giveBack(payOrderNo, signal));
-    if (payment.status === 'paid') void this.step(payOrderNo, (signal) => this.bookOn(payOrderNo, payment.purpose.kind === 'sale' ? [0] : [0, ...laterWaits], signal));
+    if (isOpen(payment)) void this.step(payOrderNo, (signal) => this.ask(payOrderNo, laterWaits, signal));
+    if (payment.status === 'returning') void this.step(payOrderNo, (signal) => this.giveBack(payOrderNo, signal, waits));
+    if (payment.status === 'paid') void this.step(payOrderNo, (signal) => this.bookOn(payOrderNo, signal, waits));
   }
 
-  private async bookOn(payOrderNo: string, waits: Waits, signal: AbortSignal): Promise<void> {
+  private async bookOn(payOrderNo: string, signal: AbortSignal, waits: Waits = [0, ...laterWaits]): Promise<void> {
     for (const seconds of waits) {
       await pause(seconds, signal);
-      if (signal.aborted || shared(OpenPayments).find(payOrderNo)?.status !== 'paid') return;
+      const payment = shared(OpenPayments).find(payOrderNo);
+      if (signal.aborted || payment?.status !== 'paid') return;
       await this.book(payOrderNo);
+      // Whether a sale at the till is complete is for its cashier to say.
+      if (payment.purpose.kind === 'sale' && saleInHand(payment.purpose.saleId)) return;
     }
   }
 
@@ -214,15 +235,16 @@ export class PendingPaymentService {
   }
 
   /** Until the channel says that nothing is left, or has said for a day that the customer has not paid. */
-  private async giveBack(payOrderNo: string, signal: AbortSignal): Promise<void> {
+  private async giveBack(payOrderNo: string, signal: AbortSignal, waits: Waits = [0, ...laterWaits]): Promise<void> {
     const open = shared(OpenPayments);
     let answer: ChannelAnswer | null = null;
-    for (const seconds of [0, ...laterWaits]) {
+    for (const seconds of waits) {
       await pause(seconds, signal);
       const payment = open.find(payOrderNo);
       if (signal.aborted || payment?.status !== 'returning') return;
       answer = payment.taken ? await this.refund(payment) : await this.close(payment);
-      if (answer.state === 'done' || answer.state === 'refused') return;
+      if (open.find(payOrderNo)?.status === 'paid') return this.followOn(payOrderNo);
+      if (answer.state === 'done' || isRefusal(answer)) return;
     }
     if (answer?.state === 'open') await open.change(payOrderNo, () => ({ status: 'cancelled' }));
   }
@@ -246,6 +268,11 @@ export class PendingPaymentService {
   /** Under one number, however often it is tried. What is refused for good is handed back by a person. */
   private async refund(payment: PendingPayment): Promise<ChannelAnswer> {
     const { payOrderNo } = payment;
+    const booked = await withdrawBooking(payment);
+    if (booked) {
+      await shared(OpenPayments).change(payOrderNo, () => ({ status: 'paid', message: booked }));
+      return { state: 'refused', message: booked };
+    }
     const step: RefundStep = {
       no: `R${payOrderNo}`,
       payOrderNo,
@@ -260,7 +287,7 @@ export class PendingPaymentService {
     else this.unanswered.add(payOrderNo);
     await shared(OpenPayments).change(payOrderNo, ({ reason }) => {
       if (answer.state === 'done') return { status: 'cancelled', message: '已撤销' };
-      return { message: answer.message, reason: reason || (answer.state === 'refused' ? `退款失败: ${answer.message}` : '') };
+      return { message: answer.message, reason: reason || (isRefusal(answer) ? `退款失败: ${answer.message}` : '') };
     });
     return answer;
   }
@@ -271,7 +298,11 @@ export class PendingPaymentService {
     const stop = new AbortController();
     const ended = Promise.resolve(before?.ended)
       .then(() => work(stop.signal))
-      .catch((error: unknown) => debugLog(`❌ [支付] ${payOrderNo}: ${errorText(error)}`))
+      .catch((error: unknown) => {
+        debugLog(`❌ [支付] ${payOrderNo}: ${errorText(error)}`);
+        // What could not be written down is found out anew.
+        if (!stop.signal.aborted) this.followOn(payOrderNo, laterWaits);
+      })
       .finally(() => {
         if (this.steps.get(payOrderNo)?.stop === stop) this.steps.delete(payOrderNo);
       });
@@ -284,6 +315,12 @@ export class PendingPaymentService {
     return shared(OpenPayments).find(payment.payOrderNo) ?? { ...payment, status: 'confirmed', taken: true };
   }
 }
+
+/** Whether a payment that can no longer be undone has left free what it was for: one that is in the books has not. */
+const isFreeOf = (payment: PendingPayment | undefined): payment is PendingPayment => payment?.status === 'returning' || payment?.status === 'failed' || payment?.status === 'cancelled';
+
+/** Without a network nobody could refuse. */
+const isRefusal = (answer: ChannelAnswer): boolean => answer.state === 'refused' && !answer.notAsked;
 
 /** The money is ours, whatever becomes of it. */
 function heardOfMoney(payment: PendingPayment, { transactionId, sxfUuid, method }: Extract<ChannelAnswer, { state: 'done' }>): Partial<PendingPayment> {

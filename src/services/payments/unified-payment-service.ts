@@ -23,7 +23,8 @@ import { PaymentConfigService } from './payment-config-service';
 const order: readonly ChannelKey[] = ['aifu', 'haoda', 'leshua', 'shouqianba', 'jialian', 'suixingfu', 'bichengfu', 'zhangyin'];
 const panelOrder: readonly ChannelKey[] = [...order.filter((key) => key !== 'suixingfu'), 'suixingfu'];
 
-const clients: { readonly [Key in ChannelKey]: new () => Aggregator<Key> } = {
+/** Made when they are asked for: services know each other in circles. */
+const clients = (): { readonly [Key in ChannelKey]: new () => Aggregator<Key> } => ({
   aifu: AifuPayService,
   haoda: HaodaPayService,
   leshua: LeshuaPayService,
@@ -32,18 +33,18 @@ const clients: { readonly [Key in ChannelKey]: new () => Aggregator<Key> } = {
   suixingfu: SuixingfuPayService,
   bichengfu: BichengfuPayService,
   zhangyin: ZhangyinPayService,
-};
+});
 
-const channelBy = <Key extends ChannelKey>(key: Key): PaymentChannel => aggregatorChannel(key, shared<Aggregator<Key>>(clients[key]));
+const channelBy = <Key extends ChannelKey>(key: Key): PaymentChannel => aggregatorChannel(key, shared<Aggregator<Key>>(clients()[key]));
 
 /** Money that no aggregator moves. */
-const others: Partial<Readonly<Record<PaymentMethod, PaymentChannel>>> = {
+const others = (): Partial<Readonly<Record<PaymentMethod, PaymentChannel>>> => ({
   cash: byHand,
   bank: byHand,
   balance: balanceChannel,
   points: pointsChannel,
   credit: creditChannel,
-};
+});
 
 /** Finds the channel that will take a payment, or took it. */
 export class UnifiedPaymentService {
@@ -54,7 +55,7 @@ export class UnifiedPaymentService {
   }
 
   channelOf({ method, channel }: Pick<PaymentRecord, 'method' | 'channel'>): PaymentChannel {
-    const other = others[method];
+    const other = others()[method];
     if (other) return other;
     if (!channel) return unrecorded;
     return isChannelKey(channel) ? channelBy(channel) : closed(`不支持的支付通道: ${channel}`, `未知支付渠道(${channel})，无法查询`);

@@ -14,15 +14,28 @@ import { exclusiveTypes, type Gain } from './promotion-types';
 /** What pieces of a line cost without any activity, in cents. */
 export type PriceApart = (line: CartItem, quantity: number) => number;
 
+/** Milliseconds; a download writes many at once. */
+const rereadAfter = 300;
+
 /** The shop's activities, in memory: a scan shows its final price at once. */
 export class PromotionCalculatorService {
   /** The most important first. Null until they were read. */
   activities: readonly Activity[] | null = null;
   private gifts: ReadonlyMap<number, Product> = new Map();
   private loading: Promise<void> | null = null;
+  private rereading: ReturnType<typeof setTimeout> | undefined;
+  private readonly stopWatching: () => void;
 
   constructor() {
-    makeAutoObservable<this, 'gifts' | 'loading'>(this, { gifts: false, loading: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'gifts' | 'loading' | 'rereading' | 'stopWatching'>(this, { gifts: false, loading: false, rereading: false, stopWatching: false }, { deep: false, autoBind: true });
+    this.stopWatching = database().watch(['promotions'], () => {
+      if (this.activities) this.rereading ??= setTimeout(this.reread, rereadAfter);
+    });
+  }
+
+  dispose(): void {
+    this.stopWatching();
+    clearTimeout(this.rereading);
   }
 
   /** Reads the activities anew; they belong to the merchant whose file is open. */
@@ -70,6 +83,11 @@ export class PromotionCalculatorService {
     );
     const description = S('marketing.dialog.buy_gift_desc', { amount, count: named.length });
     return { ...blankResult(activity, lines), description, giftItems };
+  }
+
+  private reread(): void {
+    this.rereading = undefined;
+    void this.load().catch((error: unknown) => debugLog(`❌ 加载营销活动失败: ${String(error)}`));
   }
 
   private async read(): Promise<void> {

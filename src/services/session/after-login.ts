@@ -1,5 +1,6 @@
 import { database } from '../../database/database-helper';
 import { shared } from '../../utils/registry';
+import { leaveSales } from '../cart/sale-service';
 import { OrderNumberGenerator } from '../orders/order-number-generator';
 import { RefundService } from '../orders/refunds';
 import { PendingPaymentService } from '../payments/pending-payment-service';
@@ -22,7 +23,10 @@ export const afterLoginSteps: AfterLoginStep[] = [
   { name: '订单号', delay: 0, offline: true, run: () => shared(OrderNumberGenerator).rememberStoredNumbers() },
   { name: '未完成的支付', delay: 0, offline: true, run: () => shared(PendingPaymentService).resume(), end: () => shared(PendingPaymentService).pause() },
   { name: '未完成的退款', delay: 0, offline: true, run: () => shared(RefundService).resumeAll(), end: () => shared(RefundService).pause() },
+  // The till's own page fetches the sale that it left there.
+  { name: '当前购物车', delay: 0, offline: true, run: () => undefined, end: leaveSales },
   { name: '支付配置', delay: 2000, offline: false, run: async () => (await import('../payments/prepare-payments')).preparePayments() },
+  { name: '抖音团购', delay: 2000, offline: false, run: async () => shared((await import('../cloud-orders/douyin-verify-service')).DouyinVerifyService).loadBoundCache() },
 ];
 
 /** Nobody waits longer for a part that does not end. */

@@ -146,9 +146,9 @@ export class StorageService {
     });
   }
 
-  /** A new shift begins for an account that has logged in. */
+  /** The till's new shift begins with an account that has logged in. The till has one: whatever was open ends with it. */
   async beginShift(loginAccount: string): Promise<void> {
-    await database().update('local_employees', { last_login_time: localNow() }, 'login_account = ?', [loginAccount]);
+    await database().execute('UPDATE local_employees SET last_login_time = CASE WHEN login_account = ? THEN ? END', [loginAccount, localNow()]);
   }
 
   /** The server no longer lets somebody in with this password: then the till must not either. A mistyped one changes nothing. */
@@ -198,10 +198,10 @@ export class StorageService {
     return (await this.getSetting('login_expired')) !== null;
   }
 
-  /** The shift that whoever logs in now may go on with. */
+  /** The shift that whoever logs in now may go on with, whoever began it. */
   async getLastShiftInfo(): Promise<ShiftInfo | null> {
     try {
-      const [shift] = await database().query<LocalEmployee>('SELECT * FROM local_employees ORDER BY last_login_time DESC LIMIT 1');
+      const [shift] = await database().query<LocalEmployee>('SELECT * FROM local_employees WHERE last_login_time IS NOT NULL ORDER BY last_login_time LIMIT 1');
       if (!shift?.last_login_time) return null;
       const now = new Date();
       const lastLoginTime = new Date(shift.last_login_time);

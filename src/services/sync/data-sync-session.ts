@@ -6,7 +6,8 @@ import { shared } from '../../utils/registry';
 import { DataSyncService, type SyncOutcome } from './data-sync-service';
 import { dataSyncTypes, downloadedTypes, type SyncProgress } from './data-sync-type';
 import type { SyncRun } from './sync-run';
-import { SyncManager, type SyncRefusal } from './sync-manager';
+import { SyncManager, type SyncManagerProgress, type SyncRefusal } from './sync-manager';
+import { SyncQueueService } from './sync-queue-service';
 
 export type SyncPhase = 'preparing' | 'uploading' | 'downloading' | 'completed' | 'incomplete' | 'failed';
 
@@ -61,9 +62,10 @@ export class DataSyncSession {
     this.download.clear();
     try {
       await this.prepareDatabase();
-      const outcome = await shared(SyncManager).exclusive('full', (run) => this.exchange(run), { wait: 60_000 });
+      const manager = shared(SyncManager);
+      const outcome = await manager.exclusive('full', (run) => this.exchange(run), { wait: 60_000, meanwhile: this.showOther });
       if ('refusal' in outcome) throw new Error(refusals[outcome.refusal]);
-      this.phase = outcome.result.failed.length ? 'incomplete' : 'completed';
+      this.phase = outcome.result.failed.length || manager.failedCount ? 'incomplete' : 'completed';
     } catch (error) {
       this.errorMessage ||= errorText(error);
       this.phase = 'failed';
@@ -103,8 +105,10 @@ export class DataSyncSession {
 
   private async exchange(run: SyncRun): Promise<SyncOutcome> {
     this.run = run;
+    this.upload.clear();
     try {
       this.enter('uploading');
+      await shared(SyncQueueService).reviveFailedTasks();
       const sent = await new DataSyncService((progress) => this.show('uploading', progress)).uploadAllData(run);
       this.enter('downloading');
       const received = await new DataSyncService((progress) => this.show('downloading', progress)).downloadAllData(run);
@@ -112,6 +116,14 @@ export class DataSyncSession {
     } finally {
       this.showMoved();
     }
+  }
+
+  /** An upload that the till had begun by itself is taken over: it gets on with what this one would do. */
+  private showOther({ current, total }: SyncManagerProgress): void {
+    this.noteMovement();
+    if (!total) return;
+    this.phase = 'uploading';
+    this.upload.set('all', { type: 'all', typeName: '', current, total, isCompleted: false, hasError: false });
   }
 
   private enter(phase: 'uploading' | 'downloading'): void {

@@ -8,7 +8,7 @@
  *
  * It never throws. Token, merchant and the end of a login that the server no longer takes are its own affair.
  */
-import { errorCode } from '../../platform';
+import { errorCode, platform } from '../../platform';
 import { type HttpFailure, type HttpPlatform, type HttpRequest, type HttpTimeouts, type MultipartPart, wasNeverSent } from '../../platform/http';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
@@ -57,15 +57,20 @@ const usualTimeouts: HttpTimeouts = { connect: 15_000, send: 60_000, receive: 60
 export async function callServer(request: ServerRequest): Promise<ServerAnswer> {
   // The path alone is logged: queries, headers and bodies can hold tokens, passwords and payment codes.
   const log = (reason: string): void => debugLog(`⚠️ [API] ${request.method ?? 'GET'} ${request.path.split('?')[0]}: ${reason}`);
+  let hasBegun = false;
+  const send: HttpPlatform['request'] = (sent) => {
+    hasBegun = true;
+    return platform.http.request(sent);
+  };
   try {
-    const answer = await requestFromServer(request);
+    const answer = await requestFromServer(request, send);
     if (answer.verdict !== 'accepted') log(`HTTP ${answer.status}`);
     return answer;
   } catch (error) {
     log(errorCode(error) || errorText(error));
     // Whoever looks at the till's status soon knows as well.
     if (errorCode(error) !== 'CANCELLED') void shared(NetworkManager).checkConnection();
-    return { verdict: wasNeverSent(error) ? 'never sent' : 'unclear', status: 0, body: {}, message: failures[errorCode(error) as HttpFailure] ?? errorText(error) };
+    return { verdict: !hasBegun || wasNeverSent(error) ? 'never sent' : 'unclear', status: 0, body: {}, message: failures[errorCode(error) as HttpFailure] ?? errorText(error) };
   }
 }
 

@@ -4,11 +4,13 @@ import type { Control } from '../../../demo/control';
 import { demoMerchant } from '../../../demo/server';
 import { openShop } from '../../../test/shop';
 import { database } from '../../database/database-helper';
+import { LocalizationService } from '../../l10n/localization-service';
 import { shared } from '../../utils/registry';
 import { StorageService } from '../session/storage-service';
 import { DataSyncSession } from './data-sync-session';
 import { NetworkManager } from './network-manager';
 import { SyncManager } from './sync-manager';
+import { listTasks, SyncQueueService } from './sync-queue-service';
 
 let control: Control;
 let manager: SyncManager;
@@ -119,4 +121,61 @@ test('the exchange that a cashier watches is a success only when everything got 
   session.stop();
   await stopped;
   expect(session.phase).toBe('failed');
+});
+
+test('whoever waits for a run waits as long as it gets on, and is told how', async () => {
+  control.fail({ delay: 60 }, { action: 'add-unit' });
+  for (let id = 1; id <= 12; id++) await database().addToSyncQueue('product_units', id, 'INSERT', { name: `单位${id}` });
+  const running = manager.syncUpload();
+  await expect.poll(() => asked('add-unit').length).toBeGreaterThan(0);
+  const seen: number[] = [];
+  const waiting = manager.exclusive('full', async () => asked('add-unit').length, { wait: 300, meanwhile: ({ current }) => seen.push(current) });
+  expect([await waiting, await running]).toEqual([{ result: 12 }, true]);
+  expect(seen.length).toBeGreaterThan(0);
+
+  control.heal();
+  control.fail({ delay: 1000 }, { action: 'add-unit' });
+  await database().addToSyncQueue('product_units', 20, 'INSERT', { name: '筐' });
+  const slow = manager.syncUpload();
+  await expect.poll(() => manager.isBusy).toBe(true);
+  expect(await manager.exclusive('full', async () => 0, { wait: 100 })).toEqual({ refusal: 'busy' });
+  await slow;
+});
+
+test('a sync that the cashier asks for tries again what had failed, and is incomplete as long as it fails', async () => {
+  await database().addToSyncQueue('wholesalers', 400, 'UPDATE', { id: 400, wholesaler_name: '无此客户' });
+  await database().execute("UPDATE sync_queue SET status = 3, sync_status = 'failed', retry_count = 5");
+  const session = new DataSyncSession(Number(demoMerchant.merchantId));
+  await session.start();
+  expect(session.phase).toBe('incomplete');
+  await database().delete('sync_queue', '1');
+  await session.start();
+  expect([session.phase, manager.isDataComplete]).toEqual(['completed', true]);
+  control.fail('html', { action: 'get_levels' });
+  await session.start();
+  expect([session.phase, manager.isDataComplete]).toEqual(['incomplete', false]);
+});
+
+test('a till whose first download failed does not call itself synced', async () => {
+  control.fail('html', { path: '.php' });
+  control.fail('html', { path: 'categories' });
+  await manager.syncDownload();
+  expect([manager.pendingCount, manager.isDataComplete]).toEqual([0, false]);
+});
+
+test('what is given up is written down; money, what is on its way and what those name is not given up', async () => {
+  await shared(LocalizationService).initialize();
+  const service = shared(SyncQueueService);
+  control.fail('drop', { path: '.php' });
+  await database().addToSyncQueue('products', 1_000_000_001, 'INSERT', { id: 1_000_000_001, product_name: '砖茶' });
+  await database().addToSyncQueue('orders', 1, 'INSERT', { order_no: 'A1', items: [{ product_id: 1_000_000_001 }] });
+  await database().addToSyncQueue('member_recharge_records', 1, 'INSERT', { member_id: 3, recharge_amount: 100 });
+  await database().addToSyncQueue('suppliers', 1, 'UPDATE', { id: 1, phone: '139' });
+  await database().execute("UPDATE sync_queue SET last_attempt_at = '2026-03-01T08:00:00Z' WHERE table_name = 'suppliers'");
+  await database().addToSyncQueue('product_categories', 7, 'UPDATE', { id: 7, name: '水果' });
+  await database().addToSyncQueue('products', 8, 'UPDATE', { id: 8, retail_price: 5 });
+  expect(listTasks(await service.getClearableTasks())).toBe('商品分类 1 条、商品 1 条');
+  expect(await service.clearAllTasks()).toBe(2);
+  expect((await database().query('SELECT table_name FROM sync_queue ORDER BY id')).map(({ table_name }) => table_name)).toEqual(['products', 'orders', 'member_recharge_records', 'suppliers']);
+  await expect.poll(() => database().query("SELECT description FROM operation_logs WHERE operation_type = 'sync_tasks_clear'")).toEqual([{ description: '清除同步任务 2 条，不再上传: 商品分类 1 条、商品 1 条' }]);
 });

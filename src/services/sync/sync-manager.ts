@@ -1,12 +1,11 @@
 import { makeAutoObservable, reaction } from 'mobx';
-import { database } from '../../database/database-helper';
-import { setSyncNotifier } from '../../database/sync-queue-writer';
-import { syncTaskStatus } from '../../models/sync-task';
+import { database, DatabaseHelper } from '../../database/database-helper';
 import { debugLog } from '../../utils/debug-logger';
-import { shared } from '../../utils/registry';
+import { findShared, shared } from '../../utils/registry';
 import { OrderService } from '../orders/order-service';
 import { DataSyncService, type SyncOutcome } from './data-sync-service';
 import { dataSyncTypes, type SyncProgress } from './data-sync-type';
+import { hasCompleteData } from './download/completeness';
 import { NetworkManager } from './network-manager';
 import { ServerAwayError } from './server-line';
 import { RunEndedError, SyncRun } from './sync-run';
@@ -34,6 +33,13 @@ export interface SyncManagerProgress {
 /** Why a run did not begin. */
 export type SyncRefusal = 'busy' | 'offline' | 'no-merchant';
 
+interface Waiting {
+  /** How long a run that is in the way may stand still, in milliseconds; as long as it gets on it is waited for. */
+  wait?: number;
+  /** Called about once a second while that one gets on. */
+  meanwhile?: (progress: SyncManagerProgress) => void;
+}
+
 const uploadEvery = 300_000;
 const reconcileEvery = 180_000;
 /** A burst of changes leads to one upload. */
@@ -54,6 +60,8 @@ export class SyncManager {
   progress: SyncManagerProgress = { total: 0, current: 0 };
   pendingCount = 0;
   failedCount = 0;
+  /** Whether every kind of data came down when it was last fetched. */
+  isDataComplete = true;
   private run: SyncRun | null = null;
   private ended: Promise<void> = Promise.resolve();
   /** What was asked for while a run was under way, and follows it. */
@@ -75,7 +83,7 @@ export class SyncManager {
 
   /** May run again at each login. Rows that failed are taken up anew. */
   async initialize(): Promise<void> {
-    setSyncNotifier(this.onNewTask);
+    database().setSyncNotifier(this.onNewTask);
     this.stopListening ??= reaction(() => this.isOnline, this.onNetworkChanged);
     await this.reviveFailedRows();
     if (!this.isOnline) return;
@@ -108,14 +116,17 @@ export class SyncManager {
 
   /**
    * The one place of a run: `work` begins when nothing else talks to the server about this till's data. Answers
-   * why it did not begin; with `wait` it stands in line that long. An error of `work` is the caller's.
+   * why it did not begin; with `wait` it stands in line. An error of `work` is the caller's.
    */
-  async exclusive<T>(operation: SyncOperationName, work: (run: SyncRun) => Promise<T>, { wait = 0 } = {}): Promise<{ result: T } | { refusal: SyncRefusal }> {
-    const deadline = Date.now() + wait;
+  async exclusive<T>(operation: SyncOperationName, work: (run: SyncRun) => Promise<T>, { wait = 0, meanwhile }: Waiting = {}): Promise<{ result: T } | { refusal: SyncRefusal }> {
+    let movedAt = Date.now();
     while (this.run) {
-      const left = deadline - Date.now();
+      const left = movedAt + wait - Date.now();
       if (left <= 0) return { refusal: 'busy' };
-      await Promise.race([this.ended, new Promise((resolve) => setTimeout(resolve, left))]);
+      await Promise.race([this.ended, new Promise((resolve) => setTimeout(resolve, Math.min(left, 1000)))]);
+      if (!this.run || this.run.lastAnswerAt <= movedAt) continue;
+      movedAt = this.run.lastAnswerAt;
+      meanwhile?.(this.progress);
     }
     const run = SyncRun.forCurrentMerchant();
     if (!run) return { refusal: 'no-merchant' };
@@ -136,6 +147,7 @@ export class SyncManager {
       return { result };
     } catch (error) {
       outcome = error instanceof RunEndedError ? 'idle' : 'error';
+      void this.updateCounts();
       throw error;
     } finally {
       this.run = null;
@@ -162,7 +174,7 @@ export class SyncManager {
   }
 
   dispose(): void {
-    setSyncNotifier(null);
+    findShared(DatabaseHelper)?.setSyncNotifier(null);
     this.stopListening?.();
     this.stopListening = null;
     this.run?.cancel();
@@ -241,28 +253,19 @@ export class SyncManager {
     this.startAutoSync();
     this.after('catch up', 1000, async () => {
       await this.updateCounts();
-      if (this.pendingCount > 0) await this.syncAll();
+      if (this.pendingCount > 0 || !this.isDataComplete) await this.syncAll();
     });
   }
 
   private async reviveFailedRows(): Promise<void> {
-    const { pending, syncing, failed } = syncTaskStatus;
-    await database()
-      .execute("UPDATE sync_queue SET status = ?, sync_status = ?, retry_count = 0, error_message = NULL WHERE (status IN (?, ?) OR sync_status = ?) AND sync_status IS NOT 'completed'", [
-        pending.value,
-        pending.text,
-        syncing.value,
-        failed.value,
-        failed.text,
-      ])
-      .catch((error: unknown) => debugLog(`⚠️ [同步] 重置失败任务出错: ${String(error)}`));
+    await shared(SyncQueueService).reviveFailedTasks();
     await this.updateCounts();
   }
 
   private async updateCounts(): Promise<void> {
-    const { pending, failed } = await shared(SyncQueueService).getStatusCounts();
-    this.pendingCount = pending;
-    this.failedCount = failed;
+    const queue = shared(SyncQueueService);
+    const [{ pending, failed }, isDataComplete] = await Promise.all([queue.getStatusCounts(), hasCompleteData()]);
+    Object.assign(this, { pendingCount: pending, failedCount: failed, isDataComplete });
   }
 
   /** Shows how a run ended, for a moment. */

@@ -16,6 +16,8 @@ export class RunEndedError extends Error {
  * when it began: after a change of merchant nothing of it can reach the other merchant's file.
  */
 export class SyncRun {
+  /** When the server last answered it, in epoch milliseconds: as long as that moves, the run gets on. */
+  lastAnswerAt = 0;
   private connectionAtStart: DatabaseConnection | null = null;
   private senderAtStart = '';
   private cancelled = false;
@@ -63,7 +65,9 @@ export class SyncRun {
     const id = crypto.randomUUID();
     this.requests.add(id);
     try {
-      return await platform.http.request({ ...request, id });
+      const response = await platform.http.request({ ...request, id });
+      this.lastAnswerAt = Date.now();
+      return response;
     } catch (error) {
       this.check();
       throw error;

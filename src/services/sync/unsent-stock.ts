@@ -35,9 +35,9 @@ export async function unsentMovements(executor: Executor, productIds: readonly n
   return new Map(rows.map(({ id, quantity }) => [id, quantity]));
 }
 
-/** Whether a movement of the product was sent without an answer: until it is settled nobody knows the stock there. */
-export async function isStockUnclear(executor: Executor, productId: number, exceptRow: number): Promise<boolean> {
-  const rows = await executor.query(
+/** The products of which a movement was sent without an answer: until it is settled nobody knows the stock there. */
+export async function unclearStocks(executor: Executor, productIds: readonly number[], exceptRow = 0): Promise<Set<number>> {
+  const rows = await executor.query<{ id: number }>(
     `WITH unclear AS (
        SELECT table_name, data FROM sync_queue WHERE last_attempt_at IS NOT NULL AND id != ?
          AND table_name IN ('orders', 'products', 'refunds', 'stock_changes') AND json_valid(data)
@@ -46,10 +46,10 @@ export async function isStockUnclear(executor: Executor, productId: number, exce
        UNION ALL SELECT json_extract(data, '$.product_id') FROM unclear WHERE table_name = 'stock_changes'
        UNION ALL SELECT json_extract(item.value, '$.product_id') FROM unclear, json_each(data, '$.items') item
      )
-     SELECT id FROM products WHERE CAST(id AS INTEGER) = ? LIMIT 1`,
-    [exceptRow, productId],
+     SELECT DISTINCT CAST(id AS INTEGER) AS id FROM products WHERE CAST(id AS INTEGER) IN (${places(productIds)})`,
+    [exceptRow, ...productIds],
   );
-  return rows.length > 0;
+  return new Set(rows.map(({ id }) => id));
 }
 
 /** Grams are the smallest that is counted; the tails of binary fractions are not. */

@@ -5,6 +5,8 @@ import { S } from '../../l10n/localization-service';
 import type { Product } from '../../models/product';
 import type { LibraryRecord } from '../../services/catalogue/codes/central-barcode-service';
 import type { DuplicateProductException } from '../../services/catalogue/duplicate-product-exception';
+import { shared } from '../../utils/registry';
+import { KeyPace } from '../keyboard-till/key-pace';
 import { SmartImage } from '../pictures/smart-image';
 import { notice } from '../shell/confirm';
 import { TouchButton } from '../kit/touch-button';
@@ -37,11 +39,13 @@ const BarcodeDialog = observer(function BarcodeDialog({ barcode, found, close }:
     else if (outcome.message) MessageBar.show(outcome.message, { kind: 'error' });
   };
   useKeys((event) => {
-    const { key, target } = event;
+    const { key, target, repeat } = event;
+    if (!repeat) shared(KeyPace).press(event);
     const field = target instanceof HTMLInputElement ? target : null;
     if (field?.ariaExpanded === 'true') return false;
     if (key === 'Escape') cancel();
-    else if (key === 'Enter') void save();
+    // Somebody scans on: those digits are no price.
+    else if (key === 'Enter') void (shared(KeyPace).isScanning ? form.pressKey('C') : save());
     else if (field && !field.readOnly) return false;
     else if (key === 'Backspace') form.pressKey('⌫');
     else if (/^[\d.]$/.test(key)) form.pressKey(key);

@@ -23,7 +23,7 @@ import styles from './checkout-dialog.module.css';
 import { conclude } from './conclude';
 import { MemberCard } from './member-card';
 import { changeOrderAmount, discountOrder } from './order-amount';
-import { payFromBalance, payWithPoints } from './pay-from-card';
+import { payByMemberCode, payFromBalance, payWithPoints } from './pay-from-card';
 import { PayerSearch } from './payer-search';
 import { PaymentRecords } from './payment-records';
 import { CouponSection, PromotionSection } from './reductions';
@@ -76,7 +76,12 @@ export const CheckoutDialog = observer(function CheckoutDialog({ service, method
   };
   /** Answers what went wrong, for the panel that read the code. */
   const charge = async (code: string): Promise<string | null> => {
-    if (isMemberPayCode(code)) return S('checkout.member_code_verify_failed');
+    if (isMemberPayCode(code)) {
+      const answer = await payByMemberCode(service, code);
+      if (typeof answer === 'string') return answer;
+      await end(answer);
+      return null;
+    }
     const outcome = await showPaying(service, { method: methodOfWallet(walletOf(code) ?? 'WECHAT'), place: 'panel' }, () => payByCode(service, code, 'panel'));
     if (outcome.state === 'refused') return outcome.message;
     if (outcome.state === 'noChannel') return '支付通道未配置，请联系管理员';

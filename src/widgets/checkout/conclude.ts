@@ -29,7 +29,8 @@ export async function conclude(service: SaleService, outcome: PayOutcome): Promi
       tillMessages.success(`支付 ￥${outcome.payment.amount.toFixed(2)} 成功，还需支付 ￥${Money.display(service.totals.left)}`);
       return false;
     case 'notStored': {
-      if (!service.payments.some(({ channel }) => channel)) return tillMessages.error(notStored), false;
+      // Cash that was to complete the sale is in the cashier's hand, and is counted with the next try.
+      if (service.totals.left > 0 || !service.payments.some(({ channel }) => channel)) return tillMessages.error(notStored), false;
       const choice = await ask(SettleFailedDialog, { service }, { dismissible: false });
       return choice === 'settled' || choice === 'aside';
     }

@@ -4,6 +4,7 @@ import type { SaleService } from '../../services/cart/sale-service';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
 import { selectMember } from '../members/choose-member';
+import { topUp } from '../members/top-up';
 import { UserIcon } from '../shell/icons';
 import styles from './checkout-dialog.module.css';
 
@@ -55,6 +56,7 @@ export const MemberCard = observer(function MemberCard({ service, isResolving, o
         </small>
         {badge && member.groupPriceMessage && <small data-enjoys={member.groupPriceCanEnjoy}>{member.groupPriceMessage}</small>}
       </span>
+      <TouchButton onClick={() => void topUp(service, member)}>{S('checkout.recharge')}</TouchButton>
       <TouchButton onClick={select}>{S('checkout.change_member')}</TouchButton>
     </div>
   );

@@ -1,18 +1,21 @@
+import { S } from '../../l10n/localization-service';
 import type { Member } from '../../models/member';
 import type { PaymentMethod } from '../../models/payment-record';
 import type { SaleService } from '../../services/cart/sale-service';
 import { type PayOutcome, payFor } from '../../services/checkout/pay-sale';
 import { MemberService } from '../../services/members/member-service';
 import { getPointsConfig, pointsRefusal, pointsWorth } from '../../services/members/points-rules';
+import { verifyMemberPayCode } from '../../services/members/pay-codes';
 import { prepareBalancePayment } from '../../services/members/prepare-balance-payment';
 import { Money } from '../../utils/money';
 import { OperationGuard } from '../../utils/operation-guard';
 import { shared } from '../../utils/registry';
 import { tillMessages } from '../cart/till-messages';
 import { BalancePaymentDialog } from '../members/balance-payment-dialog';
-import { selectMember } from '../members/choose-member';
+import { selectMember, takeMember } from '../members/choose-member';
 import { PayPasswordDialog } from '../members/pay-password-dialog';
 import { PointsPaymentDialog } from '../members/points-payment-dialog';
+import { topUp } from '../members/top-up';
 import { showPaying } from '../payments/show-paying';
 import { ask } from '../shell/navigator';
 
@@ -49,7 +52,7 @@ async function showFigures(service: SaleService, cardNo: string): Promise<void> 
 export const payFromBalance = (service: SaleService, { codeShown = false } = {}): Promise<PayOutcome | null> =>
   withCard(service, async (member, memberCardNo) => {
     const { level } = service.sale;
-    const cents = await ask(BalancePaymentDialog, { member, level, owed: service.totals.left, paid: paidBy(service, 'balance') }, { dismissible: false });
+    const cents = await ask(BalancePaymentDialog, { member, level, owed: service.totals.left, paid: paidBy(service, 'balance'), recharge: (card: Member) => topUp(service, card) }, { dismissible: false });
     if (!cents) return null;
     const { member: now, refusal, needsPassword } = await prepareBalancePayment(member, level, cents);
     if (refusal) return tillMessages.error(refusal), null;
@@ -57,6 +60,17 @@ export const payFromBalance = (service: SaleService, { codeShown = false } = {})
     if (needsPassword && !codeShown && !(await ask(PayPasswordDialog, password, { dismissible: false }))) return null;
     return showPaying(service, { method: 'balance', place: 'checkout', cents }, () => payFor(service, { method: 'balance', cents, memberCardNo }));
   });
+
+/** A live code of the member's own stands for card and password. Answers what went wrong, in words for the cashier. */
+export async function payByMemberCode(service: SaleService, code: string): Promise<PayOutcome | string | null> {
+  const verified = await verifyMemberPayCode(code).catch(() => null);
+  if (!verified?.success) return verified?.message || S('checkout.member_code_verify_failed');
+  const { member } = verified;
+  if (!(await takeMember(service, member, 'memberFollows'))) return null;
+  if (member.balance > 0) return payFromBalance(service, { codeShown: true });
+  tillMessages.center(`会员 ${member.name} 已识别（余额: ￥0），请选择其他支付方式`, 'orange');
+  return null;
+}
 
 export const payWithPoints = (service: SaleService): Promise<PayOutcome | null> =>
   withCard(service, async (member, memberCardNo) => {

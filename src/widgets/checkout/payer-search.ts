@@ -25,7 +25,7 @@ export class PayerSearch {
     const timer = setTimeout(() => this.end(true), patience);
     const member = await memberBehindCode(code, askFor).catch(() => null);
     clearTimeout(timer);
-    const found = member !== null && (await takeMember(this.service, member));
+    const found = member !== null && (await takeMember(this.service, member, 'memberFollows'));
     this.end(this.isLate);
     if (this.isLate) return 'wait';
     if (!found) return 'charge';

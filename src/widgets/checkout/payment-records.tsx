@@ -4,7 +4,7 @@ import { paymentName } from '../../models/payment-name';
 import type { PendingPayment } from '../../models/payment-record';
 import type { SaleService } from '../../services/cart/sale-service';
 import { releasePayments } from '../../services/checkout/release-payments';
-import { isOpen, OpenPayments } from '../../services/payments/open-payments';
+import { OpenPayments } from '../../services/payments/open-payments';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { Row } from '../cart/keypad-dialog';
@@ -35,7 +35,7 @@ export const PaymentRecords = observer(function PaymentRecords({ service }: { se
             </span>
             {paymentName(payment.method)}
             <b>￥{payment.amount.toFixed(2)}</b>
-            <button type="button" aria-label={S('common.delete')} disabled={isOpen(payment)} onClick={() => void remove(service, payment)}>
+            <button type="button" aria-label={S('common.delete')} disabled={service.isPaying} onClick={() => void remove(service, payment)}>
               <CloseIcon size={22} />
             </button>
           </div>
@@ -57,7 +57,7 @@ async function remove(service: SaleService, payment: PendingPayment): Promise<vo
   if (!(await confirm({ title: '确认删除支付记录？', content, yes: '确认删除', danger: true }))) return;
   const { cash, kept } = await releasePayments(service, [payment]);
   if (kept.length) {
-    const { message = '' } = shared(OpenPayments).find(payment.payOrderNo) ?? {};
+    const { message = S('checkout.payment_booked') } = shared(OpenPayments).find(payment.payOrderNo) ?? {};
     const what = method === 'balance' ? '余额退还失败' : method === 'points' ? '积分退还失败' : '退款失败';
     return tillMessages.error(`${what}: ${message}`);
   }

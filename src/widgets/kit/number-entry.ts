@@ -18,7 +18,8 @@ export interface NumberLimits {
  */
 export class NumberEntry {
   text: string;
-  private isProposed: boolean;
+  /** Whether the next key takes the place of what stands there. */
+  isProposed: boolean;
 
   constructor(
     proposed = '',

@@ -1,7 +1,9 @@
 import type { Member } from '../../models/member';
 import { chooseMember, removeMember } from '../../services/cart/choose-member';
+import type { SaleAction } from '../../services/cart/sale-actions';
 import { SaleRefused, type SaleService } from '../../services/cart/sale-service';
 import { ofMember, releasePayments } from '../../services/checkout/release-payments';
+import { blockedReason } from '../../services/members/card-validity';
 import { PermissionService } from '../../services/session/permission-service';
 import { shared } from '../../utils/registry';
 import { tillMessages } from '../cart/till-messages';
@@ -9,9 +11,11 @@ import { ask } from '../shell/navigator';
 import { MemberSelectDialog } from './member-select-dialog';
 
 /** Runs a change of the sale's member, and says why where it is refused. Answers whether it was done. */
-async function attempt(service: SaleService, next: Member | null, change: () => Promise<string | null>): Promise<boolean> {
+async function attempt(service: SaleService, next: Member | null, action: SaleAction, change: () => Promise<string | null>): Promise<boolean> {
   try {
-    const refused = (await releaseFormer(service, next)) ?? (await change());
+    const reason = service.refusal(action);
+    if (reason) throw new SaleRefused(reason, action);
+    const refused = (next && blockedReason(next)) ?? (await releaseFormer(service, next)) ?? (await change());
     if (refused) tillMessages.center(refused, 'red');
     return refused === null;
   } catch (error) {
@@ -31,10 +35,10 @@ async function releaseFormer(service: SaleService, next: Member | null): Promise
   return kept.length ? '会员付款退还失败，请稍后重试' : null;
 }
 
-/** Puts a member on the sale. */
-export const takeMember = (service: SaleService, member: Member): Promise<boolean> => attempt(service, member, () => chooseMember(service, member));
+/** Puts a member on the sale. One whom a payment names needs no right of the cashier's: "memberFollows". */
+export const takeMember = (service: SaleService, member: Member, action: SaleAction = 'member'): Promise<boolean> => attempt(service, member, action, () => chooseMember(service, member, action));
 
-export const leaveMember = (service: SaleService): Promise<boolean> => attempt(service, null, async () => (removeMember(service), null));
+export const leaveMember = (service: SaleService): Promise<boolean> => attempt(service, null, 'memberFollows', async () => (removeMember(service), null));
 
 /** Answers whether the sale has another member now. */
 export async function selectMember(service: SaleService): Promise<boolean> {

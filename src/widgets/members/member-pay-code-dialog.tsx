@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { Member } from '../../models/member';
 import { Money } from '../../utils/money';
+import { useDialogKeys } from '../keyboard-till/dialog-keys';
 import { TouchButton } from '../kit/touch-button';
 import { DialogFrame } from '../shell/dialog-frame';
 import type { DialogProps } from '../shell/navigator';
@@ -15,10 +16,12 @@ export const MemberPayCodeDialog = observer(function MemberPayCodeDialog({ membe
   const canUseBalance = balance >= amount;
   const [method, setMethod] = useState<'balance' | 'other'>('balance');
   const paysFromBalance = method === 'balance' && canUseBalance;
+  const confirm = () => close(paysFromBalance ? 'balance' : 'other');
+  useDialogKeys({ onCancel: () => close(), onConfirm: confirm, onMove: (by) => setMethod(by > 0 ? 'other' : 'balance') });
   const actions = (
     <>
       <TouchButton onClick={() => close()}>{S('common.cancel')}</TouchButton>
-      <TouchButton kind="primary" onClick={() => close(paysFromBalance ? 'balance' : 'other')}>
+      <TouchButton kind="primary" onClick={confirm}>
         {S(paysFromBalance ? 'dialogs.member_pay_code.confirm_balance' : 'dialogs.member_pay_code.select_other')}
       </TouchButton>
     </>

@@ -55,14 +55,11 @@ export const QuickRechargeDialog = observer(function QuickRechargeDialog({ membe
             {S('dialogs.quick_recharge.current_balance')}: ¥{Money.format(member.balance)}
           </small>
         </span>
-        {scanning && (
-          <span>
-            {S('dialogs.quick_recharge.recharge_amount')}: ¥{Money.format(scanning.amount)}
-          </span>
-        )}
       </div>
       {scanning ? (
-        <ScanPaymentWidget cents={Money.yuanToCents(scanning.amount)} charge={(code) => take(scanning, code)} onCancel={state.leaveScan} />
+        <div className={styles.scan}>
+          <ScanPaymentWidget cents={Money.yuanToCents(scanning.amount)} charge={(code) => take(scanning, code)} onCancel={state.leaveScan} />
+        </div>
       ) : (
         <>
           <h3 className={styles.heading}>{S('dialogs.quick_recharge.packages')}</h3>

@@ -18,12 +18,14 @@ interface Paying {
 export async function showPaying(service: SaleService, { method, place, cents = service.totals.left }: Paying, pay: () => Promise<PayOutcome>): Promise<PayOutcome> {
   const saleId = service.sale.id;
   const find = () => shared(OpenPayments).ofSale(saleId).find(isOpen);
-  const completes = cents >= service.totals.left;
+  // One that is on its way already is counted in what is paid.
+  const completes = service.totals.left <= (find() ? 0 : cents);
   const setAside = completes
     ? async () => {
-        const { payOrderNo } = find()!;
+        const payment = find();
+        if (!payment) return;
         await service.setAside();
-        await shared(PendingPaymentService).setAside(payOrderNo);
+        await shared(PendingPaymentService).setAside(payment.payOrderNo);
       }
     : undefined;
   const dialog = navigator().openDialog(PaymentDialog, { find, method, cents, place, setAside }, { dismissible: false });
@@ -33,6 +35,8 @@ export async function showPaying(service: SaleService, { method, place, cents = 
   if (outcome.state !== 'open') return outcome;
   await dialog.result;
   const { payOrderNo } = outcome.payment;
+  if (service.sale.id === saleId) await shared(PendingPaymentService).atRest(payOrderNo);
+  else if (shared(OpenPayments).find(payOrderNo)) return outcome;
   const standing = shared(OpenPayments).find(payOrderNo);
   return standing ? outcomeOf(service, standing) : { state: 'settled' };
 }

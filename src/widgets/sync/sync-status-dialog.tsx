@@ -8,7 +8,7 @@ import { type SyncTask, syncTaskStatus } from '../../models/sync-task';
 import { AuthService } from '../../services/session/auth-service';
 import { NetworkManager } from '../../services/sync/network-manager';
 import { SyncManager, type SyncState, syncStateLabels } from '../../services/sync/sync-manager';
-import { type StatusCounts, SyncQueueService } from '../../services/sync/sync-queue-service';
+import { listTasks, type StatusCounts, SyncQueueService } from '../../services/sync/sync-queue-service';
 import { shared } from '../../utils/registry';
 import { Wheel } from '../kit/wheel';
 import { CenteredToast } from '../shell/centered-toast';
@@ -58,7 +58,10 @@ const StatusDialog = observer(function StatusDialog({ close }: DialogProps<void>
     CenteredToast.success('已强制重置同步状态');
   };
   const clear = async (): Promise<void> => {
-    const content = '确定要清除所有同步任务吗？\n\n这将删除所有待同步、失败的任务，已完成的任务不受影响。';
+    const tasks = await shared(SyncQueueService).getClearableTasks();
+    if (!tasks.length) return CenteredToast.show('没有可以清除的任务；涉及金额和已发出的数据会继续上传');
+    const loss = `服务器将永远收不到：${listTasks(tasks)}。\n涉及金额和已发出的数据会保留，继续上传。`;
+    const content = `确定要清除所有同步任务吗？\n\n这将删除所有待同步、失败的任务，已完成的任务不受影响。\n\n${loss}`;
     if (!(await confirm({ title: '确认清除', content: <p className={styles.question}>{content}</p>, yes: '确认清除', danger: true }))) return;
     CenteredToast.success(`已清除 ${await shared(SyncQueueService).clearAllTasks()} 条同步任务`);
     await load();

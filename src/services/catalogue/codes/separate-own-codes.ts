@@ -17,7 +17,8 @@ import { isOwnBarcode, nextOwnPlu, pluToBarcode } from './own-codes';
  */
 export async function separateOwnCodes(connection: DatabaseConnection): Promise<void> {
   const later = await connection.query<{ id: number }>(
-    `SELECT id FROM products later WHERE id >= ${localFrom} AND barcode BETWEEN '02000' AND '02999'
+    `SELECT id FROM products later WHERE barcode BETWEEN '02000' AND '02999'
+       AND (id >= ${localFrom} OR id IN (SELECT new_id FROM renumbered_records WHERE table_name = 'products'))
        AND EXISTS (SELECT 1 FROM products earlier WHERE earlier.barcode = later.barcode AND earlier.id < later.id AND earlier.status = 1)
        AND NOT EXISTS (SELECT 1 FROM sync_queue WHERE table_name = 'products' AND record_id = later.id AND operation = 'INSERT' AND last_attempt_at IS NOT NULL)
      ORDER BY id`,
@@ -41,7 +42,7 @@ async function giveNewCode(txn: Executor, id: number): Promise<Row | null> {
   await txn.update('products', change, 'id = ?', [id]);
   await txn.update('order_items', codes, 'product_id = ? AND barcode = ?', [id, row.barcode!]);
   await renameInQueue(txn, id, String(row.barcode), codes.barcode);
-  await database().addToSyncQueue('products', id, 'UPDATE', { id, ...change }, { executor: txn });
+  await database().addToSyncQueue('products', id, 'UPDATE', { id, ...change, locate_barcode: row.barcode! }, { executor: txn });
   return { ...row, ...change, old_barcode: row.barcode! };
 }
 

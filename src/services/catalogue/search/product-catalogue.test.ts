@@ -46,7 +46,7 @@ test('whatever writes a product, the catalogue follows', async () => {
   await database().transaction('upload', (txn) => adoptServerId(txn, 'products', 3, 70));
   await database().update('products', { product_name: '水蜜桃', barcode: '693' }, 'id = 70');
   await vi.waitFor(() => expect(catalogue.findByBarcode('693')).toMatchObject({ id: 70, name: '水蜜桃' }));
-  expect([catalogue.findById(3), catalogue.findByBarcode('692'), catalogue.products.length]).toEqual([null, null, 2]);
+  expect([catalogue.findById(3)?.id, catalogue.findByBarcode('692'), catalogue.products.length]).toEqual([70, null, 2]);
   expect(searchAndRankProducts(catalogue.products, '桃', () => 0).map(({ id }) => id)).toEqual([70]);
 });
 

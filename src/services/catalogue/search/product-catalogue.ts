@@ -1,6 +1,6 @@
 import { makeAutoObservable } from 'mobx';
-import { type DatabaseConnection, setWriteListener } from '../../../database/connection';
-import { database } from '../../../database/database-helper';
+import type { DatabaseConnection } from '../../../database/connection';
+import { currentId, database } from '../../../database/database-helper';
 import { places, type Statement } from '../../../database/executor';
 import { Product } from '../../../models/product';
 import { debugLog } from '../../../utils/debug-logger';
@@ -48,11 +48,12 @@ export class ProductCatalogue {
   private work: Promise<void> = Promise.resolve();
   private timer: ReturnType<typeof setTimeout> | undefined;
   private disposed = false;
+  private stopWatching: (() => void) | null = null;
 
   constructor() {
-    makeAutoObservable<this, 'content' | 'connection' | 'lastChange' | 'work' | 'timer' | 'disposed'>(
+    makeAutoObservable<this, 'content' | 'connection' | 'lastChange' | 'work' | 'timer' | 'disposed' | 'stopWatching'>(
       this,
-      { content: false, connection: false, lastChange: false, work: false, timer: false, disposed: false },
+      { content: false, connection: false, lastChange: false, work: false, timer: false, disposed: false, stopWatching: false },
       { deep: false, autoBind: true },
     );
   }
@@ -68,7 +69,7 @@ export class ProductCatalogue {
   }
 
   findById(id: number): Product | null {
-    return this.isEmpty ? null : (this.content.byId.get(id) ?? null);
+    return this.isEmpty ? null : (this.content.byId.get(id) ?? this.content.byId.get(currentId('products', id)) ?? null);
   }
 
   /** By its own barcode, else by one of its further ones. */
@@ -83,7 +84,7 @@ export class ProductCatalogue {
   dispose(): void {
     this.disposed = true;
     clearTimeout(this.timer);
-    setWriteListener(null);
+    this.stopWatching?.();
   }
 
   /** Whoever draws what was found here is drawn anew when the products change. */
@@ -107,7 +108,7 @@ export class ProductCatalogue {
     // Nothing of one merchant may be sold by another.
     if (connection.file !== this.connection?.file) this.publish(new CatalogueContent());
     this.connection = null;
-    setWriteListener(this.followSoon);
+    this.stopWatching ??= database().watch(['products', 'product_categories'], this.followSoon);
     await connection.batch(watchProducts);
     const content = await readAll(connection);
     if (!connection.isOpen) return this.update();

@@ -1,4 +1,4 @@
-import { database } from '../../../database/database-helper';
+import { currentId, database } from '../../../database/database-helper';
 import { containing } from '../../../database/like';
 import { localDateText, localTimeText } from '../../../utils/local-time';
 import { attempt } from '../attempt';
@@ -68,6 +68,6 @@ export class ExpiryAlertService {
 
   /** Takes a batch off sale; the product's stock stays as it is. */
   markBatchAsProcessed(id: number, remark: string): Promise<boolean> {
-    return attempt('标记批次处理失败', false, async () => (await database().update('product_batches', { status: -1, remark, updated_at: localTimeText() }, 'id = ?', [id])) > 0);
+    return attempt('标记批次处理失败', false, async () => (await database().update('product_batches', { status: -1, remark, updated_at: localTimeText() }, 'id = ?', [currentId('product_batches', id)])) > 0);
   }
 }

@@ -1,4 +1,4 @@
-import { database } from '../../../database/database-helper';
+import { currentId, database } from '../../../database/database-helper';
 import { type Executor, places, type Statement, updateStatement } from '../../../database/executor';
 import { debugLog } from '../../../utils/debug-logger';
 import { localDateText, localTimeText } from '../../../utils/local-time';
@@ -22,7 +22,6 @@ export class ProductBatchService {
     return attempt('创建批次失败', null, () => {
       const now = localTimeText();
       const batch = {
-        product_id: productId,
         batch_no: details.batchNo ?? this.generateBatchNo(),
         production_date: productionDate,
         expiry_date: expiryDate(productionDate, shelfLife),
@@ -35,8 +34,9 @@ export class ProductBatchService {
       };
       const others = { merchant_id, inbound_id: details.inboundId, remark: details.remark, status: 1, is_synced: 0, created_at: now, updated_at: now };
       return database().transaction('new batch', async (txn) => {
-        const id = await txn.insert('product_batches', { ...batch, ...others });
-        await database().addToSyncQueue('product_batches', id, 'INSERT', { id, barcode: details.barcode ?? null, ...batch }, { executor: txn });
+        const product_id = currentId('products', productId);
+        const id = await txn.insert('product_batches', { product_id, ...batch, ...others });
+        await database().addToSyncQueue('product_batches', id, 'INSERT', { id, product_id, barcode: details.barcode ?? null, ...batch }, { executor: txn });
         return id;
       });
     });
@@ -49,7 +49,7 @@ export class ProductBatchService {
 
   /** Takes sold goods from the batches; false when they do not cover it, which never stops the sale. */
   consumeBatchStock(productId: number, quantity: number, txn: Executor): Promise<boolean> {
-    return attempt('消耗批次库存失败', false, () => this.consume(new Map([[productId, quantity]]), txn));
+    return attempt('消耗批次库存失败', false, () => this.consume(new Map([[currentId('products', productId), quantity]]), txn));
   }
 
   /** The same for all goods of a sale at once, by product. */

@@ -109,7 +109,8 @@ export function aggregatorChannel<Key extends ChannelKey>(key: Key, aggregator: 
       const mayHaveWorked = step.answer !== null && step.answer.state !== 'refused';
       const again = answer.state === 'unsent' && !mayHaveWorked ? null : await queryRefund(step);
       if (again && again.state !== 'unknown') return again;
-      return { state: mayHaveWorked ? 'unknown' : 'refused', message };
+      if (mayHaveWorked) return { state: 'unknown', message };
+      return answer.state === 'unsent' ? { state: 'refused', message, notAsked: true } : { state: 'refused', message };
     },
 
     ...(aggregator.queryRefund && { queryRefund: (_payment: PaymentRecord, step: RefundStep) => queryRefund(step) }),

@@ -2,7 +2,7 @@ import { type Executor, places } from '../../../database/executor';
 import { isAddress, isWeighedType, productFields } from '../../../models/product';
 import { isOwnBarcode } from '../../catalogue/codes/own-codes';
 import { separateOwnCodes } from '../../catalogue/codes/separate-own-codes';
-import { roundStock, unsentMovements } from '../unsent-stock';
+import { roundStock, unclearStocks, unsentMovements } from '../unsent-stock';
 import type { Draft, SaveRule, SaveRules, Slice } from './save-rule';
 
 const missing = (value: unknown): boolean => value === undefined || value === null || value === '';
@@ -31,8 +31,12 @@ function productFieldsOf(row: Draft): void {
   if (isAddress(image)) Object.assign(row, { product_image: image, cloud_image_url: image });
 }
 
-/** The server knows nothing yet of what moved here since: its figure is put right by each movement once. */
+/**
+ * The server knows nothing yet of what moved here since: its figure is put right by each movement once. Where it may know
+ * of one, and nobody can tell, the stock here is the better one.
+ */
 async function addUnsentMovements({ drafts }: Slice, txn: Executor): Promise<void> {
+  for (const id of await unclearStocks(txn, [...drafts.keys()])) delete drafts.get(id)!.current_stock;
   for (const [id, quantity] of await unsentMovements(txn, [...drafts.keys()])) {
     const draft = drafts.get(id);
     if (draft && 'current_stock' in draft) draft.current_stock = roundStock(Number(draft.current_stock) + quantity);

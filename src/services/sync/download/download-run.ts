@@ -1,8 +1,8 @@
 import { debugLog } from '../../../utils/debug-logger';
-import { epochSeconds } from '../../../utils/local-time';
 import { type DataSyncType, downloadedTypes, type ProgressListener, type SyncProgress, typeName } from '../data-sync-type';
 import { endHopeless } from '../server-line';
 import { RunEndedError, type SyncRun } from '../sync-run';
+import { expectAll, noteFetched } from './completeness';
 import { OwnWrites } from './own-writes';
 import { readPages } from './page-reader';
 import { saveRuleFor } from './rules';
@@ -14,6 +14,7 @@ const inWritingOrder = [...downloadedTypes].sort((one, other) => Number(other.na
 /** Brings every type down. One that cannot be fetched or written keeps its local rows, and holds up no other: those are answered. */
 export async function downloadTypes(run: SyncRun, onProgress: ProgressListener): Promise<DataSyncType[]> {
   const tables = new Map(downloadedTypes.map(({ name, tableName }) => [tableName, saveRuleFor(name).key ?? 'id']));
+  await expectAll(run);
   const ownWrites = await OwnWrites.note(run.connection, [...tables]);
   try {
     return await downloadAndSave(run, ownWrites, onProgress);
@@ -37,7 +38,7 @@ async function downloadAndSave(run: SyncRun, ownWrites: OwnWrites, onProgress: P
       rows = downloaded.rows.length;
       const report = (written: number): void => onProgress({ ...progressOf(type, rows), written });
       await saveRecords(run, type, saveRuleFor(type.name), downloaded, known.get(type)!, ownWrites, report);
-      await remember(run, type);
+      await noteFetched(run, type);
     } catch (error) {
       if (error instanceof RunEndedError || !run.isLive) throw error;
       await endHopeless(error);
@@ -51,12 +52,3 @@ async function downloadAndSave(run: SyncRun, ownWrites: OwnWrites, onProgress: P
 }
 
 const progressOf = (type: DataSyncType, rows: number): SyncProgress => ({ type: type.name, typeName: typeName(type), current: rows, total: rows, isCompleted: false, hasError: false });
-
-async function remember(run: SyncRun, { tableName }: DataSyncType): Promise<void> {
-  const now = epochSeconds();
-  await run.connection.execute(
-    `INSERT INTO sync_metadata (table_name, last_sync_time, sync_type, created_at, updated_at) VALUES (?, ?, 'full', ?, ?)
-     ON CONFLICT(table_name) DO UPDATE SET last_sync_time = excluded.last_sync_time, sync_type = 'incremental', updated_at = excluded.updated_at`,
-    [tableName, now, now, now],
-  );
-}

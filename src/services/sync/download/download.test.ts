@@ -35,7 +35,8 @@ test('the first download brings the shop, a second one writes nothing anew', asy
   const before = await changes();
   const types = Number((await one('SELECT COUNT(*) AS count FROM sync_metadata'))!.count);
   expect(await download()).toEqual({ failed: [] });
-  expect((await changes()) - before).toBe(types);
+  // Of each type only that it was asked for, and that it came.
+  expect((await changes()) - before).toBe(2 * types);
 });
 
 test.each(['drop', 'html', 'cut-json', 'break-off', { status: 200, body: { success: true, data: { rows: 5 } } }] as const)('a page that cannot be read costs its type nothing: %o', async (fault) => {
@@ -231,6 +232,18 @@ test('of two loose goods that two tills gave one code, the later gets another, w
   await upload();
   expect(there('products').get(other.id)).toMatchObject({ current_stock: 9 });
   expect(there('products').find({ barcode: '02001' })).toMatchObject({ product_name: '散装瓜子', plu_code: '2001', current_stock: 3 });
+});
+
+test('the later of two gets another code as well when the server has taken both', async () => {
+  await download();
+  const other = there('products').add({ product_name: '散装核桃', barcode: '02000', plu_code: '2000', status: 1 });
+  const own = { merchant_id, product_name: '散装瓜子', barcode: '02000', plu_code: '2000', status: 1 };
+  const id = await database().insert('products', own);
+  await database().addToSyncQueue('products', id, 'INSERT', { id, ...own });
+  await upload();
+  await download();
+  await upload();
+  expect(there('products').all().filter(({ product_name: name }) => ['散装核桃', '散装瓜子'].includes(String(name)))).toMatchObject([{ id: other.id, barcode: '02000' }, { id: other.id + 1, barcode: '02001', plu_code: '2001' }]);
 });
 
 test('goods that another till has begun to weigh are weighed here too', async () => {

@@ -1,4 +1,4 @@
-import type { DatabaseConnection } from '../../../database/connection';
+import type { DatabaseConnection, Transaction } from '../../../database/connection';
 import { type Executor, places, type Statement } from '../../../database/executor';
 
 /** A table, and the column that holds the number of its records. */
@@ -34,7 +34,7 @@ export class OwnWrites {
   }
 
   /** A transaction of the download: nobody else writes in it, and what it writes is not the till's own. */
-  transaction(name: string, work: (txn: Executor) => Promise<void>): Promise<void> {
+  transaction(name: string, work: (txn: Transaction) => Promise<void>): Promise<void> {
     return this.connection.transaction(name, async (txn) => {
       const [last] = await txn.query<{ number: number }>('SELECT COALESCE(MAX(number), 0) AS number FROM own_writes');
       await work(txn);

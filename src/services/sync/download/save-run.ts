@@ -1,5 +1,7 @@
 import { adoptServerId } from '../../../database/adopt-server-id';
+import type { Transaction } from '../../../database/connection';
 import { type Executor, places, type Row } from '../../../database/executor';
+import { noteMissing } from '../../../database/sync-queue-writer';
 import { debugLog } from '../../../utils/debug-logger';
 import { localTimeText } from '../../../utils/local-time';
 import { type DataSyncType, typeName } from '../data-sync-type';
@@ -124,7 +126,7 @@ async function recordsToRecognise(run: SyncRun, table: string, { sameBy = [], is
  * A record of the server and one of this till that are the same become one, under the server's number. Where it was
  * to be added there, it is there already.
  */
-async function makeOneRecord(txn: Executor, table: string, { sameBy = [] }: SaveRule, drafts: ReadonlyMap<number, Draft>, onlyHere: Recognisable): Promise<void> {
+async function makeOneRecord(txn: Transaction, table: string, { sameBy = [] }: SaveRule, drafts: ReadonlyMap<number, Draft>, onlyHere: Recognisable): Promise<void> {
   if (!onlyHere.size) return;
   for (const [serverId, draft] of drafts) {
     const column = sameBy.find((name) => draft[name] && onlyHere.has(`${name}=${String(draft[name])}`));
@@ -137,7 +139,7 @@ async function makeOneRecord(txn: Executor, table: string, { sameBy = [] }: Save
 }
 
 async function removeAbsent(run: SyncRun, table: string, rule: SaveRule, known: KnownRecords, listed: ReadonlySet<number>, ownWrites: OwnWrites): Promise<void> {
-  const { key = 'id', absent = 'delete', mayGo = () => true, single } = rule;
+  const { key = 'id', absent = 'delete', mayGo = () => true, single, sameBy = [], isAlive = () => true } = rule;
   const missing = absent === 'keep' || single ? [] : [...known].filter((id) => !listed.has(id));
   for (let start = 0; start < missing.length; start += sliceSize) {
     run.check();
@@ -145,6 +147,7 @@ async function removeAbsent(run: SyncRun, table: string, rule: SaveRule, known: 
     await ownWrites.transaction(`remove absent ${table}`, async (txn) => {
       const unsent = await unsentChanges(txn, table, ids);
       const rows = await txn.query<Row>(`SELECT * FROM ${table} WHERE "${key}" IN (${places(ids)})`, ids);
+      if (sameBy.length) await noteMissing(txn, table, rows.filter(isAlive), sameBy);
       const named = new Set([...(await ownWrites.among(txn, table, ids)), ...((await rule.alsoUnsent?.(txn, ids)) ?? [])]);
       const gone = rows.filter((row) => !unsent.has(Number(row[key])) && !named.has(Number(row[key])) && mayGo(row)).map((row) => Number(row[key]));
       if (!gone.length) return;

@@ -7,7 +7,7 @@ import { objectOf } from '../../../utils/json';
 import { isOwnBarcode } from '../../catalogue/codes/own-codes';
 import { askServer } from '../server-line';
 import type { SyncRun } from '../sync-run';
-import { isStockUnclear, roundStock, unsentMovements } from '../unsent-stock';
+import { roundStock, unclearStocks, unsentMovements } from '../unsent-stock';
 import { byOperation, changedFields, type ChangeData, type Fields, first, recordExists, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
 
 const categories: UploadRule = {
@@ -69,7 +69,7 @@ const products: UploadRule = {
 
 /** The stock that the server has to have once this change is there: what else moved here reaches it by itself. */
 async function stockThere(executor: Executor, id: number, row: number): Promise<number | 'unclear' | null> {
-  if (await isStockUnclear(executor, id, row)) return 'unclear';
+  if ((await unclearStocks(executor, [id], row)).size) return 'unclear';
   const [stored] = await executor.query<{ stock: number | null }>('SELECT current_stock AS stock FROM products WHERE id = ?', [id]);
   return stored?.stock == null ? null : roundStock(stored.stock - ((await unsentMovements(executor, [id], row)).get(id) ?? 0));
 }

@@ -1,5 +1,6 @@
 import { objectOf } from '../../../utils/json';
 import { epochSeconds } from '../../../utils/local-time';
+import { unsynced } from '../unsent-stock';
 import { type ChangeData, type Fields, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
 
 const orders: UploadRule = {
@@ -15,6 +16,12 @@ const orders: UploadRule = {
     return { kind: 'update', action: 'update', body: { ...withDeductedBalance(data), id: order?.cloud_id ?? undefined } };
   },
   errorPrefix: { UPDATE_STATUS: '订单状态同步失败: ' },
+  /** Another till's sale can have come to the same number: that one is there, and this one is not. */
+  async mistaken({ operation, data }, executor) {
+    if (operation !== 'INSERT') return null;
+    const [unsent] = await executor.query(`SELECT id FROM orders WHERE order_no = ? AND ${unsynced}`, [String(data.order_no)]);
+    return unsent ? '订单号已被云端另一笔订单占用，本单尚未上传' : null;
+  },
   async accepted({ operation, data }, txn, answer) {
     if (operation === 'UPDATE_STATUS' || !data.order_no) return;
     const cloudId = operation === 'INSERT' && Number(objectOf(answer.data)?.order_id);
@@ -66,6 +73,9 @@ const shiftRecords: UploadRule = {
     return { kind: isNew ? 'add' : 'update', action: isNew ? 'add_shift_record' : 'update_shift_record', body: shiftRecord(data) };
   },
   errorPrefix: '交班记录同步失败: ',
+  async accepted({ data }, txn) {
+    await txn.update('shift_records', { is_synced: 1 }, 'shift_no = ?', [String(data.shift_no)]);
+  },
 };
 
 export const orderRules: UploadRules = {

@@ -1,11 +1,12 @@
-import { localFrom } from '../../../database/adopt-server-id';
 import type { Executor, Row } from '../../../database/executor';
+import { namedRecords } from '../../../database/references';
 import { joinLaterChange } from '../../../database/sync-queue-writer';
 import { syncTaskStatus } from '../../../models/sync-task';
+import { parseJson } from '../../../utils/json';
 import type { SyncRun } from '../sync-run';
 
 /** After so many failures a row rests until the failed rows are taken up again. */
-const failuresAtMost = 5;
+export const failuresAtMost = 5;
 
 export interface WaitingRow {
   id: number;
@@ -30,19 +31,22 @@ export function waitingRows({ connection, merchantId: id }: SyncRun): Promise<Wa
  * Takes a row up to be sent. From here on it stays as it is, because the server may have it whatever becomes of the
  * answer; the time of its first attempt tells a repetition from a new sending. Null while something has to be settled
  * first: an earlier change of the same record that has no answer yet, or the adding of a record that this one names,
- * which the server may know by a number that the till has still to learn.
+ * however that stands: the server knows nothing yet, or knows it by a number that the till has still to learn.
  */
 export async function takeUp({ connection }: SyncRun, id: number): Promise<{ row: Row; isRepetition: boolean } | null> {
   const now = new Date().toISOString();
+  const [waiting] = await connection.query<{ table: string; data: string | null }>('SELECT table_name AS "table", data FROM sync_queue WHERE id = ?', [id]);
+  if (!waiting) return null;
+  const named = namedRecords(waiting.table, parseJson(waiting.data ?? '{}')).filter((record) => record.id > 0);
   const [row] = await connection.query(
-    `UPDATE sync_queue SET last_attempt_at = COALESCE(last_attempt_at, ?) WHERE id = ? AND NOT EXISTS (
-       SELECT 1 FROM sync_queue other WHERE other.last_attempt_at IS NOT NULL AND other.record_id != 0 AND other.id != sync_queue.id AND (
-         (other.table_name = sync_queue.table_name AND other.record_id = sync_queue.record_id AND other.id < sync_queue.id)
-         OR (sync_queue.last_attempt_at IS NULL AND other.operation = 'INSERT' AND other.status = 0 AND other.record_id >= ${localFrom}
-           AND instr(sync_queue.data, other.record_id) > 0)
-       )
-     ) RETURNING *`,
-    [now, id],
+    `UPDATE sync_queue SET last_attempt_at = COALESCE(last_attempt_at, ?) WHERE id = ? AND data IS ? AND NOT EXISTS (
+       SELECT 1 FROM sync_queue earlier WHERE earlier.table_name = sync_queue.table_name AND earlier.record_id = sync_queue.record_id AND earlier.record_id != 0
+         AND earlier.id < sync_queue.id AND earlier.last_attempt_at IS NOT NULL AND instr(earlier.data, '"stock_change_quantity"') = 0
+     ) AND (last_attempt_at IS NOT NULL OR NOT EXISTS (
+       SELECT 1 FROM json_each(?) named JOIN sync_queue addition ON addition.table_name = named.value ->> 'table' AND addition.record_id = named.value ->> 'id'
+       WHERE addition.operation = 'INSERT' AND addition.id != sync_queue.id
+     )) RETURNING *`,
+    [now, id, waiting.data, JSON.stringify(named)],
   );
   return row ? { row, isRepetition: row.last_attempt_at !== now } : null;
 }

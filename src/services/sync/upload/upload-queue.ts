@@ -20,9 +20,18 @@ export async function uploadQueue(run: SyncRun, onProgress: ProgressListener): P
   };
   for (const { table } of rows) advance(table, ({ total }) => ({ total: total + 1 }));
   progress.forEach(onProgress);
-  for (const { id, table } of rows) {
-    const outcome = await uploadRow(run, id);
-    onProgress(advance(table, ({ current, total, hasError }) => ({ current: current + 1, isCompleted: current + 1 === total, hasError: hasError || outcome === 'failed' })));
+  const pass = ({ table }: WaitingRow, isThrough: boolean): void =>
+    onProgress(advance(table, ({ current, total, hasError }) => ({ current: current + 1, isCompleted: current + 1 === total, hasError: hasError || !isThrough })));
+  for (let waiting = rows; waiting.length; ) {
+    const held: WaitingRow[] = [];
+    for (const row of waiting) {
+      const outcome = await uploadRow(run, row.id);
+      if (outcome === 'held') held.push(row);
+      else pass(row, outcome !== 'failed');
+    }
+    // What had to wait for one of the others can go now.
+    if (held.length === waiting.length) held.splice(0).forEach((row) => pass(row, false));
+    waiting = held;
   }
   return [...progress].flatMap(([type, { hasError }]) => (type && hasError ? [type] : []));
 }

@@ -37,6 +37,8 @@ export interface UploadRule {
   existsWords?: readonly string[];
   /** Stands before the error where no proper answer came. */
   errorPrefix?: string | Partial<Record<SyncOperation, string>>;
+  /** Asked where the server says that it has a record which was never sent before: why that cannot be the same one, or null. */
+  mistaken?(change: Change, executor: Executor): Promise<string | null>;
   /** What an accepted change means for the till, by the server's answer; stored together with the end of its row. */
   accepted?(change: Change, txn: Executor, answer: JsonObject): Promise<void>;
 }

@@ -1,12 +1,14 @@
-import { adoptServerId, isNumberedByServer } from '../../../database/adopt-server-id';
+import { adoptServerId } from '../../../database/adopt-server-id';
+import { isNumberedByServer } from '../../../database/references';
 import type { Row } from '../../../database/executor';
 import { type SyncOperation, uploadPaths } from '../../../models/sync-task';
+import { errorCode } from '../../../platform';
 import { debugLog } from '../../../utils/debug-logger';
 import { errorText } from '../../../utils/error-text';
 import { type JsonObject, objectOf } from '../../../utils/json';
 import { askServer, endHopeless, NotAuthorisedError, type ServerAnswer } from '../server-line';
 import type { SyncRun } from '../sync-run';
-import { noteFailure, noteRefusal, putBack, settle, takeUp } from './queue-row';
+import { failuresAtMost, noteFailure, noteRefusal, putBack, settle, takeUp } from './queue-row';
 import { uploadRuleFor } from './rules';
 import type { Change, Prepared, UploadRequest, UploadRule } from './upload-rule';
 
@@ -29,6 +31,12 @@ export async function uploadRow(run: SyncRun, id: number): Promise<Outcome> {
     await (isUndone ? noteRefusal(run, id, reason) : noteFailure(run.connection, id, reason));
     return 'failed';
   };
+  const finish = (answer: JsonObject): Promise<Outcome> =>
+    accept(run, row, rule, change, answer).catch((error: unknown) => {
+      // Where the till itself can't take the answer in, the other records still go.
+      if (!errorCode(error).startsWith('SQLITE_CONSTRAINT')) throw error;
+      return fail(errorText(error), false);
+    });
 
   let change: Change;
   let request: Prepared;
@@ -45,7 +53,7 @@ export async function uploadRow(run: SyncRun, id: number): Promise<Outcome> {
     if (!isRepetition) await putBack(run, id);
     return 'held';
   }
-  if (!request) return accept(run, row, rule, change, {});
+  if (!request) return finish({});
 
   const prefix = typeof rule.errorPrefix === 'object' ? (rule.errorPrefix[operation] ?? '') : (rule.errorPrefix ?? '');
   let answer: ServerAnswer;
@@ -60,9 +68,20 @@ export async function uploadRow(run: SyncRun, id: number): Promise<Outcome> {
     return outcome;
   }
   const { verdict, message, status } = answer;
-  if (verdict === 'accepted' || isSettled(request, rule, answer)) return accept(run, row, rule, change, answer.body);
-  return fail(message || (status === 200 ? 'API返回失败' : `${prefix}HTTP ${status}`), verdict === 'refused' || (verdict === 'turned away' && !isRepetition));
+  const isDone = verdict === 'accepted' || isSettled(request, rule, answer);
+  const objection = isDone && !isRepetition && isKnown(answer.body) ? await rule.mistaken?.(change, run.connection) : null;
+  if (isDone && !objection) return finish(answer.body);
+  const isRefused = !!objection || verdict === 'refused' || verdict === 'turned away';
+  return fail(objection ?? (message || (status === 200 ? 'API返回失败' : `${prefix}HTTP ${status}`)), isRefused && (!isRepetition || isHarmless(request, row)));
 }
+
+/**
+ * A refusal says nothing of an earlier attempt that got no answer: the change stays as it was sent. Only one that sets
+ * fields, and was refused until it rests, takes in what came since: to set them twice does no harm, and later changes of
+ * the record would wait for ever.
+ */
+const isHarmless = ({ kind }: UploadRequest, { retry_count: failures, data }: Row): boolean =>
+  kind === 'update' && Number(failures ?? 0) + 1 >= failuresAtMost && !String(data).includes('"stock_change_quantity"');
 
 async function dataOf(run: SyncRun, row: Row): Promise<Change['data']> {
   const data = JSON.parse(String(row.data ?? row.data_json ?? '{}')) as Change['data'];
@@ -93,11 +112,13 @@ function isSettled({ kind }: UploadRequest, { existsWords = usualExistsWords }: 
   return kind === 'delete' && goneWords.some((word) => message.toLowerCase().includes(word));
 }
 
+/** The server had the record before it was sent this time. */
+const isKnown = ({ success, is_duplicate, data }: JsonObject): boolean => success === false || is_duplicate === true || objectOf(data)?.is_duplicate === true;
+
 /** What the server has is settled here too, and a new record goes under the number that it has there. */
 async function accept({ connection }: SyncRun, row: Row, { accepted }: UploadRule, change: Change, answer: JsonObject): Promise<Outcome> {
   const table = String(row.table_name);
-  const data = objectOf(answer.data);
-  const serverId = Number(data?.id ?? answer.id);
+  const serverId = Number(objectOf(answer.data)?.id ?? answer.id);
   const isNumbered = change.operation === 'INSERT' && isNumberedByServer(table) && Number.isSafeInteger(serverId) && serverId > 0;
   if (!isNumbered && !accepted) await settle(connection, change.id);
   else {
@@ -107,5 +128,5 @@ async function accept({ connection }: SyncRun, row: Row, { accepted }: UploadRul
       await accepted?.(change, txn, answer);
     });
   }
-  return answer.success === false || answer.is_duplicate === true || data?.is_duplicate === true ? 'known' : 'accepted';
+  return isKnown(answer) ? 'known' : 'accepted';
 }

@@ -1,10 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Control } from '../../../../demo/control';
-import { openShop, upload } from '../../../../test/shop';
+import { download, openShop, upload } from '../../../../test/shop';
 import { database } from '../../../database/database-helper';
 import type { SyncOperation } from '../../../models/sync-task';
 import { platform } from '../../../platform';
 import { DataSyncService } from '../data-sync-service';
+import { SyncQueueService } from '../sync-queue-service';
 
 let control: Control;
 
@@ -95,6 +96,89 @@ test('what names a new record waits until the number that it has there is known'
   expect(control.requests.some(({ action }) => action === 'refund')).toBe(false);
   await upload();
   expect(control.shop().records('products').all().at(-1)).toMatchObject({ product_name: '散装核桃', current_stock: 12 });
+});
+
+test('a refusal after a lost answer is none: all is there once, with its latest change', async () => {
+  const [products, suppliers] = [control.shop().records('products'), control.shop().records('suppliers')];
+  const stock = Number(products.get(1)!.current_stock);
+  await queue('suppliers', 5, 'INSERT', { supplier_name: '新疆果业' });
+  await queue('products', 77, 'UPDATE', { id: 1, stock_change_type: 'auto_unpack', stock_change_quantity: -10 });
+  const card = await database().insert('members', { merchant_id: 100001, member_no: 'M9', member_name: '旧名' });
+  await queue('members', card, 'INSERT', { member_no: 'M9', member_name: '旧名' });
+  control.fail('lose-answer', { path: '.php' });
+  await upload();
+  await queue('members', card, 'UPDATE', { member_name: '新名' });
+  control.heal();
+  control.fail(refusal('系统繁忙'), { path: '.php' });
+  await upload();
+  control.heal();
+  await upload();
+  expect(await waiting()).toEqual([]);
+  expect(suppliers.all().filter(({ supplier_name: name }) => name === '新疆果业')).toHaveLength(1);
+  expect(products.get(1)!.current_stock).toBe(stock - 10);
+  expect(control.shop().records('members').find({ member_no: 'M9' })).toMatchObject({ member_name: '新名' });
+});
+
+test('a change that was refused for good after a lost answer does not hold up the ones that follow it', async () => {
+  await queue('products', 1, 'UPDATE', { retail_price: -5 });
+  control.fail('lose-answer', { action: 'update', times: 1 });
+  await upload();
+  control.fail(refusal('价格不能为负'), { action: 'update', when: ({ body }) => Number(body.retail_price) < 0 });
+  for (let attempt = 0; attempt < 4; attempt++) await upload();
+  await queue('products', 1, 'UPDATE', { retail_price: 5 });
+  await upload();
+  expect([await waiting(), control.shop().records('products').get(1)!.retail_price]).toEqual([[], 5]);
+});
+
+test('a new record that was refused after a lost answer can be put right, once the server’s list shows that it is not there', async () => {
+  const id = await database().insert('products', { merchant_id: 100001, product_name: '', barcode: '6999' });
+  await queue('products', id, 'INSERT', { product_name: '', barcode: '6999' });
+  control.fail('drop', { action: 'create', times: 1 });
+  await upload();
+  control.fail(refusal('缺少名称'), { action: 'create', when: ({ body }) => !body.name });
+  await queue('products', id, 'UPDATE', { product_name: '砖茶' });
+  await upload();
+  await download();
+  await upload();
+  expect([await waiting(), control.shop().records('products').find({ barcode: '6999' })?.product_name]).toEqual([[], '砖茶']);
+});
+
+test('what names a new record waits as long as that is not there, and nothing else does', async () => {
+  const id = await database().insert('products', { merchant_id: 100001, product_name: '散装核桃' });
+  const card = await database().insert('members', { merchant_id: 100001, member_no: 'M9' });
+  expect(card).toBe(id);
+  await queue('members', card, 'INSERT', { member_no: 'M9' });
+  await queue('products', id, 'INSERT', { product_name: '散装核桃' });
+  await queue('product_batches', 3, 'INSERT', { product_id: id, batch_no: 'B1' });
+  await database().addToSyncQueue('orders', 9, 'INSERT', { ...sold, member_id: card });
+  control.fail(refusal('没有权限'), { action: 'create', when: ({ body }) => body.name === '散装核桃' });
+  for (let attempt = 0; attempt < 6; attempt++) await upload();
+  expect((await waiting()).map(({ table_name: table, status }) => [table, status])).toEqual([['products', 3], ['product_batches', 0]]);
+  expect(control.shop().records('orders').find({ order_no: 'A1' })).toMatchObject({ member_id: control.shop().records('members').find({ member_no: 'M9' })!.id });
+  control.heal();
+  await new SyncQueueService().reviveFailedTasks();
+  await upload();
+  const [product] = control.shop().records('products').all().slice(-1);
+  expect([await waiting(), control.shop().records('product_batches').find({ batch_no: 'B1' })?.product_id]).toEqual([[], product!.id]);
+});
+
+test('an order whose number another till’s sale has taken is not done', async () => {
+  control.shop().records('orders').add({ order_no: 'A1', final_amount: 99 });
+  await database().insert('orders', { id: 9, order_no: 'A1', merchant_id: 100001, payment_status: 'paid', created_at: 1 });
+  await database().addToSyncQueue('orders', 9, 'INSERT', sold);
+  await upload();
+  await upload();
+  expect(await waiting()).toMatchObject([{ table_name: 'orders', retry_count: 2, error_message: expect.stringContaining('订单号') }]);
+  expect(await one('SELECT sync_status FROM orders')).toEqual({ sync_status: 0 });
+});
+
+test('a record that can’t take its new number holds up no other', async () => {
+  await database().execute("CREATE TRIGGER stubborn BEFORE UPDATE OF id ON suppliers BEGIN SELECT RAISE(ABORT, 'no'); END");
+  const id = await database().insert('suppliers', { merchant_id: 100001, supplier_name: '新疆果业' });
+  await queue('suppliers', id, 'INSERT', { supplier_name: '新疆果业' });
+  await queue('wholesale_returns', 3, 'INSERT', { return_no: 'R1' });
+  await upload();
+  expect(await waiting()).toMatchObject([{ table_name: 'suppliers', error_message: 'no' }]);
 });
 
 test('a stock that was counted is the stock there, once the sales that are still on their way have come', async () => {

@@ -1,0 +1,56 @@
+import { observer } from 'mobx-react-lite';
+import { useContext, useEffect, useState } from 'react';
+import { SettingsService } from '../../services/shell/settings-service';
+import { ScreenSize } from '../../theme/responsive';
+import { shared } from '../../utils/registry';
+import { LayerContext, useKeys } from '../../widgets/shell/keyboard';
+import { navigator } from '../../widgets/shell/navigator';
+import { usePageShown } from '../../widgets/shell/page-shown';
+import { CartTable } from './cart-table';
+import { Footer } from './footer';
+import { Header } from './header';
+import { KeyDispatch } from './key-dispatch';
+import styles from './keyboard-pos-screen.module.css';
+import { KeyboardTillState } from './keyboard-till-state';
+import { openCheckout } from './open-checkout';
+import { takeCode } from './take-code';
+import { runAction, told } from './till-actions';
+
+/** The till for whoever has both hands on scanner and keys. */
+export const KeyboardPOSScreen = observer(function KeyboardPOSScreen() {
+  const [state] = useState(() => new KeyboardTillState());
+  const [keys] = useState(() => keysOf(state));
+  useEffect(() => {
+    const detach = state.attach();
+    return () => {
+      detach();
+      keys.dispose();
+    };
+  }, [state, keys]);
+  usePageShown(state.show);
+  useKeys((event) => keys.handle(event));
+
+  const { isKeyboardLightSkin, cartFontSize } = shared(SettingsService);
+  const { width, height } = shared(ScreenSize);
+  const isCompact = height < 800 || width < 1280;
+  const layer = useContext(LayerContext);
+  const isOnItsOwn = navigator().layers.find(({ id }) => id === layer)?.name === '/keyboard_pos';
+  return (
+    <div className={styles.screen} data-skin={isKeyboardLightSkin ? 'light' : 'dark'} data-compact={isCompact || undefined}>
+      <Header state={state} isOnItsOwn={isOnItsOwn} />
+      <CartTable state={state} fontSize={Math.min(40, Math.max(12, isCompact ? cartFontSize - 4 : cartFontSize))} />
+      <Footer state={state} />
+    </div>
+  );
+});
+
+function keysOf(state: KeyboardTillState): KeyDispatch {
+  const { scan, select } = state;
+  const enter = (ofScan: boolean): void => {
+    const code = scan.take();
+    if (code) void told(() => takeCode(state, code));
+    // Some scanners end a code twice.
+    else if (!ofScan) void told(() => openCheckout(state));
+  };
+  return new KeyDispatch({ scan, select, enter, run: (action) => void runAction(state, action) });
+}

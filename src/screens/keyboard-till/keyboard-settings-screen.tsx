@@ -1,0 +1,69 @@
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useState } from 'react';
+import { S } from '../../l10n/localization-service';
+import type { TextKey } from '../../l10n/text-keys';
+import { ShortcutSettingsWidget } from '../../widgets/keyboard-till/shortcut-settings-widget';
+import { PrinterSettingsWidget } from '../../widgets/printing/printer-settings-widget';
+import { TouchButton } from '../../widgets/kit/touch-button';
+import { ConstructionIcon } from '../../widgets/shell/icons';
+import { useKeys } from '../../widgets/shell/keyboard';
+import { navigator } from '../../widgets/shell/navigator';
+import { ReceiptTemplateScreen } from '../printing/receipt-template-screen';
+import styles from './keyboard-settings-screen.module.css';
+import { ModeSettings } from './mode-settings';
+
+const tabs: readonly { label: TextKey; content: () => ReactNode }[] = [
+  { label: 'keyboard.settings.shortcuts', content: () => <ShortcutSettingsWidget /> },
+  { label: 'keyboard.settings.hardware', content: () => <PrinterSettingsWidget /> },
+  { label: 'keyboard.settings.receipts', content: () => <ReceiptTemplateScreen /> },
+  { label: 'keyboard.settings.labels', content: () => <PriceTags /> },
+  { label: 'keyboard.settings.mode', content: () => <ModeSettings /> },
+];
+
+/** The settings of the keyboard till, worked like it. Each tab stores what is its own. */
+export const KeyboardSettingsScreen = observer(function KeyboardSettingsScreen() {
+  const [current, setCurrent] = useState(0);
+  const close = () => navigator().pop();
+  useKeys(({ key, repeat }) => {
+    const tab = /^F([1-5])$/.exec(key)?.[1];
+    if (tab) setCurrent(Number(tab) - 1);
+    else if (key === 'Escape') close();
+    // Whatever has the cursor takes its Enter itself.
+    else if (key === 'Enter' && !repeat && !isSomethingFocused()) close();
+    else return false;
+    return true;
+  });
+  return (
+    <div className={styles.screen}>
+      <header className={styles.header}>
+        <TouchButton onClick={close}>{S('keyboard.key.back')}</TouchButton>
+        <h1>{S('keyboard.settings.title')}</h1>
+      </header>
+      <nav className={styles.tabs} role="tablist">
+        {tabs.map(({ label }, index) => (
+          <button type="button" role="tab" key={label} aria-selected={index === current} onClick={() => setCurrent(index)}>
+            {S(label)}
+          </button>
+        ))}
+      </nav>
+      <main className={styles.content} key={current}>
+        {tabs[current]!.content()}
+      </main>
+      <footer className={styles.footer}>
+        <TouchButton kind="go" onClick={close}>
+          {S('keyboard.key.ok')}
+        </TouchButton>
+      </footer>
+    </div>
+  );
+});
+
+const isSomethingFocused = (): boolean => document.activeElement !== null && document.activeElement !== document.body;
+
+const PriceTags = () => (
+  <div className={styles.toCome}>
+    <ConstructionIcon size={72} />
+    <h2>{S('keyboard.settings.labels_title')}</h2>
+    {S('keyboard.settings.to_come')}
+  </div>
+);

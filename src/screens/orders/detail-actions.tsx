@@ -1,0 +1,54 @@
+import { observer } from 'mobx-react-lite';
+import type { ComponentType } from 'react';
+import { S } from '../../l10n/localization-service';
+import type { TextKey } from '../../l10n/text-keys';
+import { PermissionService } from '../../services/session/permission-service';
+import { shared } from '../../utils/registry';
+import { TouchButton } from '../../widgets/kit/touch-button';
+import { HistoryIcon, ReceiptIcon, UndoIcon } from '../../widgets/orders/order-icons';
+import { type IconProps, PrinterIcon } from '../../widgets/shell/icons';
+import { MessageBar } from '../../widgets/shell/message-bar';
+import styles from './order-detail.module.css';
+import type { OrderManagementState } from './order-management-state';
+import { reprintReceipt } from './reprint-receipt';
+
+interface Action {
+  label: TextKey;
+  Icon: ComponentType<IconProps>;
+  isAllowed: boolean;
+  /** The right, as it is called when it is missing. */
+  right: string;
+  run: () => unknown;
+  isMain?: boolean;
+}
+
+/** What can be done with the order in sight. */
+export const DetailActions = observer(function DetailActions({ state }: { state: OrderManagementState }) {
+  const { order } = state.inSight!;
+  const { canViewOrderDetail, canRefund, canPrintOrder } = shared(PermissionService);
+  const refund = async () => {
+    await (await import('../../widgets/orders/refund-order')).refundOrder(order.id!);
+    await state.loadOrders();
+  };
+  const actions: readonly Action[] = [
+    { label: 'order_management.payment_records', Icon: ReceiptIcon, isAllowed: canViewOrderDetail, right: '订单详情', run: async () => (await import('../../widgets/orders/payment-records-dialog')).showPaymentRecords(order) },
+    { label: 'order_management.refund_records', Icon: HistoryIcon, isAllowed: canViewOrderDetail, right: '订单详情', run: async () => (await import('../../widgets/orders/refund-records-dialog')).showRefundRecords(order.id!) },
+    { label: 'order_management.refund', Icon: UndoIcon, isAllowed: canRefund, right: '退货处理', run: refund },
+    { label: 'order_management.print_receipt', Icon: PrinterIcon, isAllowed: canPrintOrder, right: '打印订单', run: () => void reprintReceipt(order), isMain: true },
+  ];
+  return (
+    <footer className={styles.actions}>
+      {actions.map(({ label, Icon, isAllowed, right, run, isMain }) => (
+        <TouchButton
+          key={label}
+          kind={isMain ? 'primary' : 'plain'}
+          icon={<Icon size={22} />}
+          data-refused={!isAllowed || undefined}
+          onClick={isAllowed ? run : () => MessageBar.show(`您没有"${right}"的权限`, { kind: 'warning', seconds: 2 })}
+        >
+          {S(label)}
+        </TouchButton>
+      ))}
+    </footer>
+  );
+});

@@ -1,0 +1,47 @@
+import { observer } from 'mobx-react-lite';
+import { S } from '../../l10n/localization-service';
+import type { MiniprogramOrder } from '../../models/miniprogram-order';
+import { Money } from '../../utils/money';
+import { type TableColumn, VirtualTable } from '../../widgets/kit/virtual-table';
+import { shortTime } from '../../widgets/orders/order-facts';
+import { BagIcon } from '../../widgets/orders/order-icons';
+import { miniprogramMethod, MiniprogramSign, miniprogramStatus } from './miniprogram-look';
+import type { MiniprogramOrders } from './miniprogram-orders';
+import styles from './order-list.module.css';
+
+export const MiniprogramList = observer(function MiniprogramList({ orders }: { orders: MiniprogramOrders }) {
+  const empty = (
+    <>
+      <BagIcon size={56} />
+      {S('order_management.no_miniprogram_orders')}
+    </>
+  );
+  return (
+    <div className={styles.list} style={{ '--bar-color': '#8B5CF6' } as object}>
+      <VirtualTable columns={columns} rows={orders.orders} isLoading={orders.isLoading} empty={empty} rowHeight={88} isSelected={({ id }) => id === orders.selected?.id} onRowClick={orders.select} />
+    </div>
+  );
+});
+
+const columns: readonly TableColumn<MiniprogramOrder>[] = [
+  {
+    key: 'order',
+    title: null,
+    width: 'minmax(0, 1fr)',
+    cell: (order) => {
+      const { name, color } = miniprogramStatus(order.status);
+      return (
+        <div className={styles.order} data-kind="miniprogram">
+          <b>{order.orderNo}</b>
+          <strong>¥{Money.format(order.payAmount)}</strong>
+          <span>
+            <MiniprogramSign order={order} /> {miniprogramMethod(order)} <i>取货码: {order.pickupCode}</i>
+          </span>
+          <em style={{ color }}>{name}</em>
+          <span>{order.items.map(({ productName }) => productName).join('、')}</span>
+          <time>{shortTime(order.createdAt)}</time>
+        </div>
+      );
+    },
+  },
+];

@@ -1,0 +1,58 @@
+import { observer } from 'mobx-react-lite';
+import { S } from '../../l10n/localization-service';
+import { Order } from '../../models/order';
+import { Money } from '../../utils/money';
+import { StatusCard } from '../../widgets/orders/order-card';
+import { ReceiptIcon } from '../../widgets/orders/order-icons';
+import { OrderLines } from '../../widgets/orders/order-lines';
+import { methodName, statusLook } from '../../widgets/orders/order-look';
+import { DetailActions } from './detail-actions';
+import styles from './order-detail.module.css';
+import type { OrderManagementState } from './order-management-state';
+import { ReceiptFacts } from './receipt-facts';
+
+/** The chosen order: how it stands, its goods, its receipt, and what can be done with it. */
+export const OrderDetail = observer(function OrderDetail({ state }: { state: OrderManagementState }) {
+  if (!state.inSight) {
+    return (
+      <div className={styles.nothing}>
+        <ReceiptIcon size={72} />
+        {S('order_management.select_order')}
+      </div>
+    );
+  }
+  const { order, refunds, products } = state.inSight;
+  const texts = {
+    title: S('order_management.product_info'),
+    count: S('order_management.total_items', { count: order.items.length }),
+    gift: S('order_management.gift_tag'),
+    memberPrice: S('order_management.member_price'),
+  };
+  return (
+    <div className={styles.detail}>
+      <Status order={order} />
+      <div className={styles.columns}>
+        <OrderLines key={order.id} lines={order.items} products={products} texts={texts} fullPrice={({ originalPrice, price }) => originalPrice ?? price} />
+        <ReceiptFacts order={order} refunds={refunds} />
+      </div>
+      <DetailActions state={state} />
+    </div>
+  );
+});
+
+function Status({ order }: { order: Order }) {
+  const { status, paymentMethod, finalAmount, refundAmount } = order;
+  const isWhole = Order.isFullRefund(order);
+  const tag = S(isWhole ? 'order_management.full_refund_tag' : 'order_management.partial_refund_tag');
+  return (
+    <StatusCard
+      status={status}
+      look={statusLook(status)}
+      method={paymentMethod}
+      methodText={`支付方式：${methodName(paymentMethod)}`}
+      amountLabel={S('order_management.paid_amount')}
+      finalAmount={finalAmount}
+      refund={(refundAmount ?? 0) > 0 ? { text: `已退款 ¥${Money.format(refundAmount!)}`, tag, isWhole } : null}
+    />
+  );
+}

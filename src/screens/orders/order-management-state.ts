@@ -1,0 +1,132 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { database } from '../../database/database-helper';
+import type { Order } from '../../models/order';
+import type { Refund } from '../../models/refund';
+import { findOrders, type ListedOrder, listOrders, type OrderFilter } from '../../services/orders/order-list';
+import { getOrderById } from '../../services/orders/order-queries';
+import { refundsOf } from '../../services/orders/refund-store';
+import { type SoldProduct, soldProducts } from '../../services/orders/sold-products';
+import { isEnded, OpenPayments } from '../../services/payments/open-payments';
+import { debugLog } from '../../utils/debug-logger';
+import { shared } from '../../utils/registry';
+import { PagedRows, type RowSource } from '../../widgets/kit/paged-rows';
+import { MiniprogramOrders } from './miniprogram-orders';
+import { type DayPreset, type Days, daysOf, wholeDays } from './order-days';
+
+export type OrderTab = OrderFilter['kind'] | 'miniprogram';
+
+/** The order whose details are shown. */
+export interface OrderInSight {
+  order: Order;
+  /** The newest first. */
+  refunds: readonly Refund[];
+  products: ReadonlyMap<number, SoldProduct>;
+}
+
+/** Whoever switches between pages quickly does not load them each time. */
+const freshFor = 500;
+
+/** What the orders page shows: the orders of some days that a tab and a search let through, and one of them in full. */
+export class OrderManagementState {
+  tab: OrderTab = 'all';
+  preset: DayPreset = 'today';
+  days: Days = wholeDays(new Date());
+  searchText = '';
+  readonly orders: PagedRows<ListedOrder>;
+  readonly miniprogram = new MiniprogramOrders();
+  selectedId: number | null = null;
+  inSight: OrderInSight | null = null;
+  private source = new OrderSource(this);
+  private lastLoad = { number: 0, at: -Infinity, isRunning: false };
+
+  constructor() {
+    this.orders = new PagedRows(this.source);
+    makeAutoObservable<this, 'source' | 'lastLoad'>(this, { orders: false, miniprogram: false, days: observableRef, inSight: observableRef, source: false, lastLoad: false }, { deep: false, autoBind: true });
+  }
+
+  /** What waits on the list of abnormal payments. */
+  get exceptionCount(): number {
+    return shared(OpenPayments).payments.filter((payment) => payment.amount > 0 && payment.reason !== '' && !isEnded(payment)).length;
+  }
+
+  /** When the page comes to the front. */
+  refreshData(): void {
+    const { isRunning, at } = this.lastLoad;
+    if (!isRunning && Math.abs(performance.now() - at) >= freshFor) void this.refresh();
+  }
+
+  refresh(): Promise<void> {
+    return this.tab === 'miniprogram' ? this.miniprogram.load() : this.loadOrders();
+  }
+
+  chooseTab(tab: OrderTab): void {
+    this.tab = tab;
+    void (tab === 'miniprogram' ? this.miniprogram.load() : this.loadOrders({ anew: true }));
+  }
+
+  chooseDays(preset: DayPreset, days = this.days): void {
+    this.preset = preset;
+    this.days = days;
+    void this.loadOrders({ anew: true });
+  }
+
+  /** Searched when it is asked for; an emptied field lets all through again. */
+  typeSearch(text: string): void {
+    this.searchText = text;
+    if (!text) this.search();
+  }
+
+  search(): void {
+    void this.loadOrders({ anew: true });
+  }
+
+  /** The list stays as it is until its new rows are there; one that is loaded anew begins at its top. */
+  async loadOrders({ anew = false } = {}): Promise<void> {
+    this.days = daysOf(this.preset, this.days);
+    const number = this.lastLoad.number + 1;
+    this.lastLoad = { number, at: performance.now(), isRunning: true };
+    if (anew) this.source = new OrderSource(this);
+    await this.orders.reload(this.source);
+    if (number !== this.lastLoad.number) return;
+    this.lastLoad.isRunning = false;
+    if (this.orders.state === 'failed') debugLog(`❌ [订单管理] 加载订单失败: ${String(this.orders.error)}`);
+    else await this.select(this.isSelectionInDays() ? this.selectedId : (this.source.newest ?? this.selectedId));
+  }
+
+  /** Shows an order as it stands by now. */
+  async select(id: number | null): Promise<void> {
+    if (id === null) return;
+    this.selectedId = id;
+    const order = await getOrderById(id);
+    if (!order || this.selectedId !== id) return;
+    const [refunds, products] = await Promise.all([refundsOf(database(), id).catch(() => []), soldProducts(order.items)]);
+    runInAction(() => {
+      if (this.selectedId === id) this.inSight = { order, refunds, products };
+    });
+  }
+
+  private isSelectionInDays(): boolean {
+    const at = this.inSight?.order.createdAt;
+    return Boolean(at && at >= this.days.start && at <= this.days.end);
+  }
+}
+
+/** Counting finds all orders that the page is to show; they are read as they come in sight. */
+class OrderSource implements RowSource<ListedOrder> {
+  newest: number | undefined;
+  private found: Promise<readonly number[]> = Promise.resolve([]);
+
+  constructor(private readonly page: Pick<OrderManagementState, 'days' | 'tab' | 'searchText'>) {}
+
+  async count(): Promise<number> {
+    const { days, tab, searchText } = this.page;
+    this.found = findOrders({ ...days, kind: tab === 'miniprogram' ? 'all' : tab, text: searchText });
+    const ids = await this.found;
+    this.newest = ids[0];
+    return ids.length;
+  }
+
+  async load(offset: number, limit: number): Promise<ListedOrder[]> {
+    return listOrders((await this.found).slice(offset, offset + limit));
+  }
+}

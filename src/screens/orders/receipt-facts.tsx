@@ -1,0 +1,112 @@
+import dayjs from 'dayjs';
+import { S } from '../../l10n/localization-service';
+import type { TextKey } from '../../l10n/text-keys';
+import type { Order } from '../../models/order';
+import type { Refund } from '../../models/refund';
+import { Money } from '../../utils/money';
+import { DiscountFigures } from '../../widgets/orders/discount-figures';
+import { ReceiptCard } from '../../widgets/orders/order-card';
+import { type Discount, type Part, partsOf, serviceFacts } from '../../widgets/orders/order-facts';
+import { Figure, FigureBox, PriceChange } from '../../widgets/orders/order-figures';
+import { UndoIcon } from '../../widgets/orders/order-icons';
+import { methodName, MethodSign } from '../../widgets/orders/order-look';
+import { refundTime } from '../../widgets/orders/refund-look';
+import { UserIcon } from '../../widgets/shell/icons';
+
+const partNames: Readonly<Record<Part, TextKey>> = {
+  balance: 'order_management.member_balance',
+  cash: 'order_management.cash',
+  wechat: 'order_management.wechat',
+  alipay: 'order_management.alipay',
+  scan: 'order_management.scan_pay',
+  bank: 'order_management.bank_card',
+};
+
+const discountNames: Readonly<Record<Discount['kind'], TextKey>> = {
+  member: 'order_management.member_price',
+  activity: 'order_management.marketing_activity',
+  coupon: 'order_management.coupon',
+  gift: 'order_management.gift',
+  points: 'order_management.points_deduct',
+  manual: 'order_management.manual_discount',
+  price: 'order_management.order_price_change',
+  rounding: 'order_management.rounding',
+  total: 'order_management.discount_total',
+};
+
+/** What the receipt of an order says beside its goods, and what came back of it since. */
+export function ReceiptFacts({ order, refunds }: { order: Order; refunds: readonly Refund[] }) {
+  const { createdAt, changeAmount } = order;
+  const isOwed = order.paymentMethod === 'credit';
+  return (
+    <ReceiptCard title={S('order_management.receipt_info')}>
+      <Figure label={S('order_management.order_no')}>{order.orderNo}</Figure>
+      <Figure label={S('order_management.order_time')}><bdi dir="ltr">{createdAt ? dayjs(createdAt).format('YYYY-MM-DD HH:mm:ss') : '-'}</bdi></Figure>
+      <Figure label={S('order_management.cashier')}>{order.employeeName ?? '-'}</Figure>
+      {serviceFacts(order).map(([label, value]) => (
+        <Figure key={label} label={label}>
+          {value}
+        </Figure>
+      ))}
+      <hr />
+      <Figure label={S('order_management.payment_method_label').replaceAll('：', '')}>{methodName(order.paymentMethod)}</Figure>
+      {partsOf(order).map(([part, amount]) => (
+        <Figure key={part} kind="part" icon={<MethodSign method={part} size={16} />} label={S(partNames[part])}>
+          ¥{Money.format(amount)}
+        </Figure>
+      ))}
+      <Figure label={<>{S('order_management.original_price')} <PriceChange by={order.priceAdjustment} /></>}>¥{Money.format(order.totalAmount)}</Figure>
+      <DiscountFigures order={order} names={discountNames} sumName="order_management.discount_sum" />
+      {changeAmount > 0 && (
+        <Figure label={S('order_management.change')} color="var(--warning)">
+          ¥{Money.format(changeAmount)}
+        </Figure>
+      )}
+      {order.memberId !== null && <MemberFacts order={order} />}
+      <RefundSummary refunds={refunds} />
+      <FigureBox kind={isOwed ? 'owed' : 'paid'}>
+        <Figure label={isOwed ? '欠款金额' : S('order_management.actual_amount')}>¥{Money.format(order.finalAmount)}</Figure>
+      </FigureBox>
+    </ReceiptCard>
+  );
+}
+
+function MemberFacts({ order: { memberPhone, memberName, pointsEarned, pointsUsed, memberCardAmount } }: { order: Order }) {
+  const points = (amount: number): string => (Number.isInteger(amount) ? String(amount) : amount.toFixed(2));
+  return (
+    <FigureBox kind="member" title={<><UserIcon size={18} />{S('order_management.member_info')}</>}>
+      {memberPhone && <Figure label={S('order_management.phone')}>{memberPhone}</Figure>}
+      {memberName && <Figure label={S('order_management.name')}>{memberName}</Figure>}
+      {(pointsEarned ?? 0) > 0 && <Figure label={S('order_management.points_earned')}>+{points(pointsEarned!)}</Figure>}
+      {(pointsUsed ?? 0) > 0 && <Figure label={S('order_management.points_used')}>-{pointsUsed}</Figure>}
+      {(memberCardAmount ?? 0) > 0 && <Figure label={S('order_management.member_card_pay')}>¥{Money.format(memberCardAmount!)}</Figure>}
+    </FigureBox>
+  );
+}
+
+/** The newest three; one whose money is still under way is told apart. */
+function RefundSummary({ refunds }: { refunds: readonly Refund[] }) {
+  const completed = refunds.filter(({ status }) => status === 'completed');
+  const pending = refunds.find(({ status }) => status === 'pending');
+  if (!completed.length && !pending) return null;
+  return (
+    <FigureBox kind="refund" title={<><UndoIcon size={18} />退款记录 ({completed.length}笔)</>}>
+      {pending && (
+        <Figure kind="part" label={S('order_management.refund_open')}>
+          ¥{Money.format(pending.amount)}
+        </Figure>
+      )}
+      {completed.slice(0, 3).map(({ id, createdAt, amount }) => (
+        <Figure key={id} kind="part" label={<bdi dir="ltr">{refundTime(createdAt)}</bdi>}>
+          -¥{Money.format(amount)}
+        </Figure>
+      ))}
+      {completed.length > 0 && (
+        <>
+          <hr />
+          <Figure label={S('order_management.total_refund')}>-¥{Money.display(completed.reduce((cents, { amount }) => cents + Money.yuanToCents(amount), 0))}</Figure>
+        </>
+      )}
+    </FigureBox>
+  );
+}

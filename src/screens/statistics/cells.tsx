@@ -1,0 +1,19 @@
+import { OrderDetailDialog } from '../../widgets/orders/order-detail-dialog';
+import type { Preset } from './day-range';
+import { money } from './formats';
+import styles from './report.module.css';
+
+/** The days that most reports offer. */
+export const usualDays: readonly Preset[] = ['today', 'yesterday', 'thisWeek', 'lastWeek', 'thisMonth'];
+
+/** The first three stand out. */
+export const Rank = ({ index }: { index: number }) => <span className={index < 3 ? styles.first : styles.soft}>{index + 1}</span>;
+
+export const OrderLink = ({ orderNo }: { orderNo: string }) => (
+  <button type="button" className={styles.link} onClick={() => void OrderDetailDialog.show(orderNo)}>
+    {orderNo}
+  </button>
+);
+
+/** In green what was earned, in red what was lost. */
+export const Gain = ({ cents, text = money(cents) }: { cents: number; text?: string }) => <span className={cents < 0 ? styles.loss : styles.gain}>{text}</span>;

@@ -1,0 +1,22 @@
+import { useState } from 'react';
+import { S } from '../../l10n/localization-service';
+import { TouchButton } from '../../widgets/kit/touch-button';
+import { SearchIcon } from '../../widgets/shell/icons';
+import styles from './search-box.module.css';
+
+/** Looks only when it is told to. */
+export function SearchBox({ hint, onSearch }: { hint: string; onSearch: (text: string) => void }) {
+  const [text, setText] = useState('');
+  return (
+    <form
+      className={styles.search}
+      onSubmit={(event) => {
+        event.preventDefault();
+        onSearch(text);
+      }}
+    >
+      <input type="text" value={text} placeholder={hint} aria-label={hint} onChange={({ currentTarget }) => setText(currentTarget.value)} />
+      <TouchButton size="small" icon={<SearchIcon size={20} />} onClick={() => onSearch(text)}>{S('stats.search')}</TouchButton>
+    </form>
+  );
+}

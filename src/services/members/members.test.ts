@@ -1,0 +1,145 @@
+import { expect, test } from 'vitest';
+import { download, openShop, upload } from '../../../test/shop';
+import { database } from '../../database/database-helper';
+import { CouponTemplate } from '../../models/coupon-template';
+import { Member } from '../../models/member';
+import { platform } from '../../platform';
+import { shared } from '../../utils/registry';
+import { addPiece } from '../cart/cart-lines';
+import { chooseMember } from '../cart/choose-member';
+import { SaleService } from '../cart/sale-service';
+import { ProductCatalogue } from '../catalogue/search/product-catalogue';
+import { settleSale } from '../checkout/settle-sale';
+import { OpenPayments } from '../payments/open-payments';
+import { PendingPaymentService } from '../payments/pending-payment-service';
+import { NetworkManager } from '../sync/network-manager';
+import { adjustGiftBalance } from './adjustments';
+import { CouponService } from './coupon-service';
+import { GiftClaimService } from './gift-claim-service';
+import { getMemberByCardNo } from './member-lookups';
+import { getMemberTransactions } from './member-statement';
+import { MemberTagService } from './member-tag-service';
+import { verifyMemberPayCode } from './pay-codes';
+import { recharge } from './recharge';
+import { saveMember } from './save-member';
+
+async function openMembers() {
+  const control = await openShop();
+  await download();
+  await shared(NetworkManager).checkConnection();
+  const members = control.shop().records('members');
+  const first = async () => (await getMemberByCardNo(String(members.all()[0]!.member_no)))!;
+  return { control, members, first };
+}
+
+/** Long after the last request, and after a restart of the till. */
+async function askAgain(): Promise<void> {
+  await shared(PendingPaymentService).pause();
+  await database().execute('UPDATE member_moves SET sent_at = 0');
+  await shared(PendingPaymentService).resume();
+}
+
+test('a sale earns its member points, and leaves the small change on the card', async () => {
+  const { control, members, first } = await openMembers();
+  const member = await first();
+  await platform.preferences.setBool('change_to_balance_enabled', true);
+  await shared(ProductCatalogue).load();
+  const product = shared(ProductCatalogue).products.find(({ isWeighed, stock }) => isWeighed !== 1 && stock > 5)!;
+  const service = shared(SaleService);
+  service.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, product), member }));
+  const { due } = service.totals;
+  await service.save();
+  // The server is away for a moment: the points wait for it.
+  control.fail('drop', { action: 'adjust_points', times: 1 });
+  const cash = { payOrderNo: '', method: 'cash' as const, amount: (due + 240) / 100, channel: null, transactionId: null, sxfUuid: null, memberCardNo: null, pointsUsed: null };
+  const order = (await settleSale(service.sale, [cash]))!;
+  expect(order.pointsEarned).toBe(Math.round(due / 10) / 10);
+  await expect.poll(() => members.get(member.id)).toMatchObject({ total_balance: member.balance + 0.4 });
+
+  await expect.poll(async () => (await database().query("SELECT state FROM member_moves WHERE kind = 'earned'"))[0]?.state).toBe('sent');
+  await askAgain();
+  await expect.poll(() => members.get(member.id)).toMatchObject({ available_points: member.points + order.pointsEarned! });
+  await expect.poll(() => shared(OpenPayments).payments).toEqual([]);
+});
+
+test('a member is added once, and an edit changes neither money nor what it did not show', async () => {
+  const { control, members } = await openMembers();
+  const count = members.size;
+  control.fail('lose-answer', { action: 'add', path: 'members.php', times: 1 });
+  expect(await saveMember(Member.create({ name: '新会员', memberNo: '90000001', phone: '13700000001', levelId: null }))).toBeNull();
+  expect(members.size).toBe(count + 1);
+  expect(await saveMember(Member.create({ name: '重复', memberNo: '90000001', phone: '13700000002', levelId: null }))).toBe('会员已存在');
+
+  const there = members.find({ member_no: '90000001' })!;
+  members.change(there, { debt: 30, tags: 'vip', total_balance: 5 });
+  const here = (await getMemberByCardNo('90000001'))!;
+  expect(here.id).toBe(there.id);
+  expect(await saveMember({ ...here, name: '改名', debt: 99, balance: 99, creditLimit: 0 })).toBeNull();
+  expect(members.get(there.id)).toMatchObject({ member_name: '改名', debt: 30, tags: 'vip', total_balance: 5 });
+  expect(await getMemberByCardNo('90000001')).toMatchObject({ name: '改名', balance: 0, debt: 0 });
+});
+
+test('a recharge brings its gifts, each as often as its limit allows', async () => {
+  const { first } = await openMembers();
+  const member = await first();
+  const [offer] = await database().query("SELECT recharge_config_id AS id FROM member_recharge_gift_products LIMIT 1");
+  await database().update('member_recharge_gift_products', { quantity: 3, limit_type: 'per_recharge', limit_quantity: 2 }, '1');
+  const outcome = await recharge({ member, amount: 500.5, bonus: 50, packageId: Number(offer!.id) }, 'RC1');
+  expect(outcome).toMatchObject({ state: 'done', member: { balance: member.balance + 550.5 } });
+
+  const gifts = shared(GiftClaimService);
+  const [gift] = await gifts.getMemberGiftProducts(member.id!);
+  expect(gift).toMatchObject({ rechargeAmount: 500.5, remainingQuantity: 2 });
+  const { id: giftProductId, productId, productName } = gift!.giftProduct;
+  const claim = { memberId: member.id!, rechargeRecordId: gift!.rechargeRecordId, giftProductId: giftProductId!, productId, productName, quantity: 2, operatorName: '古丽' };
+  const [one, other] = await Promise.all([gifts.claimGift(claim), gifts.claimGift(claim)]);
+  expect([one.success, other]).toEqual([true, { success: false, message: '每次充值限领2个，已达上限' }]);
+  expect(await gifts.getMemberGiftProducts(member.id!)).toEqual([]);
+  expect(await gifts.getMemberClaimRecords(member.id!)).toMatchObject([{ productName, quantity: 2, operatorName: '古丽' }]);
+
+  await database().execute("UPDATE member_recharge_records SET created_at = 1000 WHERE recharge_no = 'RC1'");
+  expect((await gifts.claimGift(claim)).message).toMatch(/^该赠品已过期（有效期至 1970-01-31）/);
+});
+
+test('coupons are given to all who were chosen, or to nobody where there are too few', async () => {
+  const { control, first } = await openMembers();
+  const coupons = shared(CouponService);
+  const template = CouponTemplate.fromJson({ template_name: '满100减10', coupon_type: 'discount', discount_value: 10, min_amount: 100, total_quantity: 5, valid_days: 30 });
+  const id = (await coupons.addCouponTemplate(template))!;
+  const { id: memberId } = await first();
+  expect(await coupons.distributeCoupons(id, 1, { type: 'allMembers' })).toMatchObject({ success: false, message: expect.stringMatching(/^剩余优惠券不足，需要 \d+ 张，剩余 5 张$/) });
+  expect(await coupons.distributeCoupons(id, 1, { type: 'byLevel', levelIds: [] })).toMatchObject({ message: '没有找到符合条件的会员' });
+  expect(await coupons.distributeCoupons(id, 2, { type: 'specifiedMembers', memberIds: [memberId!] })).toEqual({ success: true, message: '成功发放给 1 位会员，每人 2 张', successCount: 1, failCount: 0 });
+  expect((await first()).coupons?.filter(({ name }) => name === '满100减10')).toHaveLength(2);
+  await upload();
+  expect(control.shop().records('coupon_templates').find({ template_name: '满100减10' })).toMatchObject({ issued_quantity: 2 });
+  expect(await coupons.deleteCouponTemplate(id)).toBe(true);
+  expect((await coupons.getCouponTemplates()).some((known) => known.templateName === '满100减10')).toBe(false);
+});
+
+test('an undecided correction tells the figure as it stands, and is carried out by itself', async () => {
+  const { control, members, first } = await openMembers();
+  const { id, memberNo, giftBalance } = await first();
+  control.fail('drop', { action: 'adjust_gift_balance', times: 1 });
+  expect(await adjustGiftBalance(5, memberNo!, '补赠')).toEqual({ success: false, message: `members.move_unconfirmed（当前赠送: ¥${giftBalance.toFixed(2)}）` });
+  expect(await adjustGiftBalance(-1000, memberNo!, '')).toMatchObject({ success: false, message: 'members.card_busy' });
+  await askAgain();
+  await expect.poll(() => members.get(id)).toMatchObject({ gift_balance: giftBalance + 5 });
+  expect(await adjustGiftBalance(-1000, memberNo!, '')).toEqual({ success: false, message: `赠送余额不足，当前赠送: ¥${(giftBalance + 5).toFixed(2)}` });
+  expect((await getMemberTransactions(id!))[0]).toMatchObject({ type: 'adjust', amount: 5, remark: '补赠' });
+});
+
+test('a live code names its member, and tags reach the server', async () => {
+  const { members, first } = await openMembers();
+  const known = await first();
+  const { id, phone } = known;
+  await database().delete('members', 'id = ?', [id]);
+  await chooseMember(shared(SaleService), known);
+  await expect.poll(first).toMatchObject({ id, balance: known.balance });
+  expect(await verifyMemberPayCode(`66${phone}12345`)).toMatchObject({ success: true, member: { id } });
+  expect(await verifyMemberPayCode('661390000000012345')).toEqual({ success: false, message: '支付码已失效' });
+  expect(await verifyMemberPayCode(`MEMBER_100001_${id}_1000_x`)).toEqual({ success: false, message: '支付码已过期，请刷新' });
+  await database().update('members', { total_times: 1, total_amount: 50, total_balance: 0, available_points: 0, last_consume_at: null, birthday: null, tags: '老客户' }, 'id = ?', [id]);
+  expect(await shared(MemberTagService).autoTagMember(id!)).toEqual(['老客户', 'new_member']);
+  expect(members.get(id)).toMatchObject({ tags: '老客户,new_member' });
+});

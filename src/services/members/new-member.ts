@@ -1,0 +1,28 @@
+import { database } from '../../database/database-helper';
+import { Member } from '../../models/member';
+import { shared } from '../../utils/registry';
+import { MemberLevelService } from './member-level-service';
+import { getMemberByCardNo, getMemberByPhone } from './member-lookups';
+import { saveMember } from './save-member';
+import { memberOnServer } from './server-member';
+
+const attempts = 20;
+
+/** Makes a member of whom only the phone is known. Answers why not, in words for the cashier, or the member; null where only the server has it so far. */
+export async function createMemberByPhone(phone: string): Promise<Member | string | null> {
+  const cardNo = await freeCardNo();
+  const level = await shared(MemberLevelService).getDefaultLevel();
+  const terms = level && { levelName: level.levelName, discountRate: level.discountRate / 100, enableMemberPrice: level.enableMemberPrice };
+  const refused = await saveMember(Member.create({ name: `会员${cardNo}`, phone, memberNo: cardNo, levelId: level?.id ?? null, merchantId: database().currentMerchantIdInt ?? 0, status: 1, ...terms }));
+  if (refused !== null) return refused;
+  return (await getMemberByPhone(phone)) ?? getMemberByCardNo(cardNo);
+}
+
+/** Balances go by these numbers: none may have two owners. */
+async function freeCardNo(): Promise<string> {
+  for (let attempt = 1; ; attempt++) {
+    const cardNo = String(Date.now() % 1_000_000).padStart(6, '0');
+    const isTaken = (await getMemberByCardNo(cardNo)) ?? (await memberOnServer(cardNo).catch(() => null));
+    if (!isTaken || attempt === attempts) return cardNo;
+  }
+}

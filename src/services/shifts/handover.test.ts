@@ -1,0 +1,134 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { demoMerchant, startDemoServer } from '../../../demo/server';
+import { between, pick, seeded } from '../../../demo/shop/random';
+import { download } from '../../../test/shop';
+import { startTill, temporaryFolder } from '../../../test/till';
+import { database } from '../../database/database-helper';
+import { Order, OrderItem } from '../../models/order';
+import type { PaymentMethod, PaymentRecord } from '../../models/payment-record';
+import { clearShared, registerShared, shared } from '../../utils/registry';
+import { getMemberByCardNo } from '../members/member-lookups';
+import { moveMemberMoney } from '../members/member-money';
+import { recharge } from '../members/recharge';
+import { recordRepaymentByNo } from '../members/repayment';
+import { OrderService } from '../orders/order-service';
+import { RefundService } from '../orders/refunds';
+import { UnifiedPaymentService } from '../payments/unified-payment-service';
+import { AuthService } from '../session/auth-service';
+import { StorageService } from '../session/storage-service';
+import { NetworkManager } from '../sync/network-manager';
+import { closeShift, openShift } from './shift';
+import { silentHandover } from './silent-handover';
+import { incomeOf, type Tender, tenders } from './takings';
+
+/** `SEED=… npx vitest run handover` runs a failure again. */
+const seed = Number(process.env.SEED ?? Date.now() % 1_000_000);
+
+const cashier = (number: string) => ({ merchantId: '100001', userName: `收银${number}`, password: 'secret', keepShift: true, token: '', userType: 'employee', loginAccount: `100001-${number}` }) as const;
+
+const tenderOf: Partial<Record<PaymentMethod, Tender>> = { cash: 'cash', wechat: 'wechat', alipay: 'alipay', unionpay: 'scan', dcep: 'scan', scan: 'scan' };
+
+/** A till at the demo shop, whose channels do whatever they are asked. */
+async function openTill(server: string, data: string) {
+  const till = await startTill({ server, data });
+  const done = async () => ({ state: 'done' });
+  const channel = { charge: done, query: done, refund: done };
+  registerShared(UnifiedPaymentService, { channelOf: () => channel, followRefund: async () => null } as unknown as UnifiedPaymentService);
+  return till;
+}
+
+test(`a day of two cashiers and a restart: the handovers together hold every cent once (SEED=${seed})`, async () => {
+  const random = seeded(seed);
+  const data = temporaryFolder();
+  const server = await startDemoServer();
+  onTestFinished(() => server.close());
+  const till = await openTill(server.url, data);
+  const members = server.control.shop().records('members');
+  const card = String(members.change(members.all()[0]!, { total_balance: 0, principal_balance: 0, gift_balance: 0, debt: 900 }).member_no);
+  expect(await shared(AuthService).loginWithPhone(demoMerchant.phone, demoMerchant.password)).toMatchObject({ success: true });
+  await download();
+  await shared(NetworkManager).checkConnection();
+
+  const all: Record<Tender, number> = { wechat: 0, alipay: 0, scan: 0, cash: 0 };
+  let drawer = 0;
+  const move = (method: PaymentMethod, cents: number): void => {
+    const tender = tenderOf[method];
+    if (!tender) return;
+    all[tender] += cents;
+    if (tender === 'cash') drawer += cents;
+  };
+
+  let number = 0;
+  const sell = async (): Promise<Order> => {
+    const orderNo = `D${++number}`;
+    const items = [1, 2].map(() => OrderItem.create({ productId: 0, productName: '商品', price: 1, quantity: 1, subtotal: between(random, 100, 9000) / 100 }));
+    const due = items.reduce((sum, { subtotal }) => sum + Math.round(subtotal * 100), 0);
+    const methods = Array.from({ length: between(random, 1, 2) }, () => pick(random, ['cash', 'wechat', 'alipay', 'unionpay', 'dcep', 'bank'] as const));
+    const first = methods.length > 1 ? between(random, 1, due - 1) : due;
+    const payments = methods.map((method, index): PaymentRecord => {
+      const amount = (index ? due - first : first) / 100;
+      return { payOrderNo: `${orderNo}-${index}`, method, amount, channel: null, transactionId: null, sxfUuid: null, memberCardNo: null, pointsUsed: null };
+    });
+    const sum = (tender: Tender): number => payments.reduce((yuan, { method, amount }) => yuan + (tenderOf[method] === tender ? amount : 0), 0);
+    const bank = payments.reduce((yuan, { method, amount }) => yuan + (method === 'bank' ? amount : 0), 0);
+    // Some tills don't tell the parts of what was paid in one way.
+    const parts = methods.length > 1 || random() < 0.7 ? { cashAmount: sum('cash'), wechatAmount: sum('wechat'), alipayAmount: sum('alipay'), scanAmount: sum('scan'), bankCodeAmount: bank } : {};
+    const order = Order.create({ orderNo, items, totalAmount: due / 100, finalAmount: due / 100, paidAmount: due / 100, paymentMethod: methods.length > 1 ? 'mixed' : methods[0]!, status: 'paid', employeeId: 1, ...parts });
+    expect(await new OrderService().createOrder(order, payments)).toBe(true);
+    for (const { method, amount } of payments) move(method, Math.round(amount * 100));
+    return (await new OrderService().getOrderByNo(orderNo))!;
+  };
+
+  const giveBack = async (order: Order): Promise<void> => {
+    const wish = { type: pick(random, ['full', 'partial'] as const), lines: [{ orderItemId: order.items[0]!.id!, quantity: 1, toStock: true }], inCash: random() < 0.3 };
+    const outcome = await shared(RefundService).refund(order, wish);
+    if (outcome.state !== 'completed') throw new Error(JSON.stringify(outcome));
+    for (const { method, inCash, amount } of outcome.refund.steps!) move(inCash ? 'cash' : method, -Math.round(amount * 100));
+  };
+
+  const trade = async (): Promise<void> => {
+    const sold = [await sell(), await sell(), await sell()];
+    await giveBack(pick(random, sold));
+    const member = (await getMemberByCardNo(card))!;
+    const cents = between(random, 100, 20_000);
+    expect(await recharge({ member, amount: cents / 100, bonus: 5, packageId: null }, `RC${number}`)).toMatchObject({ state: 'done' });
+    move('cash', cents);
+    const method = pick(random, ['cash', 'wechat'] as const);
+    expect(await recordRepaymentByNo(12.3, card, method, '')).toMatchObject({ success: true });
+    move(method, 1230);
+    // What belongs to an order is with the order.
+    expect(await moveMemberMoney({ kind: 'repayment', cardNo: card, amount: 7, bonus: 0, packageId: null, orderNo: 'D1', paidBy: 'cash', remark: null }, `settle${number}`)).toEqual({ state: 'done' });
+    expect(await moveMemberMoney({ kind: 'change', cardNo: card, amount: 0.4, bonus: 0, packageId: null, orderNo: `D${number}`, paidBy: null, remark: null }, `CD${number}`)).toEqual({ state: 'done' });
+    move('cash', 40);
+  };
+
+  const handOver = async (): Promise<void> => {
+    const shown = await openShift();
+    const closed = (await closeShift('normal', shown.shiftNo))!;
+    expect([incomeOf(shown.takings, 'cash'), closed.record.actual_cash]).toEqual([drawer, drawer / 100]);
+    drawer = 0;
+  };
+
+  await trade();
+  // The second cashier comes while the first one's shift is open.
+  await shared(StorageService).saveUserCredentials(cashier('102'));
+  await trade();
+  await handOver();
+  await trade();
+  clearShared();
+  await till.machine.release();
+  await openTill(server.url, data);
+  await database().openLastMerchant();
+  await shared(AuthService).checkLoginStatus();
+  await shared(NetworkManager).checkConnection();
+  await trade();
+  await handOver();
+  await trade();
+  await silentHandover();
+
+  const records = await database().query('SELECT * FROM shift_records ORDER BY id');
+  expect(records.map(({ status }) => status)).toEqual(['normal', 'normal', 'auto_upgrade']);
+  const total = (column: string): number => Math.round(records.reduce((sum, record) => sum + Number(record[column]), 0) * 100);
+  for (const tender of tenders) expect([tender, total(`${tender}_amount`)]).toEqual([tender, all[tender]]);
+  expect(total('total_amount')).toBe(tenders.reduce((sum, tender) => sum + all[tender], 0));
+}, 30_000);

@@ -1,0 +1,181 @@
+import dayjs from 'dayjs';
+import type { Executor } from '../../database/executor';
+import { Money } from '../../utils/money';
+import { spread } from '../orders/refund-plan';
+
+/** Where money lies when the day is over: in the drawer, or with whoever took it from the customers. */
+export const tenders = ['wechat', 'alipay', 'scan', 'cash'] as const;
+export type Tender = (typeof tenders)[number];
+
+type ByTender = Readonly<Record<Tender, number>>;
+
+/** From its first moment up to the first one after it: what ends one period begins the next. */
+export interface Period {
+  from: Date;
+  until: Date;
+}
+
+/** What came in and went out in a period, in cents. */
+export interface Takings {
+  /** Orders that were paid, those refunded since among them. */
+  orders: number;
+  /** The same without those that were refunded whole. */
+  kept: number;
+  /** What the orders came to. */
+  ordered: number;
+  onlineOrders: number;
+  online: number;
+  /** What was received for the orders. */
+  sales: ByTender;
+  /** Paid from members' balances, with points, by bank card: none of it is a tender's. */
+  balance: number;
+  points: number;
+  bankCode: number;
+  recharges: ByTender;
+  /** By whatever it was paid. */
+  recharged: number;
+  gifts: number;
+  /** Members' debts that were paid back. */
+  repayments: ByTender;
+  /** Small change that members left on their cards: it is in the drawer. */
+  changeKept: number;
+  /** What was handed out, by the tender that it was taken from. */
+  refunds: ByTender;
+  refunded: number;
+  /** The part of it that went to members' balances. */
+  memberRefund: number;
+}
+
+/** How the payment methods of records are counted. A bank card is in no tender. */
+const tenderOf: Readonly<Partial<Record<string, Tender>>> = { wechat: 'wechat', alipay: 'alipay', scan: 'scan', unionpay: 'scan', dcep: 'scan', cash: 'cash' };
+
+/** What a tender has gained: in cash, what the cashier hands over. */
+export const incomeOf = ({ sales, recharges, repayments, refunds, changeKept }: Takings, tender: Tender): number =>
+  sales[tender] + recharges[tender] + repayments[tender] - refunds[tender] + (tender === 'cash' ? changeKept : 0);
+
+export const actualIncome = (takings: Takings): number => tenders.reduce((sum, tender) => sum + incomeOf(takings, tender), 0);
+
+/** The one place that tells what was taken, for handovers and reports alike. Throws where any of it can't be read. */
+export async function readTakings(executor: Executor, period: Period): Promise<Takings> {
+  const [sales, recharges, moves, refunds] = await Promise.all([readSales(executor, period), readRecharges(executor, period), readMemberMoves(executor, period), readRefunds(executor, period)]);
+  return { ...sales, ...recharges, ...moves, ...refunds };
+}
+
+const seconds = ({ from, until }: Period): [number, number] => [dayjs(from).unix(), dayjs(until).unix()];
+/** The bounds for times that are stored as local text. */
+const texts = ({ from, until }: Period): [string, string] => [localText(from), localText(until)];
+const localText = (time: Date): string => dayjs(time).format('YYYY-MM-DD HH:mm:ss');
+
+/** An order on credit counts when its customer pays for it. */
+const paidLater = "(typeof(paid_at) = 'integer' AND paid_at > created_at)";
+const splitColumns = ['cash_amount', 'wechat_amount', 'alipay_amount', 'scan_amount', 'member_card_amount', 'bank_code_amount'];
+const split = `(${splitColumns.map((column) => `COALESCE(${column}, 0)`).join(' + ')})`;
+/** Of an order on credit only what was left of it is paid. */
+const received = 'MIN(final_amount, COALESCE(NULLIF(paid_amount, 0), final_amount))';
+
+/** What an order brought by one tender; where its parts aren't told, all of it belongs to its method. */
+function taken(column: string, methods: readonly string[]): string {
+  const list = methods.map((method) => `'${method}'`).join(', ');
+  return `TOTAL(CASE WHEN ${split} > 0 THEN ${column} WHEN payment_method IN (${list}) THEN ${received} END)`;
+}
+
+const methodsOf = (tender: Tender): string[] => Object.keys(tenderOf).filter((method) => tenderOf[method] === tender);
+
+const salesQuery = `
+  SELECT COUNT(*) AS orders, TOTAL(payment_status = 'paid') AS kept, TOTAL(final_amount) AS ordered,
+    TOTAL(order_type IN ('miniprogram', 'waimai', 'online')) AS onlineOrders, TOTAL(CASE WHEN order_type IN ('miniprogram', 'waimai', 'online') THEN final_amount END) AS online,
+    ${tenders.map((tender) => `${taken(`${tender}_amount`, methodsOf(tender))} AS ${tender}`).join(', ')},
+    ${taken('member_card_amount', ['balance', 'member_card'])} AS balance, TOTAL(points_discount) AS points, TOTAL(bank_code_amount) AS bankCode
+  FROM (
+    SELECT * FROM orders WHERE created_at >= ? AND created_at < ? AND NOT ${paidLater}
+    UNION ALL SELECT * FROM orders WHERE paid_at >= ? AND paid_at < ? AND ${paidLater}
+  ) WHERE +payment_status IN ('paid', 'refunded')`;
+
+type Sales = Pick<Takings, 'orders' | 'kept' | 'ordered' | 'onlineOrders' | 'online' | 'sales' | 'balance' | 'points' | 'bankCode'>;
+
+async function readSales(executor: Executor, period: Period): Promise<Sales> {
+  const [row] = await executor.query<Record<Exclude<keyof Sales, 'sales'> | Tender, number>>(salesQuery, [...seconds(period), ...seconds(period)]);
+  const { orders, kept, onlineOrders, ordered, online, balance, points, bankCode } = row!;
+  const cents = Money.yuanToCents;
+  return { orders, kept, onlineOrders, ordered: cents(ordered), online: cents(online), sales: byTender((tender) => cents(row![tender])), balance: cents(balance), points: cents(points), bankCode: cents(bankCode) };
+}
+
+async function readRecharges(executor: Executor, period: Period): Promise<Pick<Takings, 'recharges' | 'recharged' | 'gifts'>> {
+  const rows = await executor.query<MethodSum & { gifts: number }>(
+    `SELECT COALESCE(payment_method, 'cash') AS method, TOTAL(recharge_amount) AS amount, TOTAL(COALESCE(NULLIF(gift_amount, 0), bonus_amount)) AS gifts
+     FROM member_recharge_records
+     WHERE payment_status IN ('paid', 'completed', 'success')
+       AND CASE typeof(created_at) WHEN 'text' THEN replace(created_at, 'T', ' ') >= ? AND replace(created_at, 'T', ' ') < ? ELSE created_at >= ? AND created_at < ? END
+     GROUP BY 1`,
+    [...texts(period), ...seconds(period)],
+  );
+  return { recharges: sumByTender(rows), recharged: sum(rows, ({ amount }) => amount), gifts: sum(rows, ({ gifts }) => gifts) };
+}
+
+/** Debts paid back on their own (those paid with their order are in the sales), and change that was kept: what this till has moved, once each. */
+async function readMemberMoves(executor: Executor, { from, until }: Period): Promise<Pick<Takings, 'repayments' | 'changeKept'>> {
+  const rows = await executor.query<MethodSum & { kind: 'repayment' | 'change' }>(
+    `SELECT kind, move ->> 'paidBy' AS method, TOTAL(move ->> 'amount') AS amount FROM member_moves
+     WHERE (kind = 'change' OR (kind = 'repayment' AND move ->> 'paidBy' IS NOT NULL AND move ->> 'orderNo' IS NULL))
+       AND state = 'done' AND COALESCE(done_at, sent_at) >= ? AND COALESCE(done_at, sent_at) < ?
+     GROUP BY 1, 2`,
+    [from.getTime(), until.getTime()],
+  );
+  const of = (wanted: string): MethodSum[] => rows.filter(({ kind }) => kind === wanted);
+  return { repayments: sumByTender(of('repayment')), changeKept: sum(of('change'), ({ amount }) => amount) };
+}
+
+interface OlderRefund {
+  amount: number;
+  refund_method: string;
+  payment_method: string | null;
+  cash_amount: number | null;
+  wechat_amount: number | null;
+  alipay_amount: number | null;
+  scan_amount: number | null;
+  bank_code_amount: number | null;
+}
+
+/** A refund counts when its money is back. Older ones were stored at that moment, and don't tell what each payment gave back. */
+async function readRefunds(executor: Executor, period: Period): Promise<Pick<Takings, 'refunds' | 'refunded' | 'memberRefund'>> {
+  const time = "replace(COALESCE(refund.completed_at, refund.created_at), 'T', ' ')";
+  const inPeriod = `refund.refund_status = 'completed' AND ${time} >= ? AND ${time} < ?`;
+  const bounds = texts(period);
+  const [totals, steps, older] = await Promise.all([
+    executor.query<{ refunded: number; toMembers: number }>(`SELECT TOTAL(refund_amount) AS refunded, TOTAL(member_card_refund) AS toMembers FROM refunds refund WHERE ${inPeriod}`, bounds),
+    executor.query<MethodSum>(
+      `SELECT CASE WHEN step.value ->> 'inCash' THEN 'cash' ELSE step.value ->> 'method' END AS method, TOTAL(step.value ->> 'amount') AS amount
+       FROM refunds refund, json_each(refund.refund_steps) step WHERE ${inPeriod} GROUP BY 1`,
+      bounds,
+    ),
+    executor.query<OlderRefund>(
+      `SELECT refund.refund_amount - COALESCE(refund.member_card_refund, 0) AS amount, refund.refund_method, sale.payment_method,
+         sale.cash_amount, sale.wechat_amount, sale.alipay_amount, sale.scan_amount, sale.bank_code_amount
+       FROM refunds refund LEFT JOIN orders sale ON sale.id = refund.order_id WHERE ${inPeriod} AND refund.refund_steps IS NULL`,
+      bounds,
+    ),
+  ]);
+  const refunds = sumByTender([...steps, ...older.flatMap(shareOut)]);
+  return { refunds, refunded: Money.yuanToCents(totals[0]!.refunded), memberRefund: Money.yuanToCents(totals[0]!.toMembers) };
+}
+
+/** "original": the way the order was paid; one that was paid in several ways gives back in the same proportion. */
+function shareOut({ amount, refund_method, payment_method, ...sale }: OlderRefund): MethodSum[] {
+  if (refund_method !== 'original') return [{ method: refund_method, amount }];
+  if (payment_method !== 'mixed') return [{ method: payment_method, amount }];
+  const parts = { cash: sale.cash_amount, wechat: sale.wechat_amount, alipay: sale.alipay_amount, scan: sale.scan_amount, bank: sale.bank_code_amount };
+  const shares = spread(Money.yuanToCents(amount), Object.values(parts).map((part) => Money.yuanToCents(part ?? 0)));
+  return Object.keys(parts).map((method, index) => ({ method, amount: Money.centsToYuan(shares[index]!) }));
+}
+
+/** Yuan, as a query adds them up. */
+interface MethodSum {
+  method: string | null;
+  amount: number;
+}
+
+const byTender = (cents: (tender: Tender) => number): ByTender => ({ wechat: cents('wechat'), alipay: cents('alipay'), scan: cents('scan'), cash: cents('cash') });
+
+const sumByTender = (rows: readonly MethodSum[]): ByTender => byTender((tender) => sum(rows.filter(({ method }) => tenderOf[method ?? ''] === tender), ({ amount }) => amount));
+
+const sum = <Row>(rows: readonly Row[], yuan: (row: Row) => number): number => rows.reduce((cents, row) => cents + Money.yuanToCents(yuan(row)), 0);

@@ -1,0 +1,23 @@
+import { database } from '../../../database/database-helper';
+import { epochSeconds } from '../../../utils/local-time';
+import { type DataSyncType, downloadedTypes } from '../data-sync-type';
+import type { SyncRun } from '../sync-run';
+
+/** To be called when a download begins: nothing counts as fetched until it has come again. */
+export const expectAll = ({ connection }: SyncRun): Promise<unknown> => connection.execute('UPDATE sync_metadata SET last_sync_time = 0');
+
+export async function noteFetched({ connection }: SyncRun, { tableName }: DataSyncType): Promise<void> {
+  const now = epochSeconds();
+  await connection.execute(
+    `INSERT INTO sync_metadata (table_name, last_sync_time, sync_type, created_at, updated_at) VALUES (?, ?, 'full', ?, ?)
+     ON CONFLICT(table_name) DO UPDATE SET last_sync_time = excluded.last_sync_time, sync_type = 'incremental', updated_at = excluded.updated_at`,
+    [tableName, now, now, now],
+  );
+}
+
+/** Whether the last download brought everything. Nobody is troubled where that can't be read. */
+export async function hasCompleteData(): Promise<boolean> {
+  const fetched = await database().query<{ name: string }>('SELECT table_name AS name FROM sync_metadata WHERE last_sync_time > 0').catch(() => null);
+  const names = new Set(fetched?.map(({ name }) => name));
+  return !fetched || downloadedTypes.every(({ tableName }) => names.has(tableName));
+}

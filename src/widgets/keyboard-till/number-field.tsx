@@ -1,0 +1,26 @@
+import { observer } from 'mobx-react-lite';
+import type { NumberEntry } from '../kit/number-entry';
+import styles from './number-field.module.css';
+
+/** Takes the keys of a number: there is no text field behind it in which an input method could change them. */
+export function typeNumber(entry: NumberEntry, { key }: Pick<KeyboardEvent, 'key'>): boolean {
+  if (/^\d$/.test(key)) entry.press(key);
+  else if (key === '.') entry.pressDot();
+  else if (key === 'Backspace') entry.backspace();
+  else if (key === 'Delete') entry.clear();
+  else return false;
+  return true;
+}
+
+/** The number as it is typed; what was proposed is marked, since the next key replaces it. */
+export const NumberField = observer(function NumberField({ label, prefix, entry }: { label: string; prefix?: string; entry: NumberEntry }) {
+  return (
+    <div className={styles.field}>
+      <small>{label}</small>
+      <bdi dir="ltr" role="status" data-proposed={entry.isProposed || undefined}>
+        {prefix}
+        <mark>{entry.text}</mark>
+      </bdi>
+    </div>
+  );
+});

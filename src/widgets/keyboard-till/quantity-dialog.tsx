@@ -1,0 +1,37 @@
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { S } from '../../l10n/localization-service';
+import { tillMessages } from '../cart/till-messages';
+import { NumberEntry } from '../kit/number-entry';
+import type { DialogProps } from '../shell/navigator';
+import { useDialogKeys } from './dialog-keys';
+import { NumberField, typeNumber } from './number-field';
+import { AnswerButtons, TillDialog } from './till-dialog';
+
+interface QuantityDialogProps {
+  title: string;
+  label: string;
+  /** What the line has now. */
+  quantity: number;
+  proposed: number;
+  decimals: number;
+  /** Why a number cannot be taken; null where it can. */
+  check: (typed: number) => string | null;
+}
+
+/** Asks how many. */
+export const QuantityDialog = observer(function QuantityDialog({ title, label, quantity, proposed, decimals, check, close }: QuantityDialogProps & DialogProps<number>) {
+  const [entry] = useState(() => new NumberEntry(String(proposed), { decimals, maxLength: 8 }));
+  const confirm = () => {
+    const refused = check(entry.value);
+    if (refused) tillMessages.center(refused, 'red');
+    else close(entry.value);
+  };
+  useDialogKeys({ onCancel: () => close(), onConfirm: confirm, onKey: (event) => typeNumber(entry, event) });
+  return (
+    <TillDialog title={title} width={420} actions={<AnswerButtons onCancel={() => close()} onConfirm={confirm} />}>
+      <p>{S('keyboard.current_quantity', { count: decimals ? quantity : Math.trunc(quantity) })}</p>
+      <NumberField label={label} entry={entry} />
+    </TillDialog>
+  );
+});
