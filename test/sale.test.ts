@@ -10,7 +10,9 @@ browserTest('a sale in cash, from the scan to the order on the server', async ()
 
   await page.keyboard.type(String(product.barcode), { delay: 5 });
   await page.keyboard.press('Enter');
-  await page.getByText(String(product.product_name)).first().waitFor();
+  await page.locator('ol li', { hasText: '砧板' }).waitFor();
+  // A scanner may end a code twice: an Enter that follows at once opens nothing.
+  await page.waitForTimeout(200);
   await page.keyboard.press('Enter');
   await page.getByRole('dialog').waitFor();
   await page.keyboard.press('F2');

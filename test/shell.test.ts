@@ -84,6 +84,7 @@ browserTest('the line to the host: a second window is turned away, an outage sho
   await banner.waitFor({ state: 'detached' });
 
   await page.getByRole('button', { name: '关闭' }).click();
+  await page.getByRole('button', { name: '交班并退出' }).click();
   await page.getByText('可以关闭此窗口').waitFor();
 });
 

@@ -9,4 +9,5 @@ export const miniprogramRoutes: Routes = {
       return page('list', orders.filter(({ status }) => query.status === undefined || String(status) === query.status), query);
     },
   },
+  'GET /backend/miniprogram/api/receipt_push.php push': { answer: () => ({ success: true }) },
 };

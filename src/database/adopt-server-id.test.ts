@@ -32,7 +32,7 @@ test("where the server's copy has come already, the two become one, with what is
   await database().insert('products', { id: 70, merchant_id: 12, product_name: '茶', retail_price: 5, current_stock: 9 });
   await database().addToSyncQueue('products', id, 'UPDATE', { id, retail_price: 6 });
   await database().transaction('adopt', (txn) => adoptServerId(txn, 'products', id, 70));
-  expect(await all('SELECT id, retail_price, current_stock FROM products')).toEqual([{ id: 70, retail_price: 6, current_stock: 9 }]);
+  expect(await all('SELECT id, retail_price, current_stock FROM products')).toEqual([{ id: 70, retail_price: 6, current_stock: 3 }]);
   expect(await all('SELECT record_id, data_json FROM sync_queue')).toEqual([{ record_id: 70, data_json: '{"id":70,"retail_price":6}' }]);
 });
 

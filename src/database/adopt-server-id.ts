@@ -57,7 +57,7 @@ export async function moveAside(txn: Transaction, table: string, id: number): Pr
   await renumber(txn, table, id, free!.id);
 }
 
-/** The server's copy has come down already: it takes in what was changed here and not sent yet, and the two are one. */
+/** The server's copy has come down already: it takes in what was changed here and not sent yet, and the two are one. The stock is counted here. */
 async function joinCopy(txn: Executor, table: string, localId: number, { id, ...copy }: Row): Promise<void> {
   const [local] = await txn.query(`SELECT * FROM ${table} WHERE id = ?`, [localId]);
   if (!local) return;
@@ -66,7 +66,8 @@ async function joinCopy(txn: Executor, table: string, localId: number, { id, ...
      WHERE change.table_name = ? AND change.record_id = ?`,
     [table, localId],
   );
-  const unsent = waiting.filter(({ name }) => name in copy).map(({ name }) => [name, local[name]!] as const);
+  const names = new Set(['current_stock', ...waiting.map(({ name }) => name)]);
+  const unsent = [...names].filter((name) => name in copy).map((name) => [name, local[name]!] as const);
   await txn.delete(table, 'id = ?', [localId]);
   if (unsent.length) await txn.update(table, Object.fromEntries(unsent), 'id = ?', [id!]);
 }

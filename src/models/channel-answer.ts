@@ -20,4 +20,6 @@ export type ChannelAnswer =
       givenBack?: true;
       /** Only beside `refused`: the other side has not even been asked, and may agree another time. */
       notAsked?: true;
+      /** Only beside `refused`: the member's own figures do not allow it. */
+      byFigures?: true;
     };

@@ -1,8 +1,8 @@
 /**
- * One change of a member's money or points, by what it is for. "pay" and "points" pay for a sale, "refund" and
- * "pointsRefund" give that back; the figures of each kind stand in `services/members/member-moves.ts`.
+ * One change of a member's money or points, by what it is for. "pay", "points" and "credit" pay for a sale; "refund",
+ * "pointsRefund" and "creditRefund" give that back. The figures of each kind stand in `services/members/member-moves.ts`.
  */
-export type MoveKind = 'pay' | 'refund' | 'points' | 'pointsRefund' | 'recharge' | 'repayment' | 'credit' | 'change' | 'earned' | 'adjustPrincipal' | 'adjustGift' | 'adjustPoints';
+export type MoveKind = 'pay' | 'refund' | 'points' | 'pointsRefund' | 'recharge' | 'repayment' | 'credit' | 'creditRefund' | 'change' | 'earned' | 'adjustPrincipal' | 'adjustGift' | 'adjustPoints';
 
 /** The figure of a card that a move changes. While one is undecided, no other move of that figure begins. */
 export type MemberFigure = 'balance' | 'points' | 'debt';

@@ -44,7 +44,7 @@ export const Footer = observer(function Footer({ state }: { state: KeyboardTillS
         )}
         <button type="button" className={styles.saved} data-none={saved <= 0 || undefined} onClick={() => void (saved > 0 && showSavings(state))}>
           <span>{S('keyboard.saved')}</span>
-          <b>-¥{Money.display(saved)}</b>
+          <b dir="ltr">-¥{Money.display(saved)}</b>
         </button>
         <button type="button" className={styles.due} onClick={() => void (!service.isEmpty && told(() => openCheckout(state)))}>
           <span>

@@ -37,8 +37,7 @@ function cashier() {
 test('a code that begins with the key of a function is a code, and its Enter is the scanner’s', () => {
   const { done, press } = cashier();
   for (const code of ['S1234567', 'C7654321', 'MEMBER_12', '+A9912345']) {
-    press([], 500);
-    press(code.slice(0, 1).split(''), 500);
+    press([code[0]!], 500);
     press([...code.slice(1), 'Enter'], 10);
   }
   expect(done).toEqual(['scanned S1234567', 'scanned C7654321', 'scanned MEMBER_12', 'scanned +A9912345']);
@@ -47,7 +46,6 @@ test('a code that begins with the key of a function is a code, and its Enter is 
 test('a typed letter does its work 80 ms later, a key that no scanner begins with at once', () => {
   const { done, scan, press } = cashier();
   press(['s'], 200);
-  press([], 0);
   vi.advanceTimersByTime(79);
   expect(done).toEqual([]);
   vi.advanceTimersByTime(1);

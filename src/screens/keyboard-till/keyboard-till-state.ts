@@ -1,4 +1,4 @@
-import { makeAutoObservable, reaction, when } from 'mobx';
+import { makeAutoObservable, reaction } from 'mobx';
 import type { CartItem } from '../../models/cart-item';
 import type { Member } from '../../models/member';
 import { platform } from '../../platform';
@@ -11,18 +11,16 @@ import { SoundService } from '../../services/voice/sound-service';
 import { debugLog } from '../../utils/debug-logger';
 import { localTimeText } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
+import { LookUps } from '../../widgets/cart/look-ups';
 import { ScanInput } from '../../widgets/cart/scan-input';
 import { KeyPace } from '../../widgets/keyboard-till/key-pace';
-import { navigator } from '../../widgets/shell/navigator';
-
-/** Milliseconds for which a checkout waits for goods that are still looked up. */
-const patience = 3000;
 
 const receiptSwitch = 'receipt_print_enabled';
 
 /** What the keyboard till shows besides the sale. */
 export class KeyboardTillState {
   readonly scan = new ScanInput(() => shared(KeyPace).last);
+  readonly lookUps = new LookUps();
   /** Stands in the header; orders have numbers of their own. */
   orderNo = displayNumber();
   /** Cents that were handed back last, until the next goods come. */
@@ -31,13 +29,9 @@ export class KeyboardTillState {
   payer: Member | null = null;
   heldCount = 0;
   printsReceipts = true;
-  /** Whether this page is the one on screen. */
-  isShown = true;
-  private readonly lookUps = new Set<Promise<unknown>>();
-  private dialogs: Promise<unknown> = Promise.resolve();
 
   constructor() {
-    makeAutoObservable<this, 'lookUps' | 'dialogs'>(this, { scan: false, lookUps: false, dialogs: false }, { deep: false, autoBind: true });
+    makeAutoObservable(this, { scan: false, lookUps: false }, { deep: false, autoBind: true });
   }
 
   get service(): SaleService {
@@ -66,10 +60,9 @@ export class KeyboardTillState {
 
   /** Other pages, and the other till, can have changed these meanwhile. */
   show(): () => void {
-    this.isShown = true;
     this.printsReceipts = platform.preferences.getBool(receiptSwitch) ?? true;
     void this.countHeld();
-    return () => (this.isShown = false);
+    return this.lookUps.showPage();
   }
 
   /** From the first to the last line, and round. */
@@ -93,38 +86,6 @@ export class KeyboardTillState {
   async countHeld(): Promise<void> {
     const held = await shared(SaleStore).held('keyboard').catch((error: unknown) => (debugLog(`❌ 加载挂单失败: ${String(error)}`), null));
     if (held) this.heldCount = held.length;
-  }
-
-  isLookingUp(): boolean {
-    return this.lookUps.size > 0;
-  }
-
-  /** Keeps the checkout waiting until the look-up has ended. */
-  async during<T>(lookUp: Promise<T>): Promise<T> {
-    this.lookUps.add(lookUp);
-    try {
-      return await lookUp;
-    } finally {
-      this.lookUps.delete(lookUp);
-    }
-  }
-
-  /** What was scanned is in the cart, at the price of the day; after three seconds the sale goes on without. */
-  async whenReady(): Promise<void> {
-    const promotions = shared(PromotionCalculatorService);
-    const activities = promotions.activities ? [] : [promotions.load().then(this.service.priceAgain)];
-    const waiting = [...this.lookUps, ...activities];
-    if (!waiting.length) return;
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    await Promise.race([Promise.allSettled(waiting), new Promise((resolve) => (timer = setTimeout(resolve, patience)))]);
-    clearTimeout(timer);
-  }
-
-  /** Opens a dialog that nobody has called for: once no other is open, and the page is on screen. */
-  async whenFree<T>(open: () => Promise<T>): Promise<T> {
-    const opened = this.dialogs.then(() => when(() => this.isShown && navigator().top?.kind === 'page')).then(open);
-    this.dialogs = opened.catch(() => undefined);
-    return opened;
   }
 
   private async load(): Promise<void> {

@@ -1,6 +1,7 @@
 import { S } from '../../l10n/localization-service';
 import type { Member } from '../../models/member';
 import { payFor, type PayOutcome } from '../../services/checkout/pay-sale';
+import { balanceLimits } from '../../services/members/balance-rules';
 import { MemberService } from '../../services/members/member-service';
 import { verifyMemberPayCode } from '../../services/members/pay-codes';
 import { prepareBalancePayment } from '../../services/members/prepare-balance-payment';
@@ -9,6 +10,7 @@ import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { tillMessages } from '../../widgets/cart/till-messages';
 import { conclude } from '../../widgets/checkout/conclude';
+import { payFromBalance } from '../../widgets/checkout/pay-from-card';
 import { MemberInfoDialog } from '../../widgets/keyboard-till/member-info-dialog';
 import { MemberSearchDialog } from '../../widgets/keyboard-till/member-search-dialog';
 import { leaveMember, takeMember } from '../../widgets/members/choose-member';
@@ -35,15 +37,21 @@ async function clearMember(state: KeyboardTillState): Promise<void> {
   if (!state.service.sale.member || (await leaveMember(state.service))) tillMessages.center(S('keyboard.member_cleared'), 'green');
 }
 
+/** Answers null where the code names nobody who can buy here; why not has been told by then. */
+async function welcome({ service }: KeyboardTillState, code: string): Promise<Member | null> {
+  const { id } = service.sale;
+  const verified = await verifyMemberPayCode(code);
+  if (!verified.success) return tillMessages.center(verified.message || S('keyboard.pay_code_failed'), 'red'), null;
+  return service.sale.id === id && (await takeMember(service, verified.member)) ? verified.member : null;
+}
+
 /** A member who shows a live code is on the sale, and can pay it from the balance at once. */
 export async function takeMemberCode(state: KeyboardTillState, code: string): Promise<void> {
   const { service } = state;
   const { id } = service.sale;
-  const verified = await state.during(verifyMemberPayCode(code));
-  if (!verified.success) return tillMessages.center(verified.message || S('keyboard.pay_code_failed'), 'red');
-  const { member } = verified;
-  if (service.sale.id !== id || !(await takeMember(service, member))) return;
-  await state.whenReady();
+  const member = await state.lookUps.during(welcome(state, code));
+  if (!member) return;
+  await state.lookUps.whenReady();
   const greet = (): void => tillMessages.center(S('keyboard.member_welcome', { name: member.name, balance: Money.format(member.balance) }), 'green');
   if (service.isEmpty || service.totals.left <= 0) return greet();
 
@@ -52,12 +60,16 @@ export async function takeMemberCode(state: KeyboardTillState, code: string): Pr
     if (service.sale.id !== id || cents <= 0) return 0;
     return (await ask(MemberPayCodeDialog, { member, amount: cents }, { dismissible: false })) === 'balance' ? cents : 0;
   };
-  const cents = await state.whenFree(offer);
-  if (cents) await payFromBalance(state, member, cents);
+  const cents = await state.lookUps.whenFree(offer);
+  if (!cents) return;
+  if (balanceLimits(member, service.sale.level, cents).most >= cents) return payAll(state, member, cents);
+  // The level lets the card pay a part: how much is asked, and the rest is paid at the checkout.
+  const outcome = await payFromBalance(service, { codeShown: true });
+  if (outcome) await conclude(service, outcome);
 }
 
 /** The whole sale, as it was offered. Nothing can be added meanwhile: the payment's dialog takes all keys. */
-async function payFromBalance(state: KeyboardTillState, member: Member, cents: number): Promise<void> {
+async function payAll(state: KeyboardTillState, member: Member, cents: number): Promise<void> {
   const { service } = state;
   const { memberNo: memberCardNo } = member;
   const pay = async (): Promise<PayOutcome> => {

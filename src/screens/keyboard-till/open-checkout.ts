@@ -13,11 +13,11 @@ let isOpening = false;
 /** Takes the money for what is in the cart, once all that was scanned is in it. */
 export async function openCheckout(state: KeyboardTillState, opening: Omit<CheckoutDialogProps, 'service'> = {}): Promise<void> {
   const { service } = state;
-  if (isOpening || (service.isEmpty && !state.isLookingUp())) return;
+  if (isOpening || (service.isEmpty && !state.lookUps.isRunning())) return;
   if (!shared(PermissionService).hasPosPermission('cashier', 'process_sale')) return tillMessages.noPermission('处理销售');
   isOpening = true;
   try {
-    await state.whenReady();
+    await state.lookUps.whenReady();
     if (service.isEmpty) return;
     const { lastOrder } = service;
     const open = service.payments.find(isOpen);

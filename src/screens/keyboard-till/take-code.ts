@@ -58,12 +58,12 @@ function sell(change: () => void): boolean {
 /** Goods that are not in the catalogue: the till's own file may know them, else all merchants' library, else the cashier. */
 async function lookUp(state: KeyboardTillState, code: string): Promise<void> {
   const { id } = state.service.sale;
-  const known = await state.during(findStored(code));
+  const known = await state.lookUps.during(findStored(code));
   if (known && state.service.sale.id !== id) return tillMessages.error(S('keyboard.came_too_late', { name: known.name }));
   if (known) return void sell(() => sellPiece(state.service, known, { scanned: true }));
 
-  const found = /^\d{13}$/.test(code) ? await state.during(askLibrary(code)) : null;
-  const product = await state.whenFree(() => CentralBarcodeDialog.show(code, found ?? blank));
+  const found = /^\d{13}$/.test(code) ? await state.lookUps.during(askLibrary(code)) : null;
+  const product = await state.lookUps.whenFree(() => CentralBarcodeDialog.show(code, found ?? blank));
   if (product && sell(() => sellPiece(state.service, product, { scanned: true }))) tillMessages.center(S('keyboard.product_saved'), 'green');
 }
 

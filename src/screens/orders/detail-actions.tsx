@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { ComponentType } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
+import type { Order } from '../../models/order';
 import { PermissionService } from '../../services/session/permission-service';
 import { shared } from '../../utils/registry';
 import { TouchButton } from '../../widgets/kit/touch-button';
@@ -23,8 +24,7 @@ interface Action {
 }
 
 /** What can be done with the order in sight. */
-export const DetailActions = observer(function DetailActions({ state }: { state: OrderManagementState }) {
-  const { order } = state.inSight!;
+export const DetailActions = observer(function DetailActions({ state, order }: { state: OrderManagementState; order: Order }) {
   const { canViewOrderDetail, canRefund, canPrintOrder } = shared(PermissionService);
   const refund = async () => {
     await (await import('../../widgets/orders/refund-order')).refundOrder(order.id!);

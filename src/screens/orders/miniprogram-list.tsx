@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { S } from '../../l10n/localization-service';
 import type { MiniprogramOrder } from '../../models/miniprogram-order';
 import { Money } from '../../utils/money';
-import { type TableColumn, VirtualTable } from '../../widgets/kit/virtual-table';
+import { CardList } from '../../widgets/orders/card-list';
 import { shortTime } from '../../widgets/orders/order-facts';
 import { BagIcon } from '../../widgets/orders/order-icons';
 import { miniprogramMethod, MiniprogramSign, miniprogramStatus } from './miniprogram-look';
@@ -17,31 +17,24 @@ export const MiniprogramList = observer(function MiniprogramList({ orders }: { o
     </>
   );
   return (
-    <div className={styles.list} style={{ '--bar-color': '#8B5CF6' } as object}>
-      <VirtualTable columns={columns} rows={orders.orders} isLoading={orders.isLoading} empty={empty} rowHeight={88} isSelected={({ id }) => id === orders.selected?.id} onRowClick={orders.select} />
-    </div>
+    <CardList rows={orders.orders} isLoading={orders.isLoading} empty={empty} color="#8b5cf6" isSelected={({ id }) => id === orders.selected?.id} onChoose={orders.select}>
+      {card}
+    </CardList>
   );
 });
 
-const columns: readonly TableColumn<MiniprogramOrder>[] = [
-  {
-    key: 'order',
-    title: null,
-    width: 'minmax(0, 1fr)',
-    cell: (order) => {
-      const { name, color } = miniprogramStatus(order.status);
-      return (
-        <div className={styles.order} data-kind="miniprogram">
-          <b>{order.orderNo}</b>
-          <strong>¥{Money.format(order.payAmount)}</strong>
-          <span>
-            <MiniprogramSign order={order} /> {miniprogramMethod(order)} <i>取货码: {order.pickupCode}</i>
-          </span>
-          <em style={{ color }}>{name}</em>
-          <span>{order.items.map(({ productName }) => productName).join('、')}</span>
-          <time>{shortTime(order.createdAt)}</time>
-        </div>
-      );
-    },
-  },
-];
+function card(order: MiniprogramOrder) {
+  const { name, color } = miniprogramStatus(order.status);
+  return (
+    <div className={styles.order} data-kind="miniprogram">
+      <b>{order.orderNo}</b>
+      <strong>¥{Money.format(order.payAmount)}</strong>
+      <span>
+        <MiniprogramSign order={order} /> {miniprogramMethod(order)} <i>取货码: {order.pickupCode}</i>
+      </span>
+      <em style={{ color }}>{name}</em>
+      <span>{order.items.map(({ productName }) => productName).join('、')}</span>
+      <time>{shortTime(order.createdAt)}</time>
+    </div>
+  );
+}

@@ -6,9 +6,10 @@ import { StatusCard } from '../../widgets/orders/order-card';
 import { ReceiptIcon } from '../../widgets/orders/order-icons';
 import { OrderLines } from '../../widgets/orders/order-lines';
 import { methodName, statusLook } from '../../widgets/orders/order-look';
+import { useStage } from '../../widgets/orders/use-stage';
 import { DetailActions } from './detail-actions';
 import styles from './order-detail.module.css';
-import type { OrderManagementState } from './order-management-state';
+import type { OrderInSight, OrderManagementState } from './order-management-state';
 import { ReceiptFacts } from './receipt-facts';
 
 /** The chosen order: how it stands, its goods, its receipt, and what can be done with it. */
@@ -21,7 +22,11 @@ export const OrderDetail = observer(function OrderDetail({ state }: { state: Ord
       </div>
     );
   }
-  const { order, refunds, products } = state.inSight;
+  return <Details state={state} inSight={state.inSight} />;
+});
+
+function Details({ state, inSight: { order, refunds, products } }: { state: OrderManagementState; inSight: OrderInSight }) {
+  const stage = useStage(1);
   const texts = {
     title: S('order_management.product_info'),
     count: S('order_management.total_items', { count: order.items.length }),
@@ -32,13 +37,13 @@ export const OrderDetail = observer(function OrderDetail({ state }: { state: Ord
     <div className={styles.detail}>
       <Status order={order} />
       <div className={styles.columns}>
-        <OrderLines key={order.id} lines={order.items} products={products} texts={texts} fullPrice={({ originalPrice, price }) => originalPrice ?? price} />
-        <ReceiptFacts order={order} refunds={refunds} />
+        <OrderLines lines={order.items} products={products} texts={texts} fullPrice={({ originalPrice, price }) => originalPrice ?? price} />
+        {stage > 0 && <ReceiptFacts order={order} refunds={refunds} />}
       </div>
-      <DetailActions state={state} />
+      {stage > 0 && <DetailActions state={state} order={order} />}
     </div>
   );
-});
+}
 
 function Status({ order }: { order: Order }) {
   const { status, paymentMethod, finalAmount, refundAmount } = order;

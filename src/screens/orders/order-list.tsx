@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { S } from '../../l10n/localization-service';
 import type { ListedOrder } from '../../services/orders/order-list';
 import { Money } from '../../utils/money';
-import { type TableColumn, VirtualTable } from '../../widgets/kit/virtual-table';
+import { CardList } from '../../widgets/orders/card-list';
 import { shortTime } from '../../widgets/orders/order-facts';
 import { ReceiptIcon } from '../../widgets/orders/order-icons';
 import { methodName, MethodSign, statusLook } from '../../widgets/orders/order-look';
@@ -17,37 +17,30 @@ export const OrderList = observer(function OrderList({ state }: { state: OrderMa
     </>
   );
   return (
-    <div className={styles.list}>
-      <VirtualTable columns={columns} rows={state.orders} empty={empty} rowHeight={88} isSelected={({ id }) => id === state.selectedId} onRowClick={({ id }) => void state.select(id)} />
-    </div>
+    <CardList rows={state.orders} empty={empty} place={state.filterNumber} color="#3b82f6" isSelected={({ id }) => id === state.selectedId} onChoose={({ id }) => void state.select(id)}>
+      {card}
+    </CardList>
   );
 });
 
 /** The number, the way it was paid and the amount; beside them the amount once more, how the order stands, and when it was made. */
-const columns: readonly TableColumn<ListedOrder>[] = [
-  {
-    key: 'order',
-    title: null,
-    width: 'minmax(0, 1fr)',
-    cell: ({ orderNo, paymentMethod, status, refundAmount, finalAmount, createdAt }) => {
-      const { name, color } = statusLook(status);
-      const isRefunded = refundAmount > 0;
-      const isWhole = Money.yuanToCents(refundAmount) >= Money.yuanToCents(finalAmount);
-      const amount = Money.format(finalAmount);
-      return (
-        <div className={styles.order}>
-          <b>{orderNo}</b>
-          <strong>¥{amount}</strong>
-          <span>
-            <MethodSign method={paymentMethod} /> {methodName(paymentMethod)} {isRefunded && <i>退¥{Money.format(refundAmount)}</i>}
-          </span>
-          <em style={{ color }}>
-            {isRefunded && <i>{S(isWhole ? 'order_management.full_refund_tag' : 'order_management.partial_refund_tag')}</i>} {name}
-          </em>
-          <span>¥ {amount}</span>
-          <time>{shortTime(createdAt)}</time>
-        </div>
-      );
-    },
-  },
-];
+function card({ orderNo, paymentMethod, status, refundAmount, finalAmount, createdAt }: ListedOrder) {
+  const { name, color } = statusLook(status);
+  const isRefunded = refundAmount > 0;
+  const isWhole = Money.yuanToCents(refundAmount) >= Money.yuanToCents(finalAmount);
+  const amount = Money.format(finalAmount);
+  return (
+    <div className={styles.order}>
+      <b>{orderNo}</b>
+      <strong>¥{amount}</strong>
+      <span>
+        <MethodSign method={paymentMethod} /> {methodName(paymentMethod)} {isRefunded && <i>退¥{Money.format(refundAmount)}</i>}
+      </span>
+      <em style={{ color }}>
+        {isRefunded && <i>{S(isWhole ? 'order_management.full_refund_tag' : 'order_management.partial_refund_tag')}</i>} {name}
+      </em>
+      <span>¥ {amount}</span>
+      <time>{shortTime(createdAt)}</time>
+    </div>
+  );
+}

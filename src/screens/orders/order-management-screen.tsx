@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { localDateText } from '../../utils/local-time';
 import { PendingPaymentsPanel } from '../../widgets/payments/pending-payments-panel';
+import { useStage } from '../../widgets/orders/use-stage';
 import { usePageShown } from '../../widgets/shell/page-shown';
 import { MiniprogramDetail } from './miniprogram-detail';
 import { MiniprogramList } from './miniprogram-list';
@@ -15,15 +16,16 @@ import styles from './order-management-screen.module.css';
 /** The till's orders: found by day, number or goods on the left, the chosen one on the right. */
 export const OrderManagementScreen = observer(function OrderManagementScreen() {
   const [state] = useState(() => new OrderManagementState());
+  const stage = useStage(2);
   usePageShown(state.refreshData);
   return (
     <div className={styles.page}>
       <section className={styles.list}>
-        <OrderFilters state={state} />
-        {state.tab === 'miniprogram' ? <MiniprogramList orders={state.miniprogram} /> : <OrderList state={state} />}
+        {stage > 0 && <OrderFilters state={state} />}
+        {stage > 1 && (state.tab === 'miniprogram' ? <MiniprogramList orders={state.miniprogram} /> : <OrderList state={state} />)}
       </section>
       <section className={styles.detail} aria-label={S('order_management.order_info')}>
-        <Detail state={state} />
+        {stage > 1 && <Detail state={state} />}
       </section>
     </div>
   );

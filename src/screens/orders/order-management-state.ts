@@ -2,7 +2,7 @@ import { makeAutoObservable, observableRef, runInAction } from 'mobx';
 import { database } from '../../database/database-helper';
 import type { Order } from '../../models/order';
 import type { Refund } from '../../models/refund';
-import { findOrders, type ListedOrder, listOrders, type OrderFilter } from '../../services/orders/order-list';
+import { type ListedOrder, listedOrders, listOrders, type OrderFilter } from '../../services/orders/order-list';
 import { getOrderById } from '../../services/orders/order-queries';
 import { refundsOf } from '../../services/orders/refund-store';
 import { type SoldProduct, soldProducts } from '../../services/orders/sold-products';
@@ -34,6 +34,8 @@ export class OrderManagementState {
   searchText = '';
   readonly orders: PagedRows<ListedOrder>;
   readonly miniprogram = new MiniprogramOrders();
+  /** Another one with each choice of what is listed. */
+  filterNumber = 0;
   selectedId: number | null = null;
   inSight: OrderInSight | null = null;
   private source = new OrderSource(this);
@@ -85,12 +87,15 @@ export class OrderManagementState {
     this.days = daysOf(this.preset, this.days);
     const number = this.lastLoad.number + 1;
     this.lastLoad = { number, at: performance.now(), isRunning: true };
-    if (anew) this.source = new OrderSource(this);
+    if (anew) {
+      this.filterNumber++;
+      this.source = new OrderSource(this);
+    }
     await this.orders.reload(this.source);
     if (number !== this.lastLoad.number) return;
     this.lastLoad.isRunning = false;
     if (this.orders.state === 'failed') debugLog(`❌ [订单管理] 加载订单失败: ${String(this.orders.error)}`);
-    else await this.select(this.isSelectionInDays() ? this.selectedId : (this.source.newest ?? this.selectedId));
+    else await this.select(this.isSelectionInDays() ? this.selectedId : ((await listedOrders(0, 1))[0]?.id ?? this.selectedId));
   }
 
   /** Shows an order as it stands by now. */
@@ -111,22 +116,21 @@ export class OrderManagementState {
   }
 }
 
-/** Counting finds all orders that the page is to show; they are read as they come in sight. */
+/** Counting lists all orders that the page is to show; they are read as they come in sight. */
 class OrderSource implements RowSource<ListedOrder> {
-  newest: number | undefined;
-  private found: Promise<readonly number[]> = Promise.resolve([]);
+  private listed: Promise<unknown> = Promise.resolve();
 
   constructor(private readonly page: Pick<OrderManagementState, 'days' | 'tab' | 'searchText'>) {}
 
-  async count(): Promise<number> {
+  count(): Promise<number> {
     const { days, tab, searchText } = this.page;
-    this.found = findOrders({ ...days, kind: tab === 'miniprogram' ? 'all' : tab, text: searchText });
-    const ids = await this.found;
-    this.newest = ids[0];
-    return ids.length;
+    const count = listOrders({ ...days, kind: tab === 'miniprogram' ? 'all' : tab, text: searchText });
+    this.listed = count;
+    return count;
   }
 
   async load(offset: number, limit: number): Promise<ListedOrder[]> {
-    return listOrders((await this.found).slice(offset, offset + limit));
+    await this.listed;
+    return listedOrders(offset, limit);
   }
 }

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type ComponentType, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { LocalizationService, S } from '../../l10n/localization-service';
 import { shared } from '../../utils/registry';
 import { Tabs } from '../../widgets/kit/tabs';
@@ -7,29 +7,22 @@ import { TouchButton } from '../../widgets/kit/touch-button';
 import { Wheel } from '../../widgets/kit/wheel';
 import { RefreshIcon } from '../../widgets/shell/icons';
 import { usePageShown } from '../../widgets/shell/page-shown';
-import { BusinessReport } from './business-report';
-import { CategorySummary } from './category-summary';
-import { CurrentShift } from './current-shift';
+import { LazyView, type LoadView } from '../shell/lazy-view';
 import { tabIcons } from './icons';
-import { MemberConsumption } from './member-consumption';
-import { ProductSummary } from './product-summary';
-import { ProfitReport } from './profit-report';
-import { RefundGiftDetails } from './refund-gift-details';
-import { ShiftRecords } from './shift-records';
 import styles from './statistics-screen.module.css';
 import { StatisticsState, type StatisticsTab, statisticsTabs } from './statistics-state';
 import { TodayView } from './today-view';
 
-const views: Readonly<Record<StatisticsTab, ComponentType<{ state: StatisticsState }>>> = {
-  current_shift: CurrentShift,
-  today: TodayView,
-  business: BusinessReport,
-  shift_records: ShiftRecords,
-  member_consume: MemberConsumption,
-  refund_gift: RefundGiftDetails,
-  category: CategorySummary,
-  product: ProductSummary,
-  profit: ProfitReport,
+/** Only the day's figures are there at once: the calendars of the others take their time. */
+const reports: Readonly<Record<Exclude<StatisticsTab, 'today'>, LoadView>> = {
+  current_shift: async () => (await import('./current-shift')).CurrentShift,
+  business: async () => (await import('./business-report')).BusinessReport,
+  shift_records: async () => (await import('./shift-records')).ShiftRecords,
+  member_consume: async () => (await import('./member-consumption')).MemberConsumption,
+  refund_gift: async () => (await import('./refund-gift-details')).RefundGiftDetails,
+  category: async () => (await import('./category-summary')).CategorySummary,
+  product: async () => (await import('./product-summary')).ProductSummary,
+  profit: async () => (await import('./profit-report')).ProfitReport,
 };
 
 /** What the shop took, today and over any days. */
@@ -57,8 +50,8 @@ export const StatisticsScreen = observer(function StatisticsScreen() {
 const Content = observer(function Content({ state }: { state: StatisticsState }) {
   if (state.isLoading) return <Loading />;
   if (!state.tab) return <div className={styles.notice}>{S('common.no_permission')}</div>;
-  const View = views[state.tab];
-  return <View key={shared(LocalizationService).currentLanguage.code} state={state} />;
+  if (state.tab === 'today') return <TodayView state={state} />;
+  return <LazyView key={`${state.tab} ${shared(LocalizationService).currentLanguage.code}`} load={reports[state.tab]} />;
 });
 
 /** Most loads are over before anybody could see it turn. */

@@ -1,6 +1,7 @@
 import { S } from '../../l10n/localization-service';
 import { CartItem } from '../../models/cart-item';
-import { removeLine, replaceLine } from '../../services/cart/cart-lines';
+import type { Sale } from '../../models/sale';
+import { changeQuantity, removeLine, replaceLine } from '../../services/cart/cart-lines';
 import { actionOf, changeLine } from '../../services/cart/edit-line';
 import { SaleService } from '../../services/cart/sale-service';
 import { flavorGroupsOf } from '../../services/catalogue/flavor-options';
@@ -14,19 +15,34 @@ import { FlavorDialog } from '../../widgets/cart/flavor-dialog';
 import { tillMessages } from '../../widgets/cart/till-messages';
 import { ask } from '../../widgets/shell/navigator';
 import { attemptChange } from '../../widgets/cart/attempt-change';
+import { isInStock, mayEditProducts } from './sell-product';
 
 /** The answer goes to this line, wherever it stands by then, or nowhere. */
 export async function editLine(line: CartItem): Promise<void> {
-  const edit = await ask(EditLineDialog, { line });
+  const edit = await ask(EditLineDialog, { line, changeForGood: (price: number) => changeForGood(line, price) });
   if (!edit) return;
   if (edit.kind === 'remove') return takeLineOut(line);
-  if (edit.kind === 'permanentPrice' && !(await changeForGood(line, edit.value))) return;
+  if (edit.kind === 'quantity' && edit.value > line.quantity && !(await isInStock(line.product))) return;
   applyEdit(line, edit.kind === 'permanentPrice' ? { kind: 'price', value: edit.value } : edit);
 }
 
-export function takeLineOut({ id, product, quantity, subtotal }: CartItem): void {
-  const removed = attemptChange(() => shared(SaleService).change('removeLine', (sale) => ({ ...sale, lines: removeLine(sale.lines, id) })));
-  if (removed) void shared(OperationLogService).logItemDelete({ productName: product.name, quantity, amount: subtotal });
+/** One more or one less, counted from what is there by then. Below one there is nothing left to sell. */
+export async function stepQuantity(line: CartItem, by: 1 | -1): Promise<void> {
+  if (by > 0 && !(await isInStock(line.product))) return;
+  const service = shared(SaleService);
+  const current = service.sale.lines.find(({ id }) => id === line.id);
+  if (!current) return;
+  const quantity = current.quantity + by;
+  if (quantity < 1) return takeLineOut(current);
+  attemptChange(() => service.change('changeLine', (sale) => ({ ...sale, lines: changeQuantity(sale.lines, line.id, quantity) })));
+}
+
+export const takeLineOut = (line: CartItem): void => takeLinesOut([line]);
+
+export function takeLinesOut(gone: readonly CartItem[]): void {
+  const remove = (lines: Sale['lines']): Sale['lines'] => gone.reduce((left, { id }) => removeLine(left, id), lines);
+  if (!attemptChange(() => shared(SaleService).change('removeLine', (sale) => ({ ...sale, lines: remove(sale.lines) })))) return;
+  for (const { product, quantity, subtotal } of gone) void shared(OperationLogService).logItemDelete({ productName: product.name, quantity, amount: subtotal });
 }
 
 function applyEdit(line: CartItem, edit: Exclude<LineEdit, { kind: 'remove' | 'permanentPrice' }>): void {
@@ -40,7 +56,9 @@ function applyEdit(line: CartItem, edit: Exclude<LineEdit, { kind: 'remove' | 'p
   else if (edit.kind === 'discount') void log.logOrderDiscount({ discount: price - Money.centsToYuan(Money.discountCents(Money.yuanToCents(price), edit.value / 100)), rate: edit.value / 100, total: price });
 }
 
+/** The price of the product itself, which the line then has too. */
 async function changeForGood({ product }: CartItem, price: number): Promise<boolean> {
+  if (!mayEditProducts() || !attemptChange(() => shared(SaleService).check('changePrice'))) return false;
   const stored = await shared(ProductService).updateProductPrice(product.id!, price);
   if (stored) tillMessages.success(`✅ 商品价格已永久修改为 ￥${Money.format(price)}`);
   else tillMessages.center(S('cashier.edit_dialog.permanent_failed'), 'red');

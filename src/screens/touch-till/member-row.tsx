@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { S } from '../../l10n/localization-service';
+import { platform } from '../../platform';
 import { SaleService } from '../../services/cart/sale-service';
 import { PermissionService } from '../../services/session/permission-service';
 import { Money } from '../../utils/money';
@@ -12,6 +13,7 @@ import { AddPersonIcon, SmileIcon } from './icons';
 export const MemberRow = observer(function MemberRow() {
   const service = shared(SaleService);
   const { member } = service.sale;
+  const hasGroupPrice = member?.groupPriceCanEnjoy && (platform.preferences.getBool('group_price_enabled') ?? false);
   const allowed = shared(PermissionService).hasPosPermission('cashier', 'member_sale');
   if (!member) {
     return (
@@ -33,6 +35,11 @@ export const MemberRow = observer(function MemberRow() {
         <b>{member.phone || member.name || `会员${member.memberNo ?? member.id}`}</b>
         <span>余额 {Money.format(member.balance)}</span>
         <span>积分:{member.points.toFixed(2)}</span>
+        {hasGroupPrice && (
+          <span className={styles.group}>
+            <i>群友价</i> {member.groupPriceOfficialGroupAlias || member.groupPriceAlias}
+          </span>
+        )}
       </button>
       <button type="button" className={styles.leave} onClick={() => void leaveMember(service)}>
         清除

@@ -17,7 +17,7 @@ import { useKeys } from '../../widgets/shell/keyboard';
 import { ask } from '../../widgets/shell/navigator';
 import { SearchIcon } from './icons';
 import styles from './product-search.module.css';
-import { tapProduct } from './sell-product';
+import { mayEditProducts, tapProduct } from './sell-product';
 
 const rows = ['1234567890', 'QWERTYUIOP', 'ASDFGHJKL-', 'ZXCVBNM,./'];
 const onPage = 6;
@@ -102,6 +102,7 @@ const ResultCard = observer(function ResultCard({ product, onTake }: { product: 
   const unit = product.unit ?? (weighed ? 'kg' : '个');
   const weight = weighed ? fromKilograms(shared(TillScale).weight, unit) : 1;
   const changePrice = async () => {
+    if (!mayEditProducts()) return;
     const next = await ask(ProductPriceModifyDialog, { name, price });
     if (!next || next === price) return;
     const { success } = await shared(ProductService).updatePrice(product.id!, next);

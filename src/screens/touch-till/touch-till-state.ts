@@ -6,13 +6,15 @@ import { SaleService } from '../../services/cart/sale-service';
 import { ProductCatalogue } from '../../services/catalogue/search/product-catalogue';
 import { PromotionCalculatorService } from '../../services/promotions/promotion-calculator-service';
 import { TillScale } from '../../services/scales/till-scale';
+import { SoundService } from '../../services/voice/sound-service';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { ScanInput } from '../../widgets/cart/scan-input';
+import { KeyPace } from '../../widgets/keyboard-till/key-pace';
 
 /** What the touch till shows besides the sale. */
 export class TouchTillState {
-  readonly scan = new ScanInput();
+  readonly scan = new ScanInput(() => shared(KeyPace).last);
   categories: readonly Category[] = [];
   /** Null shows all goods. */
   categoryId: number | null = null;
@@ -34,6 +36,7 @@ export class TouchTillState {
   attach(): () => void {
     void this.load();
     void shared(TillScale).connect();
+    shared(SoundService).initialize();
     const stop = [
       reaction(() => shared(ProductCatalogue).products, () => void this.loadCategories(), { delay: 500 }),
       reaction(() => shared(SaleService).isEmpty, (isEmpty) => !isEmpty && this.showLastOrder(false)),

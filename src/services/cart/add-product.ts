@@ -1,4 +1,6 @@
+import { CartItem } from '../../models/cart-item';
 import type { Product } from '../../models/product';
+import type { Sale } from '../../models/sale';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { fromKilograms } from '../../utils/weight-units';
@@ -8,7 +10,8 @@ import { addPiece, addWeighed } from './cart-lines';
 import type { SaleService } from './sale-service';
 import type { ScaleLabel } from './scanned-code';
 
-const weightUnits = new Set(['kg', 'g', '千克', '公斤', '斤', '克', '两', '500g']);
+/** A packet of 500g is sold by the piece. */
+const weightUnits = new Set(['kg', 'g', '千克', '公斤', '斤', '克', '两']);
 
 export const isWeighedProduct = ({ isWeighed, unit }: Product): boolean => isWeighed === 1 || weightUnits.has(unit?.toLowerCase() ?? '');
 
@@ -38,9 +41,15 @@ export function sellWeight(service: SaleService, product: Product, kilograms: nu
 
 /** The label of a scale brings the weight, or the amount that the customer has read on it. */
 export function sellLabel(service: SaleService, { product, isWeight, value }: ScaleLabel): void {
-  const quantity = isWeight ? fromKilograms(value / 1000, product.unit) : weightWorth(value, Money.yuanToCents(product.price));
-  service.change('addProduct', (sale) => ({ ...sale, lines: addWeighed(sale.lines, product, quantity) }));
+  const price = Money.yuanToCents(product.price);
+  // Not rounded: it must come to just those cents again.
+  const quantity = isWeight ? fromKilograms(value / 1000, product.unit) : value / price;
+  const add = (lines: Sale['lines']): Sale['lines'] => (isWeight || price > 0 ? addWeighed(lines, product, quantity) : [...lines, pricedByLabel(product, value)]);
+  service.change('addProduct', (sale) => ({ ...sale, lines: add(sale.lines) }));
 }
 
-/** Rounded up at the sixth decimal, so that it comes to just those cents again. */
-const weightWorth = (cents: number, priceCents: number): number => (priceCents > 0 ? Math.ceil((cents / priceCents) * 1e6 - 1e-6) / 1e6 : 0);
+/** Only the scale knows what these goods cost. */
+function pricedByLabel(product: Product, cents: number): CartItem {
+  const price = Money.centsToYuan(cents);
+  return CartItem.create({ product, quantity: 1, price, subtotal: price, isWeighed: true, isPriceModified: true });
+}

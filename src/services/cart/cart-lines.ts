@@ -21,6 +21,9 @@ export const isActivityGift = ({ isGift, promotionName }: CartItem): boolean => 
 const hasNoOptions = ({ flavorItemIds, flavorExtra, flavorSpec, flavorPractice }: CartItem): boolean =>
   flavorItemIds.length === 0 && flavorExtra === 0 && flavorSpec === null && flavorPractice === null;
 
+/** Whether the same was chosen and written for both. */
+export const isWantedAlike = (one: CartItem, other: CartItem): boolean => one.note === other.note && one.flavorExtra === other.flavorExtra && one.flavorSpec === other.flavorSpec && one.flavorPractice === other.flavorPractice;
+
 const sameProduct = (line: CartItem, { id, barcode }: Product): boolean => (id ? line.product.id === id : !line.product.id && !!barcode && line.product.barcode === barcode);
 
 /** One piece more; a scanned one also joins a line whose price the cashier set, a tapped one does not. */
@@ -40,7 +43,5 @@ export function replaceLine(lines: Lines, id: string, change: (line: CartItem) =
 
 export const removeLine = (lines: Lines, id: string): Lines => lines.filter((line) => line.id !== id);
 
-/** Below one there is nothing left to sell. */
-export function changeQuantity(lines: Lines, id: string, quantity: number): Lines {
-  return quantity < 1 ? removeLine(lines, id) : replaceLine(lines, id, (line) => CartItem.copyWith(line, { quantity }));
-}
+/** A weight keeps its decimals, not those of the computer. */
+export const changeQuantity = (lines: Lines, id: string, quantity: number): Lines => replaceLine(lines, id, (line) => CartItem.copyWith(line, { quantity: Math.round(quantity * 1e6) / 1e6 }));

@@ -11,7 +11,10 @@ import type { SaleService } from './sale-service';
 /** The newest choice counts: an earlier one that still waits for its level changes nothing. */
 let latest = 0;
 
-/** Puts a member on the sale, with the terms of the level. Answers why not, in words for the cashier. */
+/**
+ * Puts a member on the sale, with the terms of the level. Answers why not, in words for the cashier; there are none
+ * where somebody else was chosen meanwhile, or the sale has ended. Null where the member is on the sale.
+ */
 export async function chooseMember(service: SaleService, chosen: Member, action: SaleAction = 'member'): Promise<string | null> {
   const refused = blockedReason(chosen);
   if (refused) return refused;
@@ -21,7 +24,7 @@ export async function chooseMember(service: SaleService, chosen: Member, action:
   if ('refused' in member) return member.refused;
   void keepMember(member);
   const level = member.levelId ? await shared(MemberLevelService).getMemberLevelById(member.levelId) : null;
-  if (choice !== latest || service.sale.id !== id) return null;
+  if (choice !== latest || service.sale.id !== id) return '';
   service.change(action, (sale) => ({ ...sale, member, level }));
   return null;
 }

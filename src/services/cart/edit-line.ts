@@ -1,5 +1,6 @@
-import { CartItem, manualGift } from '../../models/cart-item';
+import { CartItem, manualGift, newLineId } from '../../models/cart-item';
 import { Money } from '../../utils/money';
+import { isActivityGift, isOfSet } from './cart-lines';
 import type { SaleAction } from './sale-actions';
 
 /** What a cashier can do to a single line, beside removing it. */
@@ -12,15 +13,24 @@ export function changeLine(line: CartItem, change: LineChange): CartItem {
   const { price: retail } = line.product;
   switch (change.kind) {
     case 'price':
-      return CartItem.copyWith(line, { price: change.value, discount: 1, isPriceModified: true });
+      return byHand(line, { price: change.value, discount: 1 });
     case 'quantity':
       return CartItem.copyWith(line, { quantity: change.value });
     case 'subtotal':
-      return CartItem.copyWith(line, { price: change.value / line.quantity, subtotal: change.value, discount: 1, isPriceModified: true });
+      return byHand(line, { price: change.value / line.quantity, subtotal: change.value, discount: 1 });
     case 'discount':
-      return CartItem.copyWith(line, { price: retail, discount: change.value / 100, isPriceModified: true });
+      return byHand(line, { price: Money.centsToYuan(Money.yuanToCents(retail) + Money.yuanToCents(line.flavorExtra)), discount: change.value / 100 });
     case 'gift':
-      if (change.value) return CartItem.copyWith(line, { isGift: true, price: 0, subtotal: 0, discount: 0, promotionName: manualGift });
-      return { ...CartItem.copyWith(line, { isGift: false, price: retail, discount: 1, subtotal: Money.centsToYuan(Money.subtotalCents(Money.yuanToCents(retail), line.quantity)) }), promotionName: null };
+      if (change.value) return CartItem.copyWith(outOfSet(line), { isGift: true, price: 0, subtotal: 0, discount: 0, promotionName: manualGift });
+      // The activity gives its gift again, under its own name.
+      return { ...CartItem.copyWith(line, { isGift: false, price: retail, discount: 1, isPriceModified: false }), id: isActivityGift(line) ? newLineId() : line.id, promotionName: null };
   }
 }
+
+/** No activity makes the price any longer. A gift costs nothing, whatever its unit price. */
+function byHand(line: CartItem, price: Pick<CartItem, 'price' | 'discount'> & { subtotal?: number }): CartItem {
+  if (line.isGift) return CartItem.copyWith(line, { price: price.price });
+  return { ...CartItem.copyWith(outOfSet(line), { ...price, isPriceModified: true }), promotionName: null };
+}
+
+const outOfSet = (line: CartItem): CartItem => (isOfSet(line) ? { ...line, isPromotionLocked: false } : line);

@@ -1,10 +1,10 @@
 import { CartItem, comboPrefix } from '../../models/cart-item';
 import type { Member } from '../../models/member';
-import type { PromotionResult } from '../../models/promotion-result';
+import type { LineShare, PromotionResult } from '../../models/promotion-result';
 import type { Sale } from '../../models/sale';
 import { Money } from '../../utils/money';
 import { type MemberTerms, unitPrice } from '../catalogue/unit-price';
-import { hasOwnPrice, isActivityGift, isPlain } from './cart-lines';
+import { hasOwnPrice, isActivityGift, isPlain, isWantedAlike } from './cart-lines';
 import { tillRules } from './till-rules';
 
 /** What the shop's activities give. */
@@ -32,14 +32,25 @@ export function priceLines(sale: Sale, activities: Activities): Sale {
   const apart = (line: CartItem, quantity: number): number => Money.subtotalCents(Money.yuanToCents(Math.min(listPrice(line), unitPrice(line.product, terms))), quantity);
 
   const offer = activities.exclusive(listed, sale.member, apart);
-  const priced = listed.flatMap((line) => (hasOwnPrice(line) ? line : priceLine(line, terms, shownIn === 'lines' ? offer : null)));
+  const ids = new Set(listed.map(({ id }) => id));
+  const priced = listed.flatMap((line) => (hasOwnPrice(line) ? line : priceLine(line, terms, shownIn === 'lines' ? offer : null, ids)));
   const stackable = activities.stackable(priced, sale.member);
-  const lines = [...priced, ...(gifts ? stackable.flatMap(({ giftItems }) => giftItems) : [])];
+  const lines = gifts ? withGifts(priced, stackable) : priced;
   return { ...sale, lines: asBefore(lines, sale.lines), promotions: offer ? [offer, ...stackable] : stackable };
 }
 
 export function termsOf({ member, level }: Pick<Sale, 'member' | 'level'>): MemberTerms | null {
-  return member && { discountRate: member.discountRate, memberPrices: level?.enableMemberPrice === 1 };
+  // A member can be barred from the prices that the level has.
+  return member && { discountRate: member.discountRate, memberPrices: level?.enableMemberPrice === 1 && member.enableMemberPrice !== 0 };
+}
+
+/** One of a kind, however many activities give it. */
+function withGifts(priced: readonly CartItem[], results: readonly PromotionResult[]): readonly CartItem[] {
+  const lines = [...priced];
+  for (const gift of results.flatMap(({ giftItems }) => giftItems)) {
+    if (!lines.some(({ isGift, product }) => isGift && product.id === gift.product.id)) lines.push(gift);
+  }
+  return lines;
 }
 
 /** Takes out what members, activities and sets had made of the price; chosen options are paid on top of any. */
@@ -51,26 +62,31 @@ function atPrice(line: CartItem, unit: number): CartItem {
 /** Plain pieces of one product are one line, and what a set had taken goes back to its line. */
 function joinPieces(lines: readonly CartItem[]): readonly CartItem[] {
   const joined: CartItem[] = [];
-  const places = new Map<string | number, number>();
+  const places = new Map<number, number>();
   for (const line of lines) {
     const product = isPlain(line) ? line.product.id : null;
-    const origin = line.id.endsWith(setPiece) ? line.id.slice(0, -setPiece.length) : null;
-    const place = (origin ? places.get(origin) : undefined) ?? (product ? places.get(product) : undefined);
+    const place = (product ? places.get(product) : undefined) ?? originOf(line, joined);
     if (place !== undefined) {
       joined[place] = CartItem.copyWith(joined[place]!, { quantity: joined[place]!.quantity + line.quantity });
       continue;
     }
-    places.set(line.id, joined.length);
     if (product) places.set(product, joined.length);
     joined.push(line);
   }
   return joined;
 }
 
+/** Where the line stands that a set has taken this piece from; nowhere once one of the two was changed by itself. */
+function originOf(piece: CartItem, lines: readonly CartItem[]): number | undefined {
+  if (!piece.id.endsWith(setPiece) || hasOwnPrice(piece)) return undefined;
+  const place = lines.findIndex((line) => piece.id.startsWith(line.id + setPiece) && !hasOwnPrice(line) && isWantedAlike(line, piece));
+  return place < 0 ? undefined : place;
+}
+
 /** The member's price or the activity's, whichever is lower; the member's when they are equal. */
-function priceLine(line: CartItem, terms: MemberTerms | null, offer: PromotionResult | null): CartItem | CartItem[] {
+function priceLine(line: CartItem, terms: MemberTerms | null, offer: PromotionResult | null, ids: ReadonlySet<string>): CartItem | CartItem[] {
   const share = offer?.shares.find(({ lineId }) => lineId === line.id);
-  if (share && (offer!.activityType === 'combo' || offer!.activityType === 'package')) return takeIntoSet(line, share.quantity, share.cents, offer!, terms);
+  if (share && (offer!.activityType === 'combo' || offer!.activityType === 'package')) return takeIntoSet(line, share, offer!, terms, ids);
   const member = forMember(line, terms);
   const left = Money.yuanToCents(line.subtotal) - (share?.cents ?? 0);
   return share && left < Money.yuanToCents(member.subtotal) ? reduced(line, share.cents, offer!.description || offer!.activityName) : member;
@@ -88,10 +104,13 @@ function reduced(line: CartItem, off: number, promotionName: string): CartItem {
 }
 
 /** The pieces that belong to the set stand beside the rest of their line. */
-function takeIntoSet(line: CartItem, quantity: number, off: number, { activityName, description }: PromotionResult, terms: MemberTerms | null): CartItem[] {
+function takeIntoSet(line: CartItem, { quantity, cents }: LineShare, { activityName, description }: PromotionResult, terms: MemberTerms | null, ids: ReadonlySet<string>): CartItem[] {
   const rest = Math.round((line.quantity - quantity) * 1e6) / 1e6;
-  const taken = rest > 0 ? CartItem.copyWith({ ...line, id: line.id + setPiece }, { quantity }) : line;
-  const piece = { ...reduced(taken, off, comboPrefix + (activityName || description)), isPromotionLocked: true };
+  let id = line.id + setPiece;
+  // An earlier piece that the cashier has changed since keeps its name.
+  while (ids.has(id)) id += setPiece;
+  const taken = rest > 0 ? CartItem.copyWith({ ...line, id }, { quantity }) : line;
+  const piece = { ...reduced(taken, cents, comboPrefix + (activityName || description)), isPromotionLocked: true };
   return rest > 0 ? [forMember(CartItem.copyWith(line, { quantity: rest }), terms), piece] : [piece];
 }
 

@@ -108,10 +108,15 @@ export class SaleService {
     return !afterPayment && this.payments.length > 0 ? 'paid' : null;
   }
 
-  /** Changes the sale, prices it and adds it up, or throws `SaleRefused`. */
-  change(action: SaleAction, edit: (sale: Sale) => Sale): void {
+  /** Throws `SaleRefused` where the sale may not be changed so. */
+  check(action: SaleAction): void {
     const reason = this.refusal(action);
     if (reason) throw new SaleRefused(reason, action);
+  }
+
+  /** Changes the sale, prices it and adds it up, or throws `SaleRefused`. */
+  change(action: SaleAction, edit: (sale: Sale) => Sale): void {
+    this.check(action);
     const before = this.sale;
     const edited = edit(before);
     if (edited === before) return;

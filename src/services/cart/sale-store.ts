@@ -65,6 +65,11 @@ export class SaleStore {
     return rows[0] ? readSale(rows[0]) : null;
   }
 
+  async countHeld(till: Till): Promise<number> {
+    const [row] = await database().query<{ count: number }>("SELECT COUNT(*) AS count FROM open_sales WHERE till = ? AND state = 'held'", [till]);
+    return row!.count;
+  }
+
   /** In the order in which they were held. */
   async held(till: Till): Promise<HeldSale[]> {
     const rows = await database().query("SELECT * FROM open_sales WHERE till = ? AND state = 'held' ORDER BY updated_at", [till]);

@@ -1,11 +1,12 @@
 import type { Order } from '../../models/order';
-import type { PaymentRecord } from '../../models/payment-record';
+import type { PaymentRecord, PendingPayment } from '../../models/payment-record';
 import type { Sale } from '../../models/sale';
 import { S } from '../../l10n/localization-service';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { WechatNotifyService } from '../cloud-orders/wechat-notify-service';
 import { OperationLogService } from '../logs/operation-log-service';
+import { carryOutMoves } from '../members/carry-out-moves';
 import { MemberTagService } from '../members/member-tag-service';
 import { openDrawerForCash, printSaleReceipt } from '../printing/after-sale';
 import { tell } from '../shell/notices';
@@ -15,6 +16,8 @@ export interface SoldSale {
   sale: Sale;
   order: Order;
   payments: readonly PaymentRecord[];
+  /** What it brings to its member's account. */
+  moves: readonly PendingPayment[];
   /** Whether its customer still stands at the till. */
   atTill: boolean;
 }
@@ -26,6 +29,7 @@ interface AfterSaleStep {
 
 /** What follows a stored sale, in this order. None of them can undo it, and none waits for another. */
 export const afterSaleSteps: AfterSaleStep[] = [
+  { name: '会员账户', run: ({ moves }) => void carryOutMoves(moves) },
   { name: '钱箱', run: ({ atTill, payments }) => void (atTill && openDrawerForCash(payments)) },
   // No step waits for a printer.
   { name: '小票', run: ({ order, sale }) => void printSaleReceipt(order, sale) },

@@ -23,7 +23,7 @@ export async function balanceBehindCode(service: SaleService, code: string): Pro
   const { id } = service.sale;
   const found = await memberBehindCode(code).catch(() => null);
   // Whoever may not buy as a member pays by the code alone, and never from the card that was on the sale.
-  if (found && service.sale.id === id && (await chooseMember(service, found, 'memberFollows'))) return 0;
+  if (found && service.sale.id === id && (await chooseMember(service, found, 'memberFollows')) !== null) return 0;
   const { member, level } = service.sale;
   const cents = member?.memberNo ? balanceLimits(member, level, service.totals.left).most : 0;
   if (!member || cents <= 0) return 0;

@@ -9,15 +9,15 @@ import { SaleStore } from '../cart/sale-store';
 import { totalsOf } from '../cart/totals';
 import { MemberService } from '../members/member-service';
 import { earnedPoints, getPointsConfig } from '../members/points-rules';
-import { carryOutMoves, depositIn, movesOfSale } from '../members/sale-moves';
+import { depositIn, movesOfSale } from '../members/sale-moves';
 import { DailySerialService } from '../orders/daily-serial-service';
 import { OrderNumberGenerator } from '../orders/order-number-generator';
 import { OrderService } from '../orders/order-service';
 import { OpenPayments } from '../payments/open-payments';
 import { AuthService } from '../session/auth-service';
 import { StorageService } from '../session/storage-service';
-import { takeAfterSaleSteps } from './after-sale-steps';
 import { orderOfSale } from './order-of-sale';
+import { traced } from './trace-settlement';
 
 const settling = new Map<string, Promise<Order | null>>();
 
@@ -28,7 +28,7 @@ const settling = new Map<string, Promise<Order | null>>();
 export function settleSale(sale: Sale, payments: readonly PaymentRecord[]): Promise<Order | null> {
   const running = settling.get(sale.id);
   if (running) return running;
-  const settled = settle(sale, payments).finally(() => settling.delete(sale.id));
+  const settled = traced(sale, payments, () => settle(sale, payments)).finally(() => settling.delete(sale.id));
   settling.set(sale.id, settled);
   return settled;
 }
@@ -36,8 +36,10 @@ export function settleSale(sale: Sale, payments: readonly PaymentRecord[]): Prom
 async function settle(sale: Sale, payments: readonly PaymentRecord[]): Promise<Order | null> {
   const service = saleAt(sale.till);
   const isAtTill = (): boolean => service.sale.id === sale.id;
-  const locks = isAtTill();
   if (totalsOf(sale, payments).left > 0) return null;
+  // After a start, its till must not take it up again while it is stored.
+  if (!isAtTill()) await shared(SaleStore).setAside(sale.id);
+  const locks = isAtTill();
   if (locks) service.storing = true;
   try {
     // What waits to be written must not bring the sale back after it has become an order.
@@ -55,15 +57,14 @@ async function settle(sale: Sale, payments: readonly PaymentRecord[]): Promise<O
     });
     if (!stored) return null;
     shared(OpenPayments).forgetBooked(taken);
-    // After a start it can have come back to the till meanwhile.
-    const atTill = isAtTill();
+    const atTill = locks && isAtTill();
     if (atTill) {
       service.lastChange = Money.yuanToCents(order.changeAmount) - depositIn(moves);
       service.lastOrder = order;
       service.begin();
     }
-    void carryOutMoves(moves);
-    void takeAfterSaleSteps({ sale, order, payments, atTill });
+    // Some of what follows books payments, which can make orders of sales in turn.
+    void import('./after-sale-steps').then(({ takeAfterSaleSteps }) => takeAfterSaleSteps({ sale, order, payments, moves, atTill }));
     return order;
   } finally {
     if (locks) service.storing = false;

@@ -32,7 +32,8 @@ function accountChannel(pays: MoveKind, givesBack: MoveKind, amountOf: (paid: Pa
       return answer.state === 'done' ? { state: 'refused', message: '' } : answer;
     },
     cancel,
-    refund: (payment, step) => moveMemberMoney(moveOf(givesBack, payment, amountOf(step)), step.no),
+    // A small part of a purchase can be worth less than one point.
+    refund: async (payment, step) => (amountOf(step) > 0 ? moveMemberMoney(moveOf(givesBack, payment, amountOf(step)), step.no) : { state: 'done' }),
   };
 }
 
@@ -41,4 +42,4 @@ export const balanceChannel = accountChannel('pay', 'refund', ({ amount }) => am
 export const pointsChannel = accountChannel('points', 'pointsRefund', (paid) => ('points' in paid ? paid.points : (paid.pointsUsed ?? 0)));
 
 /** Goods on credit: the member owes the amount, and owes it no more once the goods come back. */
-export const creditChannel = accountChannel('credit', 'repayment', ({ amount }) => amount);
+export const creditChannel = accountChannel('credit', 'creditRefund', ({ amount }) => amount);

@@ -80,6 +80,15 @@ export async function withdrawMove(move: MemberMove, no: string): Promise<Channe
   return (await attempt(move.cardNo.trim(), end)) ?? undecided();
 }
 
+/** Somebody has found out what became of a move that nobody had answered: its card waits for it no longer. */
+export async function decideMove(no: string, hasHappened: boolean): Promise<void> {
+  const books = await database().database();
+  const [sent] = await books.query<SentMove>("SELECT * FROM member_moves WHERE move_no = ? AND state = 'sent'", [no]);
+  if (!sent) return;
+  await books.update('member_moves', { state: hasHappened ? 'done' : 'undone' }, 'id = ?', [sent.id]);
+  void refreshMembersFromCloud(read(sent).move.cardNo);
+}
+
 /** Null where the card is busy. What breaks off, such as the end of a login, leaves the move to whoever asks next. */
 const attempt = (cardNo: string, work: () => Promise<ChannelAnswer>): Promise<ChannelAnswer | null> =>
   inTurn(cardNo, work).catch((error: unknown) => (debugLog(`⚠️ [会员] ${errorText(error)}`), undecided()));
@@ -98,7 +107,7 @@ async function carryOut(books: DatabaseConnection, move: MemberMove, no: string)
   const before = figuresOf(member);
   const after = afterwards(before, move);
   const reason = refusal?.(before, after);
-  if (reason) return refused(reason);
+  if (reason) return { state: 'refused', message: reason, byFigures: true };
   const sent = await noteSending(books, move, no, before);
   const answer = await send({ move, no, member, before, after, isRepeated: !!known }).catch((error: unknown): ServerAnswer => ({ verdict: 'unclear', status: 0, body: {}, message: errorText(error) }));
   if (answer.verdict === 'accepted') {

@@ -1,5 +1,6 @@
 import type { Executor } from '../../database/executor';
 import type { MemberFigure, MemberMove, MoveKind } from '../../models/member-move';
+import { S } from '../../l10n/localization-service';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { OperationLogService } from '../logs/operation-log-service';
@@ -145,6 +146,15 @@ export const moveRules: Readonly<Record<MoveKind, MoveRule>> = {
     send: (sending) => sendDebt(sending, 'credit'),
     book: noteDebt,
     words: { ...debt, offline: '网络不可用，挂账需要联网，请检查网络或改用其他支付方式' },
+  },
+  creditRefund: {
+    figure: 'debt',
+    after: (before, { amount }) => ({ ...before, debt: plus(before.debt, -amount) }),
+    // What the member has paid back since is money received: it cannot be forgiven once more.
+    refusal: (before, after) => (after.debt < 0 ? S('members.debt_repaid', { amount: Money.format(before.debt) }) : null),
+    send: (sending) => sendDebt(sending, 'repayment'),
+    book: noteDebt,
+    words: debt,
   },
   repayment: {
     figure: 'debt',

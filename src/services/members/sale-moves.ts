@@ -5,8 +5,6 @@ import { platform } from '../../platform';
 import { S } from '../../l10n/localization-service';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
-import { PendingPaymentService } from '../payments/pending-payment-service';
-import { tell } from '../shell/notices';
 import { NetworkManager } from '../sync/network-manager';
 
 type Unstored = Omit<PendingPayment, 'id' | 'createdAt'>;
@@ -49,10 +47,3 @@ const unpaid = (payOrderNo: string, move: Partial<MemberMove> & Pick<MemberMove,
 /** Cents of change that go to the card and not from hand to hand. */
 export const depositIn = (moves: readonly PendingPayment[]): number =>
   moves.reduce((sum, { purpose }) => sum + (purpose.kind === 'member' && purpose.move.kind === 'change' ? Money.yuanToCents(purpose.move.amount) : 0), 0);
-
-export async function carryOutMoves(moves: readonly PendingPayment[]): Promise<void> {
-  for (const move of moves) {
-    const { purpose, status } = await shared(PendingPaymentService).carryOut(move);
-    if (purpose.kind === 'member' && purpose.move.kind === 'change' && status === 'confirmed') tell(`零钱￥${Money.format(purpose.move.amount)}已存入会员余额`, { kind: 'success', seconds: 2 });
-  }
-}

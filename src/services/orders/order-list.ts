@@ -1,5 +1,5 @@
 import { database } from '../../database/database-helper';
-import { type Bindable, places, type Row } from '../../database/executor';
+import type { Bindable, Row, Statement } from '../../database/executor';
 import { containing } from '../../database/like';
 import type { Order } from '../../models/order';
 import { dateTime, integer, real, text } from '../../models/read-json';
@@ -30,37 +30,36 @@ const kinds: Readonly<Record<OrderFilter['kind'], string>> = {
   exception: "payment_status = 'exception'",
 };
 
-/**
- * The ids of all orders that a filter lets through, the newest first. As one text they are here at once, however many
- * they are; the orders themselves are read when somebody looks at them.
- */
-export async function findOrders({ start, end, kind, text }: OrderFilter): Promise<number[]> {
+/** The connection keeps the list: however long it is, only the rows that somebody looks at ever leave the database. */
+const emptyList: readonly Statement[] = [
+  { sql: 'CREATE TEMP TABLE IF NOT EXISTS listed_orders (place INTEGER PRIMARY KEY, order_id INTEGER)' },
+  { sql: 'DELETE FROM listed_orders' },
+];
+
+/** Lists all orders that a filter lets through, the newest first, in the place of the former list. Answers how many they are. */
+export async function listOrders({ start, end, kind, text }: OrderFilter): Promise<number> {
   const helper = database();
-  const part = containing(text.trim());
-  const conditions: [string, readonly Bindable[]][] = [
-    [helper.getMerchantIdWhereClause(), helper.getMerchantIdWhereArgs()],
-    ['created_at >= ? AND created_at <= ?', [epochSeconds(start), epochSeconds(end)]],
-    [kinds[kind], []],
-  ];
-  if (text.trim()) conditions.push([`(order_no LIKE ? ESCAPE '\\' OR EXISTS (SELECT 1 FROM order_items WHERE order_id = orders.id AND product_name LIKE ? ESCAPE '\\'))`, [part, part]]);
-  const where = conditions.map(([condition]) => condition).join(' AND ');
-  const [found] = await helper.query<{ ids: string }>(
-    `SELECT json_group_array(id) AS ids FROM (SELECT id FROM orders WHERE ${where} ORDER BY created_at DESC, id DESC)`,
-    conditions.flatMap(([, args]) => args),
-  );
-  return JSON.parse(found?.ids ?? '[]') as number[];
+  const conditions = [helper.getMerchantIdWhereClause(), 'created_at >= ? AND created_at <= ?', kinds[kind]];
+  const args: Bindable[] = [...helper.getMerchantIdWhereArgs(), epochSeconds(start), epochSeconds(end)];
+  if (text.trim()) {
+    const part = containing(text.trim());
+    conditions.push("(order_no LIKE ? ESCAPE '\\' OR EXISTS (SELECT 1 FROM order_items WHERE order_id = orders.id AND product_name LIKE ? ESCAPE '\\'))");
+    args.push(part, part);
+  }
+  const find = `INSERT INTO listed_orders (order_id) SELECT id FROM orders WHERE ${conditions.join(' AND ')} ORDER BY created_at DESC, id DESC`;
+  const written = await helper.batch([...emptyList, { sql: find, args }]);
+  return written.at(-1)!.changes;
 }
 
-/** In the order of their ids. */
-export async function listOrders(ids: readonly number[]): Promise<ListedOrder[]> {
+/** A part of the list, counted from 0. */
+export async function listedOrders(offset: number, limit: number): Promise<ListedOrder[]> {
   const rows = await database().query(
     `SELECT id, order_no, payment_method, payment_status, final_amount, created_at,
        COALESCE(NULLIF(refund_amount, 0), (SELECT SUM(refund_amount) ${completedRefunds} AND order_id = orders.id)) AS refund_amount
-     FROM orders WHERE id IN (${places(ids)})`,
-    ids,
+     FROM listed_orders JOIN orders ON id = order_id WHERE place > ? AND place <= ? ORDER BY place`,
+    [offset, offset + limit],
   );
-  const found = new Map(rows.map((row) => [row.id, readListed(row)]));
-  return ids.flatMap((id) => found.get(id) ?? []);
+  return rows.map(readListed);
 }
 
 const readListed = (row: Row): ListedOrder => ({

@@ -58,11 +58,14 @@ export function planRefund(order: Order, payments: readonly PaymentRecord[], ear
 }
 
 /** Points and debts could not be handed out. */
-export const isMoney = ({ method }: Pick<OrderRefundStep, 'method'>): boolean => method !== 'points' && method !== 'credit';
+const isMoney = ({ method }: Pick<OrderRefundStep, 'method'>): boolean => method !== 'points' && method !== 'credit';
+
+/** Whether the cashier can hand out a part that does not go back the way it came: also for a debt that was paid back since. */
+export const canBeCash = (step: OrderRefundStep): boolean => isMoney(step) || (step.method === 'credit' && step.answer?.state === 'refused' && !!step.answer.byFigures);
 
 /** How the money goes: in cash only where all of it does. */
 export function methodOf(steps: readonly PlannedStep[]): Refund['method'] {
-  const money = steps.filter(isMoney);
+  const money = steps.filter((step) => step.inCash || isMoney(step));
   if (money.length && money.every(({ inCash }) => inCash)) return 'cash';
   return money.length && money.every(({ method }) => method === 'balance') ? 'balance' : 'original';
 }

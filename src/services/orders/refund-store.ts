@@ -47,7 +47,8 @@ export async function refundsUnderWay(executor: Executor): Promise<Refund[]> {
 export function saveStep(connection: DatabaseConnection, id: number, no: string, edit: (step: OrderRefundStep) => OrderRefundStep): Promise<Refund> {
   return connection.transaction('refund step', async (txn) => {
     const refund = await findRefund(txn, id);
-    if (!refund?.steps) throw new Error('退款记录不存在');
+    // Nothing moves any more for one that was given up in this very moment.
+    if (!refund?.steps || refund.status === 'failed') throw new Error('退款记录已变更');
     const steps = refund.steps.map((step) => (step.no === no ? edit(step) : step));
     await txn.update('refunds', { refund_steps: JSON.stringify(steps), updated_at: localTimeText() }, 'id = ?', [id]);
     return { ...refund, steps };

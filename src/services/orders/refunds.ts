@@ -11,14 +11,16 @@ import { Money } from '../../utils/money';
 import { OperationGuard } from '../../utils/operation-guard';
 import { shared } from '../../utils/registry';
 import { OperationLogService } from '../logs/operation-log-service';
+import { decideMove } from '../members/member-money';
 import { laterWaits, type Waits } from '../payments/channel-times';
 import { pause } from '../payments/follow';
 import { UnifiedPaymentService } from '../payments/unified-payment-service';
+import { PermissionService } from '../session/permission-service';
 import { Interruption } from '../shell/interruption';
 import { tell } from '../shell/notices';
 import { beginRefund, type RefundImpossible } from './begin-refund';
 import { bookRefund } from './refund-books';
-import { isMoney, type RefundWish, toHandOut } from './refund-plan';
+import { canBeCash, type RefundWish, toHandOut } from './refund-plan';
 import { findRefund, pendingRefunds, refundBasis, refundsUnderWay, saveStep } from './refund-store';
 
 export type RefundOutcome =
@@ -33,7 +35,7 @@ export type RefundOutcome =
   /** All money is back, and the books could not be written yet: it is tried again. */
   | { state: 'not stored'; refund: Refund; message: string }
   /** Nothing has moved. */
-  | { state: 'impossible'; reason: RefundImpossible | 'failed'; message: string }
+  | { state: 'impossible'; reason: RefundImpossible | 'no right' | 'failed'; message: string }
   /** This order is being refunded at the moment. */
   | { state: 'busy' };
 
@@ -67,21 +69,24 @@ export class RefundService {
   decide({ id, orderId }: Refund, { no }: OrderRefundStep, how: 'returned' | 'cash'): Promise<RefundOutcome> {
     return this.attended(orderId, async (connection) => {
       await saveStep(connection, id, no, (step) => {
-        if (step.answer?.state === 'done' || (how === 'cash' && !isMoney(step))) return step;
+        if (step.answer?.state === 'done' || (how === 'cash' && !canBeCash(step))) return step;
         return how === 'returned' ? { ...step, answer: { state: 'done' } } : { ...step, inCash: true, answer: null };
       });
+      await decideMove(no, how === 'returned');
       return this.goOn(connection, id, true);
     });
   }
 
   /** Only while no money has moved. Answers whether it is given up; the order can then be refunded anew. */
-  giveUp({ id }: Refund): Promise<boolean> {
-    return database().transaction('give up refund', async (txn) => {
+  async giveUp({ id, orderId }: Refund): Promise<boolean> {
+    const isGivenUp = await database().transaction('give up refund', async (txn) => {
       const refund = await findRefund(txn, id);
       if (refund?.status !== 'pending' || !refund.steps?.every(({ answer }) => !answer || answer.state === 'refused')) return false;
       await txn.update('refunds', { refund_status: 'failed', updated_at: localTimeText() }, 'id = ?', [id]);
       return true;
     });
+    if (isGivenUp) this.following.get(orderId)?.abort();
+    return isGivenUp;
   }
 
   /** After a login: what was under way goes on. */
@@ -108,11 +113,14 @@ export class RefundService {
   }
 
   private async attended(orderId: number, work: (connection: DatabaseConnection) => Promise<RefundOutcome>): Promise<RefundOutcome> {
+    if (!shared(PermissionService).canRefund) return { state: 'impossible', reason: 'no right', message: '' };
+    const { signal } = this.session;
     const outcome = await this.alone(orderId, (connection) => {
       this.following.get(orderId)?.abort();
       return work(connection);
     });
-    if (outcome.state === 'open' || outcome.state === 'not stored') void this.follow(outcome.refund);
+    // After the end of the session the refund goes on with the merchant's next one.
+    if (!signal.aborted && (outcome.state === 'open' || outcome.state === 'not stored')) void this.follow(outcome.refund);
     return outcome;
   }
 
@@ -136,7 +144,7 @@ export class RefundService {
 
   private async goOn(connection: DatabaseConnection, id: number, isAttended: boolean): Promise<RefundOutcome> {
     const refund = await findRefund(connection, id);
-    if (!refund) throw new Error('退款记录不存在');
+    if (!refund || refund.status === 'failed') throw new Error('退款记录已变更');
     return refund.status === 'pending' ? this.carryOut(connection, refund, isAttended) : { state: 'completed', refund, cash: toHandOut(refund.steps ?? []) };
   }
 
@@ -182,6 +190,7 @@ export class RefundService {
       await pause(seconds, stop.signal);
       if (stop.signal.aborted) return;
       const outcome = await this.alone(orderId, (connection) => this.goOn(connection, id, false));
+      if (stop.signal.aborted) return;
       const { state } = outcome;
       const isTriedAgain = state === 'open' || state === 'not stored' || state === 'busy' || (state === 'refused' && hasNotBeenAsked(outcome.step));
       if (isTriedAgain) continue;

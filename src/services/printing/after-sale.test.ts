@@ -16,6 +16,7 @@ const sell = (orderNo: string, method: PaymentMethod) =>
     sale: Sale.begin('touch'),
     order: Order.create({ orderNo, totalAmount: 5, finalAmount: 5, paidAmount: 5, paymentMethod: method, status: 'paid', items: [] }),
     payments: [{ method } as PaymentRecord],
+    moves: [],
     atTill: true,
   });
 const warnings = () => shared(Notices).current.filter(({ kind }) => kind === 'warning').map(({ message }) => message);

@@ -62,6 +62,19 @@ export function ruleNumber(rule: JsonRecord, names: readonly string[], otherwise
   return names.map((name) => real(rule[name])).find((value) => value !== null) ?? otherwise;
 }
 
+/** A whole number of pieces; null where it makes no sense. */
+export function ruleCount(rule: JsonRecord, names: readonly string[], otherwise: number): number | null {
+  const count = Math.trunc(ruleNumber(rule, names, otherwise));
+  return count >= 1 ? count : null;
+}
+
+/** What is left to pay, in tenths: 8.5 is 85 %, and so is 0.85. Nobody gives everything away by leaving it at 0. */
+export function ruleRate(rule: JsonRecord, otherwise = 10): number {
+  const rate = ruleNumber(rule, ['discountRate', 'discount_rate', 'discount'], otherwise);
+  if (rate <= 0) return 10;
+  return rate < 1 ? rate * 10 : rate;
+}
+
 export function ruleList(rule: JsonRecord, names: readonly string[]): readonly unknown[] {
   return names.map((name) => list(rule[name])).find(({ length }) => length > 0) ?? [];
 }

@@ -148,7 +148,7 @@ function shrink(shares: Gain['shares'], total: number, cap: number): Gain['share
   return smaller;
 }
 
-/** Granted once, by the best step that is reached. */
+/** Granted once, by the best step that is reached; a rule without steps is one itself. */
 function fullReduction(activity: Activity, lines: readonly CartItem[]): PromotionResult | null {
   const { rule } = activity;
   const charged = Money.centsToYuan(chargedCents(lines));
@@ -162,10 +162,8 @@ function fullReduction(activity: Activity, lines: readonly CartItem[]): Promotio
     })
     .filter(({ threshold, reduction }) => threshold >= 0 && reduction > 0)
     .sort((a, b) => a.threshold - b.threshold);
-  let top = { threshold: ruleNumber(rule, ['threshold', 'fullAmount', 'full_amount', 'minAmount'], 0), reduction: ruleNumber(rule, ['reduction', 'reduceAmount', 'reduce_amount', 'discount'], 0) };
-  if (top.reduction <= 0 && steps[0]) top = steps[0];
-  if (top.reduction <= 0 || top.threshold > charged) return null;
-  const reached = steps.length ? steps.filter(({ threshold }) => threshold <= charged) : [top];
+  const single = { threshold: ruleNumber(rule, ['threshold', 'fullAmount', 'full_amount', 'minAmount'], 0), reduction: ruleNumber(rule, ['reduction', 'reduceAmount', 'reduce_amount', 'discount'], 0) };
+  const reached = (steps.length ? steps : [single]).filter(({ threshold, reduction }) => threshold <= charged && reduction > 0);
   if (!reached.length) return null;
   const { threshold, reduction } = reached.reduce((best, step) => (step.reduction > best.reduction ? step : best));
   const discountAmount = Math.min(reduction, activity.maxDiscount ?? reduction, charged);

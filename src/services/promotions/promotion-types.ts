@@ -5,7 +5,7 @@ import type { Member } from '../../models/member';
 import type { LineShare } from '../../models/promotion-result';
 import { objectOf } from '../../utils/json';
 import { Money } from '../../utils/money';
-import { type Activity, productId, ruleList, ruleNumber } from './activity';
+import { type Activity, productId, ruleCount, ruleList, ruleNumber, ruleRate } from './activity';
 
 /** What an activity gives the lines that it is about. */
 export interface Gain {
@@ -28,7 +28,6 @@ interface Offer {
 
 type Rule = (offer: Offer) => Gain | null;
 
-const rateNames = ['discountRate', 'discount_rate', 'discount'];
 const countNames = ['itemCount', 'item_count', 'quantity'];
 
 /** The activities of which only the best counts. Goods for which a rule has no sense, such as groups of none, gain nothing. */
@@ -57,21 +56,20 @@ function gain(shares: readonly LineShare[], description: string, more: Partial<G
   return given.length ? { shares: given, description, ...more } : null;
 }
 
-/** "8.5" lets the customer pay 85 %. */
 function reduceAll({ activity, lines }: Offer, text: TextKey): Gain | null {
-  const rate = ruleNumber(activity.rule, rateNames, 10);
+  const rate = ruleRate(activity.rule);
   const total = Money.discountCents(sum(lines.map((line) => valueCents(line))), 1 - rate / 10);
   return gain(spread(total, lines.map((line) => ({ line, quantity: line.quantity, cents: valueCents(line) }))), S(text, { rate: rate.toFixed(1) }));
 }
 
 /** Every second piece for one yuan, and the like; a rule can hold several such offers. */
 function reduceNth({ activity: { rule }, lines }: Offer): Gain | null {
-  const single = { nth: ruleNumber(rule, ['nthItem', 'nth_item', 'itemIndex'], 2), price: ruleNumber(rule, ['price', 'nthPrice', 'nth_price'], -1) };
+  const single = { nth: ruleCount(rule, ['nthItem', 'nth_item', 'itemIndex', 'items'], 2), price: ruleNumber(rule, ['price', 'nthPrice', 'nth_price'], -1) };
   const entries = ruleList(rule, ['rules']).map((entry) => {
     const map = objectOf(entry) ?? {};
-    return { nth: ruleNumber(map, ['nth', 'nthItem', 'nth_item'], 2), price: ruleNumber(map, ['price'], -1) };
+    return { nth: ruleCount(map, ['nth', 'nthItem', 'nth_item'], 2), price: ruleNumber(map, ['price'], -1) };
   });
-  const offers = (entries.length ? entries : [single]).filter(({ nth, price }) => nth >= 1 && price >= 0);
+  const offers = (entries.length ? entries : [single]).flatMap(({ nth, price }) => (nth && price >= 0 ? { nth, price } : []));
   const given = offers.filter(({ nth }) => lines.some(({ quantity }) => quantity >= nth));
   const cents = (line: CartItem): number => sum(given.map(({ nth, price }) => Math.max(0, unitCents(line) - Money.yuanToCents(price)) * Math.floor(line.quantity / nth)));
   const last = given.at(-1);
@@ -88,7 +86,7 @@ interface Part {
 
 /** As many whole groups as there are, made of the dearest goods. */
 function group(lines: readonly CartItem[], size: number): { groups: number; parts: Part[] } {
-  const groups = size >= 1 ? Math.floor(sum(lines.map(({ quantity }) => quantity)) / size + 1e-9) : 0;
+  const groups = Math.floor(sum(lines.map(({ quantity }) => quantity)) / size + 1e-9);
   let left = groups * size;
   const parts: Part[] = [];
   for (const line of [...lines].sort((a, b) => unitCents(b) - unitCents(a))) {
@@ -101,7 +99,8 @@ function group(lines: readonly CartItem[], size: number): { groups: number; part
 }
 
 function sellGroups({ activity: { rule }, lines }: Offer): Gain | null {
-  const n = ruleNumber(rule, countNames, 3);
+  const n = ruleCount(rule, countNames, 3);
+  if (!n) return null;
   const price = ruleNumber(rule, ['totalPrice', 'total_price', 'price'], 10);
   const { groups, parts } = group(lines, n);
   const off = sum(parts.map(({ cents }) => cents)) - groups * Money.yuanToCents(price);
@@ -109,8 +108,9 @@ function sellGroups({ activity: { rule }, lines }: Offer): Gain | null {
 }
 
 function reduceGroups({ activity: { rule }, lines }: Offer): Gain | null {
-  const n = ruleNumber(rule, countNames, 3);
-  const rate = ruleNumber(rule, rateNames, 8.8);
+  const n = ruleCount(rule, countNames, 3);
+  if (!n) return null;
+  const rate = ruleRate(rule, 8.8);
   const { groups, parts } = group(lines, n);
   const off = Money.discountCents(sum(parts.map(({ cents }) => cents)), 1 - rate / 10);
   const text = S('marketing.dialog.n_items_discount_desc', { n, rate: rate.toFixed(1) });
@@ -118,9 +118,9 @@ function reduceGroups({ activity: { rule }, lines }: Offer): Gain | null {
 }
 
 function sellWholesale({ activity: { rule }, lines }: Offer): Gain | null {
-  const n = ruleNumber(rule, ['minQuantity', 'min_quantity', 'minQty'], 10);
+  const n = ruleCount(rule, ['minQuantity', 'min_quantity', 'minQty'], 10);
   const rulePrice = ruleNumber(rule, ['wholesalePrice', 'wholesale_price'], 0);
-  if (sum(lines.map(({ quantity }) => quantity)) < n) return null;
+  if (!n || sum(lines.map(({ quantity }) => quantity)) < n) return null;
   const shares = lines.map((line) => {
     const price = Money.yuanToCents(line.product.wholesalePrice ?? rulePrice);
     const off = price > 0 && price < unitCents(line) ? valueCents(line) - Money.subtotalCents(price, line.quantity) : 0;
@@ -143,16 +143,17 @@ function sellSet({ activity: { rule }, lines, apart }: Offer): Gain | null {
 function partsOfSet(rule: Activity['rule'], lines: readonly CartItem[]): Part[] | null {
   const named = ruleList(rule, ['comboProducts', 'products', 'selectedProducts']);
   if (named.length) {
-    const parts = named.map((entry): Part | null => {
-      const quantity = ruleNumber(objectOf(entry) ?? {}, ['quantity'], 1);
-      const line = lines.find(({ product, quantity: held }) => product.id === productId(entry) && held >= quantity);
+    const wanted = new Map<number, number>();
+    for (const entry of named) wanted.set(productId(entry), (wanted.get(productId(entry)) ?? 0) + ruleNumber(objectOf(entry) ?? {}, ['quantity'], 1));
+    const parts = [...wanted].map(([id, quantity]): Part | null => {
+      const line = lines.find(({ product, quantity: held }) => product.id === id && held >= quantity);
       return line ? { line, quantity, cents: valueCents(line, quantity) } : null;
     });
     return parts.some((part) => !part) ? null : (parts as Part[]);
   }
-  const count = ruleNumber(rule, ['comboCount', 'combo_count', 'itemCount'], 3);
+  const count = ruleCount(rule, ['comboCount', 'combo_count', 'itemCount'], 3);
   const whole = lines.filter(({ quantity }) => quantity >= 1).sort((a, b) => unitCents(b) - unitCents(a));
-  return count >= 1 && whole.length >= count ? whole.slice(0, count).map((line) => ({ line, quantity: 1, cents: unitCents(line) })) : null;
+  return count && whole.length >= count ? whole.slice(0, count).map((line) => ({ line, quantity: 1, cents: unitCents(line) })) : null;
 }
 
 /** Shares a discount out by value, to the cent: what is left over goes to the dearest. */

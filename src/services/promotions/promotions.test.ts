@@ -1,12 +1,13 @@
 import { beforeEach, expect, test } from 'vitest';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
-import type { CartItem } from '../../models/cart-item';
+import { CartItem } from '../../models/cart-item';
 import { Member } from '../../models/member';
 import { Product } from '../../models/product';
 import { Sale } from '../../models/sale';
-import { addPiece, addWeighed, changeQuantity, replaceLine } from '../cart/cart-lines';
+import { addPiece, addWeighed, changeQuantity, removeLine, replaceLine } from '../cart/cart-lines';
 import { changeLine } from '../cart/edit-line';
+import { groupLines } from '../cart/line-groups';
 import { priceLines } from '../cart/price-lines';
 import { totalsOf } from '../cart/totals';
 import { PromotionCalculatorService } from './promotion-calculator-service';
@@ -52,6 +53,9 @@ const offers: [name: string, rule: object, lines: () => readonly CartItem[], due
   ['n_items_m_yuan', { itemCount: 3, totalPrice: 10 }, () => several(milk, 2, several(soap, 2)), 2000 - 600],
   ['n_items_discount', { itemCount: 3, discountRate: 8.8 }, () => several(milk, 4), 1600 - 144],
   ['qty_wholesale', { minQuantity: 10 }, () => several(soap, 10), 5000],
+  ['a rate as a fraction', { discount_rate: 0.85 }, () => several(tea, 2), 2040, 'discount'],
+  ['groups of none', { itemCount: 0, totalPrice: 1 }, () => several(milk, 2), 800, 'n_items_m_yuan'],
+  ['steps below the rule\'s own threshold', { threshold: 100, reduction: 10, levels: [{ threshold: 20, reduction: 1 }] }, () => several(tea, 2), 2300, 'full_reduction'],
   ['too few', { minQuantity: 10 }, () => several(soap, 9), 5400, 'qty_wholesale'],
   ['full_reduction', { levels: [{ threshold: 100, reduction: 10 }, { threshold: 20, reduction: 1 }] }, () => several(tea, 2), 2300],
   ['member_only', { discountRate: 5 }, () => several(tea, 1), 1200],
@@ -73,11 +77,24 @@ test('a set takes its own pieces only, and only where it is cheaper', async () =
   const goods = several(soap, 1, several(tea, 2));
   const sale = price(goods);
   expect(shown(sale)).toEqual([['茶', 1, 12], ['茶', 1, 10], ['皂', 1, 5]]);
+  expect(groupLines(sale)).toMatchObject([{ quantity: 1 }, { name: 'combo', lines: [{}, {}], retail: 1800, total: 1500 }]);
   expect(priceLines(sale, calculator)).toEqual(sale);
 
   // At 0.9 the pieces cost 16.20 apart: the set still wins. Once the soap is cheaper by hand, there is no set.
   expect(due(price(goods, { member }))).toBe(1500 + 1080);
   expect(shown(price(setPrice(sale.lines, sale.lines[2]!.id, 2)))).toEqual([['茶', 2, 24], ['皂', 1, 2]]);
+});
+
+test('a piece of a set that is changed by itself stays as it was changed', async () => {
+  await run(['combo', { comboPrice: 15, comboProducts: [{ productId: 1 }, { productId: 2 }] }]);
+  const sale = price(several(soap, 1, several(tea, 3)));
+  const given = price(replaceLine(sale.lines, sale.lines[1]!.id, (line) => changeLine(line, { kind: 'gift', value: true })));
+  expect(sale.lines[1]!.promotionName).toBe('组合:combo');
+  expect(shown(given)).toEqual([['茶', 1, 12], ['茶', 1, 10], ['茶', 1, 0], ['皂', 1, 5]]);
+  expect(new Set(given.lines.map(({ id }) => id)).size).toBe(4);
+  expect(priceLines(given, calculator)).toEqual(given);
+  const noted = price(replaceLine(sale.lines, sale.lines[1]!.id, (line) => CartItem.copyWith(line, { note: '少冰' })));
+  expect(noted.lines.map(({ note, quantity }) => [note, quantity])).toContainEqual(['少冰', 1]);
 });
 
 test('the better of activity and member price, by line; the member\'s when equal', async () => {
@@ -88,9 +105,11 @@ test('the better of activity and member price, by line; the member\'s when equal
 
 test('gifts come and go with what they are given for; a broken activity costs only itself', async () => {
   await database().insert('products', { id: 3, merchant_id: 100001, product_name: '奶', retail_price: 4 });
-  await run(['buy_gift', { fullAmount: 20, giftProducts: ['3', 99] }], ['discount', { discountRate: 5, productScope: 'specific', selectedProducts: { broken: true } }], ['full_reduction', { threshold: 10, reduction: 1 }]);
+  await run(['buy_gift', { fullAmount: 20, giftProducts: ['3', 99] }], ['buy_gift', { fullAmount: 10, giftProducts: [3], minAmount: 15 }], ['discount', { discountRate: 5, productScope: 'specific', selectedProducts: { broken: true } }], ['full_reduction', { threshold: 10, reduction: 1 }]);
   const sale = price(several(tea, 2));
   expect(shown(sale)).toEqual([['茶', 2, 24], ['奶', 1, 0]]);
+  const taken = price(replaceLine(sale.lines, sale.lines[1]!.id, (line) => changeLine(line, { kind: 'gift', value: false })));
+  expect(shown(taken)).toEqual([['茶', 2, 24], ['奶', 1, 4], ['奶', 1, 0]]);
   expect(due(sale)).toBe(2300);
   expect(shown(price(changeQuantity(sale.lines, sale.lines[0]!.id, 1)))).toEqual([['茶', 1, 12]]);
 });
@@ -106,21 +125,32 @@ test('random carts: pricing twice changes nothing, shares add up, and no line co
   const seed = Number(process.env.SEED ?? Math.floor(Math.random() * 1e6));
   let state = seed;
   const random = (below: number): number => (state = (state * 48_271 + 11) % 2_147_483_647) % below;
+  const edits: ((lines: readonly CartItem[], line: CartItem) => readonly CartItem[])[] = [
+    (lines) => addPiece(lines, [tea, soap, milk, ham][random(4)]!),
+    (lines) => addWeighed(lines, apples, (1 + random(3000)) / 1000),
+    (lines, { id }) => changeQuantity(lines, id, 1 + random(9)),
+    (lines, { id }) => removeLine(lines, id),
+    (lines, { id }) => setPrice(lines, id, random(2000) / 100),
+    (lines, { id, isGift }) => replaceLine(lines, id, (line) => changeLine(line, { kind: 'gift', value: !isGift })),
+    (lines, { id }) => replaceLine(lines, id, (line) => CartItem.copyWith(line, { note: '少冰' })),
+  ];
   for (let round = 0; round < 300; round++) {
-    let lines: readonly CartItem[] = [];
-    for (let count = 1 + random(7); count > 0; count--) {
-      const product = [tea, soap, milk, ham, apples][random(5)]!;
-      lines = product === apples ? addWeighed(lines, product, (1 + random(3000)) / 1000) : several(product, 1 + random(9), lines);
-    }
-    if (random(4) === 0) lines = setPrice(lines, lines[random(lines.length)]!.id, random(2000) / 100);
-    const more = random(2) ? { member } : {};
-    const sale = price(lines, more);
     const note = `seed ${seed}, round ${round}`;
-    expect(priceLines(sale, calculator), note).toEqual(sale);
-    expect(due(priceLines({ ...price(lines), ...more }, calculator)), note).toBe(due(sale));
-    expect(sale.lines.every(({ subtotal }) => subtotal >= 0), note).toBe(true);
-    for (const { activityType, discountAmount, shares } of sale.promotions) {
-      if (activityType !== 'full_reduction') expect(shares.reduce((sum, { cents }) => sum + cents, 0), note).toBe(Math.round(discountAmount * 100));
+    let sale = price(several(tea, 2));
+    for (let count = random(12); count > 0; count--) {
+      // Goods come more often than anything else.
+      const edit = edits[random(3) ? random(3) : random(edits.length)]!;
+      const line = sale.lines[random(sale.lines.length || 1)] ?? sale.lines[0];
+      sale = price(line ? edit(sale.lines, line) : several(milk, 3), random(2) ? { member } : {});
+      expect(priceLines(sale, calculator), note).toEqual(sale);
+      expect(new Set(sale.lines.map(({ id }) => id)).size, note).toBe(sale.lines.length);
+      expect(sale.lines.every(({ subtotal }) => subtotal >= 0), note).toBe(true);
+      for (const { activityType, discountAmount, shares } of sale.promotions) {
+        if (activityType !== 'full_reduction') expect(shares.reduce((sum, { cents }) => sum + cents, 0), note).toBe(Math.round(discountAmount * 100));
+      }
     }
+    const guest = price(sale.lines);
+    expect(due(price(guest.lines, { member })), note).toBe(due(price(sale.lines, { member })));
+    expect(due(price(price(sale.lines, { member }).lines)), note).toBe(due(guest));
   }
 });

@@ -1,10 +1,8 @@
-import { database } from '../../database/database-helper';
 import { shared } from '../../utils/registry';
 import { leaveSales } from '../cart/sale-service';
 import { OrderNumberGenerator } from '../orders/order-number-generator';
 import { RefundService } from '../orders/refunds';
 import { PendingPaymentService } from '../payments/pending-payment-service';
-import { runStep } from '../shell/steps';
 
 export interface AfterLoginStep {
   name: string;
@@ -28,42 +26,3 @@ export const afterLoginSteps: AfterLoginStep[] = [
   { name: '支付配置', delay: 2000, offline: false, run: async () => (await import('../payments/prepare-payments')).preparePayments() },
   { name: '抖音团购', delay: 2000, offline: false, run: async () => shared((await import('../cloud-orders/douyin-verify-service')).DouyinVerifyService).loadBoundCache() },
 ];
-
-/** Nobody waits longer for a part that does not end. */
-const endWithin = 3000;
-
-/** Takes the steps of a session, and ends with it what they have begun. */
-export class SessionSteps {
-  /** Whether a session has them under way. */
-  isOn = false;
-  private timers: ReturnType<typeof setTimeout>[] = [];
-  private readonly begun = new Set<AfterLoginStep>();
-
-  begin({ offline }: { offline: boolean }): void {
-    this.dispose();
-    this.isOn = true;
-    this.timers = afterLoginSteps.filter((step) => step.offline || !offline).map((step) => setTimeout(() => this.take(step), step.delay));
-  }
-
-  async end(): Promise<void> {
-    this.dispose();
-    this.isOn = false;
-    const begun = [...this.begun];
-    this.begun.clear();
-    for (const { name, end } of begun) if (end) await runStep({ run: end, timeout: endWithin, failure: `⚠️ 会话结束步骤失败: ${name}` });
-  }
-
-  /** What goes on for one merchant ends before another's file is opened: nothing of theirs may reach it. */
-  async endUnlessFor(merchantId: string): Promise<void> {
-    if (database().currentMerchantIdStr !== merchantId) await this.end();
-  }
-
-  dispose(): void {
-    this.timers.forEach(clearTimeout);
-  }
-
-  private take(step: AfterLoginStep): void {
-    this.begun.add(step);
-    void runStep({ run: step.run, failure: `⚠️ 登录后步骤失败（不影响使用）: ${step.name}` });
-  }
-}

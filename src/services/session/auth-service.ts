@@ -5,7 +5,6 @@ import { type PermissionModel, UserModel } from '../../models/user-model';
 import type { JsonObject } from '../../utils/json';
 import { shared } from '../../utils/registry';
 import { DeviceService } from '../device/device-service';
-import { SessionSteps } from './after-login';
 import { startDataLayer } from './data-layer';
 import { fetchEmployees } from './employee-list';
 import { isDismissed, loadPermissions } from './employee-record';
@@ -14,6 +13,7 @@ import { forgetEmployee, forgetOwner, loginOfflineWithEmployee, loginOfflineWith
 import { askForEmployee, askForOwner, enterAsEmployee, enterAsOwner } from './online-login';
 import { type LoginRoads, openSession } from './open-session';
 import { LoginRefused, ownerId, type Session } from './session';
+import { SessionSteps } from './session-steps';
 import { type LoginType, StorageService } from './storage-service';
 
 export interface AuthResult {

@@ -4,9 +4,9 @@ import { S } from '../../l10n/localization-service';
 import { platform } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
-import { SessionSteps } from './after-login';
 import { isDismissed, loadPermissions } from './employee-record';
 import { LoginRefused, ownerId, type Session } from './session';
+import { SessionSteps } from './session-steps';
 import { StorageService } from './storage-service';
 
 const day = 86_400_000;

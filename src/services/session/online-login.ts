@@ -5,10 +5,10 @@ import { exchange, serverUrl } from '../../utils/http';
 import { type JsonObject, objectOf } from '../../utils/json';
 import { shared } from '../../utils/registry';
 import { NetworkManager } from '../sync/network-manager';
-import { SessionSteps } from './after-login';
 import { savePermissions } from './employee-record';
 import { FormatException, parseJsonBody, textOf } from './login-answer';
 import { AccountRefused, LoginRefused, ownerId, type Session } from './session';
+import { SessionSteps } from './session-steps';
 import { StorageService } from './storage-service';
 
 const timeouts = { connect: 15_000, send: 20_000, receive: 20_000 };

@@ -6,6 +6,7 @@ import { startTill, temporaryFolder } from '../../../test/till';
 import { database } from '../../database/database-helper';
 import { Order, OrderItem } from '../../models/order';
 import type { PaymentMethod, PaymentRecord } from '../../models/payment-record';
+import { PermissionModel } from '../../models/user-model';
 import { clearShared, registerShared, shared } from '../../utils/registry';
 import { getMemberByCardNo } from '../members/member-lookups';
 import { moveMemberMoney } from '../members/member-money';
@@ -24,7 +25,8 @@ import { incomeOf, type Tender, tenders } from './takings';
 /** `SEED=… npx vitest run handover` runs a failure again. */
 const seed = Number(process.env.SEED ?? Date.now() % 1_000_000);
 
-const cashier = (number: string) => ({ merchantId: '100001', userName: `收银${number}`, password: 'secret', keepShift: true, token: '', userType: 'employee', loginAccount: `100001-${number}` }) as const;
+/** Without any code of their own they may do everything. */
+const cashier = (number: string) => ({ merchantId: '100001', userName: `收银${number}`, password: 'secret', keepShift: true, token: '', userType: 'employee', loginAccount: `100001-${number}`, permissions: new PermissionModel([], []) }) as const;
 
 const tenderOf: Partial<Record<PaymentMethod, Tender>> = { cash: 'cash', wechat: 'wechat', alipay: 'alipay', unionpay: 'scan', dcep: 'scan', scan: 'scan' };
 

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import type { CartItem } from '../../models/cart-item';
@@ -23,12 +23,26 @@ const modes: readonly { value: EditMode; label: TextKey }[] = [
   { value: 'permanentPrice', label: 'cashier.edit_dialog.permanent_price' },
 ];
 
+interface EditLineDialogProps {
+  line: CartItem;
+  /** Stores a new price of the product itself; false where that failed, which has been told by then. */
+  changeForGood: (price: number) => Promise<boolean>;
+}
+
 /** Changes one thing of a line: price, quantity, amount, discount, or whether it is given away. */
-export const EditLineDialog = observer(function EditLineDialog({ line, close }: { line: CartItem } & DialogProps<LineEdit>) {
+export const EditLineDialog = observer(function EditLineDialog({ line, changeForGood, close }: EditLineDialogProps & DialogProps<LineEdit>) {
   const [state] = useState(() => new EditLineState(line));
   const { mode, entry } = state;
   const scale = useLiveWeight(state.weigh);
-  const confirm = () => state.edit && close(state.edit);
+  const isStoring = useRef(false);
+  const confirm = async () => {
+    const { edit } = state;
+    if (!edit || isStoring.current) return;
+    isStoring.current = true;
+    const isDone = edit.kind !== 'permanentPrice' || (await changeForGood(edit.value));
+    isStoring.current = false;
+    if (isDone) close(edit);
+  };
   const choose = (next: EditMode) => {
     state.choose(next);
     scale.follow();
@@ -66,7 +80,7 @@ export const EditLineDialog = observer(function EditLineDialog({ line, close }: 
           <Entry state={state} />
         </div>
         <div className={styles.keys}>
-          <NumberKeyboard {...entry.keys} onNumberPressed={typed(entry.press)} onBackspacePressed={() => typed(entry.backspace)('')} onClearPressed={() => typed(entry.clear)('')} onConfirmPressed={confirm} />
+          <NumberKeyboard {...entry.keys} onNumberPressed={typed(entry.press)} onBackspacePressed={() => typed(entry.backspace)('')} onClearPressed={() => typed(entry.clear)('')} onConfirmPressed={() => void confirm()} />
         </div>
       </div>
     </DialogFrame>

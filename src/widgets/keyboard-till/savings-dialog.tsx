@@ -21,12 +21,12 @@ export function SavingsDialog({ savings, total, close }: SavingsDialogProps & Di
         {savings.map(({ id, label, cents, by }) => (
           <div key={id} data-by={by}>
             <dt>{label}</dt>
-            <dd>-¥{Money.display(cents)}</dd>
+            <dd dir="ltr">-¥{Money.display(cents)}</dd>
           </div>
         ))}
         <div className={styles.total}>
           <dt>{S('keyboard.saving.total')}</dt>
-          <dd>-¥{Money.display(total)}</dd>
+          <dd dir="ltr">-¥{Money.display(total)}</dd>
         </div>
       </dl>
     </TillDialog>

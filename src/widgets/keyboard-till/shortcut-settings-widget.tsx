@@ -37,7 +37,7 @@ export const ShortcutSettingsWidget = observer(function ShortcutSettingsWidget()
   };
   const save = async (action: ShortcutAction, key: string): Promise<void> => {
     if (!key || !check(action, key) || !(await service.saveShortcut(action, key))) return;
-    setEditing(null);
+    (document.activeElement as HTMLElement | null)?.blur();
     tillMessages.center(S('keyboard.settings.key_saved'), 'green');
   };
   useKeys(({ key, repeat, ctrlKey, altKey, metaKey }) => {

@@ -13,8 +13,7 @@ import { MemberSelectDialog } from './member-select-dialog';
 /** Runs a change of the sale's member, and says why where it is refused. Answers whether it was done. */
 async function attempt(service: SaleService, next: Member | null, action: SaleAction, change: () => Promise<string | null>): Promise<boolean> {
   try {
-    const reason = service.refusal(action);
-    if (reason) throw new SaleRefused(reason, action);
+    service.check(action);
     const refused = (next && blockedReason(next)) ?? (await releaseFormer(service, next)) ?? (await change());
     if (refused) tillMessages.center(refused, 'red');
     return refused === null;

@@ -25,14 +25,15 @@ export function OrderLines({ lines, products, texts, fullPrice, isBrief = false 
         {texts.title}
         <small>{texts.count}</small>
       </header>
-      <ul>
-        {lines.map((line, index) => {
+      {/* Another order is read from its beginning. */}
+      <ul key={lines[0]?.id}>
+        {lines.map((line) => {
           const { isGift, isMemberPrice, promotionName, quantity, unit } = line;
           const { full, saved } = savingOf(line, fullPrice(line));
           const remarks = isBrief ? '' : line.remarks?.trim();
           const isSaving = saved > 1;
           return (
-            <li key={line.id ?? index}>
+            <li key={line.id}>
               <SmartImage image={products.get(line.productId)?.image} width={48} height={48} radius={8} errorView={<DefaultPicture isGift={isGift} />} />
               <div className={styles.what}>
                 <b>

@@ -49,7 +49,7 @@ const signs: Readonly<Record<string, Sign>> = {
 export function MethodSign({ method, size = 18 }: { method: string; size?: number }) {
   const { color, Icon } = signs[method] ?? { color: '#6B7280', Icon: CardIcon };
   return (
-    <span style={{ color }}>
+    <span style={{ display: 'inline-flex', color }}>
       <Icon size={size} />
     </span>
   );

@@ -93,6 +93,7 @@ async function withProgress<Result>(work: () => Promise<Result>): Promise<Result
 async function tellImpossible({ reason, message }: Extract<RefundOutcome, { state: 'impossible' }>): Promise<void> {
   if (reason === 'no card') return notice({ title: '会员余额退款失败', icon: <ErrorIcon size={28} />, content: '该订单缺少会员卡号信息，无法退还余额。' });
   if (reason === 'failed') return tellFailure(message);
+  if (reason === 'no right') return MessageBar.show('您没有"退货处理"的权限', { kind: 'warning', seconds: 2 });
   if (reason === 'being settled') return MessageBar.show(S('order_management.being_settled'), { kind: 'warning' });
   MessageBar.show(S(reason === 'nothing' ? 'order_management.order_fully_refunded' : 'refund_dialog.amount_exceed_max'), { kind: 'error' });
 }

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { Refund } from '../../models/refund';
-import { isMoney } from '../../services/orders/refund-plan';
+import { canBeCash } from '../../services/orders/refund-plan';
 import type { RefundOutcome } from '../../services/orders/refunds';
 import { Money } from '../../utils/money';
 import { TouchButton } from '../kit/touch-button';
@@ -50,7 +50,7 @@ export type StopDecision = 'again' | 'returned' | 'cash' | 'give up' | 'later';
 
 /** A part that does not go back, or of which nobody knows whether it did: a person decides. */
 export function RefundStoppedDialog({ outcome: { state, step, message, refund }, close }: { outcome: Outcome<'refused' | 'open'> } & DialogProps<StopDecision>) {
-  const canBeCash = isMoney(step);
+  const isCashPossible = canBeCash(step);
   const button = (decision: StopDecision, text: ReactNode, kind?: 'primary' | 'danger') => (
     <TouchButton kind={kind} onClick={() => close(decision)}>
       {text}
@@ -60,7 +60,7 @@ export function RefundStoppedDialog({ outcome: { state, step, message, refund },
   if (state === 'open') {
     const actions = (
       <>
-        {canBeCash && button('cash', S('order_management.refund_checked_cash'))}
+        {isCashPossible && button('cash', S('order_management.refund_checked_cash'))}
         {button('returned', S('order_management.refund_checked_returned'))}
         {button('later', S('order_management.refund_later'))}
         {button('again', S('order_management.refund_ask_again'), 'primary')}
@@ -80,14 +80,14 @@ export function RefundStoppedDialog({ outcome: { state, step, message, refund },
     <>
       {button('give up', S('order_management.cancel'))}
       {button('again', S('common.retry'))}
-      {canBeCash && button('cash', S('order_management.cash_refund_btn'), 'danger')}
+      {isCashPossible ? button('cash', S('order_management.cash_refund_btn'), 'danger') : button('returned', S('order_management.refund_settled_otherwise'))}
     </>
   );
   return (
     <DialogFrame title={title} icon={warningSign} width={560} actions={actions}>
       <Part step={step} />
       <p>{step.method === 'balance' ? `无法退还会员余额: ${message}\n\n请检查网络连接后重试。` : `${S('order_management.original_refund_failed')}: ${message}`}</p>
-      {canBeCash && <p>{S('order_management.change_to_cash')}</p>}
+      {isCashPossible && <p>{S('order_management.change_to_cash')}</p>}
       {steps}
     </DialogFrame>
   );

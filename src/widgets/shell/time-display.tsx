@@ -8,5 +8,9 @@ export function TimeDisplay({ className, format = 'HH:mm' }: { className?: strin
     const timer = setInterval(() => setTime(dayjs().format(format)), 1000);
     return () => clearInterval(timer);
   }, [format]);
-  return <time className={className}>{time}</time>;
+  return (
+    <time className={className} dir="ltr">
+      {time}
+    </time>
+  );
 }

@@ -81,6 +81,7 @@ const products: SaveRule = {
   fields: productFieldsOf,
   record: productFields,
   sameBy: ['barcode'],
+  name: 'product_name',
   isAlive: ({ barcode }) => !isOwnBarcode(barcode),
   merge: addUnsentMovements,
   absent: 'off-sale',

@@ -25,6 +25,8 @@ export interface SaveRule {
   defaults?: Draft;
   /** Columns that name the same thing here as there: a record that the server lists under another number is recognised by them. */
   sameBy?: readonly string[];
+  /** What people call it: where none of those columns is filled in, only that is left to go by. */
+  name?: string;
   /** Whether a record of this till can be recognised at all. */
   isAlive?: (local: Row) => boolean;
   /**

@@ -54,7 +54,7 @@ export async function saveRecords(
     await ownWrites.transaction(`download ${table}`, async (txn) => {
       const writtenHere = await ownWrites.among(txn, table, [...drafts.keys()]);
       await makeOneRecord(txn, table, rule, drafts, onlyHere);
-      for (const id of writtenHere) drafts.delete(id);
+      for (const id of [...writtenHere, ...(await possibleTwins(txn, table, rule, drafts, known))]) drafts.delete(id);
       lost += await mergeRecords(txn, table, rule, { drafts, sources, merchantId: run.merchantId });
     });
     onWritten(Math.min(start + sliceSize, rows.length));
@@ -136,6 +136,20 @@ async function makeOneRecord(txn: Transaction, table: string, { sameBy = [] }: S
     await txn.delete('sync_queue', "table_name = ? AND record_id = ? AND operation = 'INSERT'", [table, localId]);
     await adoptServerId(txn, table, localId, serverId);
   }
+}
+
+/**
+ * Records that are new here and may be one of this till, whose adding got no answer and which no code tells: they wait for
+ * the next download, or the till would show it twice, and sell from either.
+ */
+async function possibleTwins(txn: Executor, table: string, { name }: SaveRule, drafts: ReadonlyMap<number, Draft>, known: KnownRecords): Promise<number[]> {
+  if (!name) return [];
+  const unanswered = await txn.query<{ name: unknown }>(
+    "SELECT data ->> ? AS name FROM sync_queue WHERE table_name = ? AND operation = 'INSERT' AND last_attempt_at IS NOT NULL AND json_valid(data)",
+    [name, table],
+  );
+  const names = new Set(unanswered.map((addition) => addition.name));
+  return [...drafts].flatMap(([id, draft]) => (!known.has(id) && names.has(draft[name]) ? [id] : []));
 }
 
 async function removeAbsent(run: SyncRun, table: string, rule: SaveRule, known: KnownRecords, listed: ReadonlySet<number>, ownWrites: OwnWrites): Promise<void> {

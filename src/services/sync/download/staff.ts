@@ -17,5 +17,5 @@ function wholesaleCustomerFields(row: Draft): void {
 export const staffRules: SaveRules = {
   // Whoever no longer works here stays listed, switched off: a login without the server asks this list.
   employees: { fields: employeeFields, defaults: { role: 'cashier' }, absent: 'off-sale' },
-  wholesaleCustomers: { fields: wholesaleCustomerFields, defaults: { status: 1 }, sameBy: ['wholesaler_code'] },
+  wholesaleCustomers: { fields: wholesaleCustomerFields, defaults: { status: 1 }, sameBy: ['wholesaler_code'], name: 'wholesaler_name' },
 };

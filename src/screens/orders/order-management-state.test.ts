@@ -1,0 +1,33 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { startTill } from '../../../test/till';
+import { database } from '../../database/database-helper';
+import { epochSeconds } from '../../utils/local-time';
+import { OrderManagementState } from './order-management-state';
+
+afterEach(() => void vi.useRealTimers());
+
+const sell = (order_no: string, at: string): Promise<number> =>
+  database().insert('orders', { merchant_id: 7, order_no, payment_status: 'paid', payment_method: 'cash', final_amount: 5, created_at: epochSeconds(new Date(at)) });
+
+test('the newest order is shown until another is chosen; that one stays, and "today" moves on at midnight', async () => {
+  await startTill();
+  await database().switchToMerchant(7);
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 20, 23, 50) });
+  const [first] = [await sell('A1', '2026-12-20T09:00'), await sell('A2', '2026-12-20T10:00')];
+  const page = new OrderManagementState();
+  await page.loadOrders();
+  expect([page.orders.length, page.inSight?.order.orderNo]).toEqual([2, 'A2']);
+  await page.select(first);
+  await sell('A3', '2026-12-20T23:49');
+  await page.loadOrders();
+  expect([page.orders.at(0)?.orderNo, page.inSight?.order.orderNo]).toEqual(['A3', 'A1']);
+
+  vi.setSystemTime(new Date(2026, 11, 21, 0, 10));
+  await sell('B1', '2026-12-21T00:05');
+  await page.loadOrders();
+  expect([page.orders.length, page.inSight?.order.orderNo]).toEqual([1, 'B1']);
+  page.chooseDays('yesterday');
+  page.chooseDays('today');
+  page.chooseDays('yesterday');
+  await vi.waitFor(() => expect([page.orders.length, page.inSight?.order.orderNo]).toEqual([3, 'A3']));
+});

@@ -1,0 +1,76 @@
+import { platform } from '../../platform';
+import { debugLog } from '../../utils/debug-logger';
+import { localTimeText } from '../../utils/local-time';
+import { realText } from '../../utils/real-text';
+import { LineWriter } from './line-writer';
+import { logFolder } from './log-service';
+
+const separator = '='.repeat(80);
+const byteOrderMark = '\uFEFF';
+
+/** The whole way of every settlement, step by step, so that a disputed one can be followed afterwards. */
+export class CheckoutLogger {
+  /** The day's file, chosen when it is first written to. */
+  private file: Promise<string> | null = null;
+  private startedAt: number | null = null;
+  private readonly lines = new LineWriter(async (text) => {
+    try {
+      this.file ??= openFile();
+      await platform.files.appendText(await this.file, text);
+    } catch (error) {
+      this.file = null;
+      debugLog(`⚠️ [结算日志] ${String(error)}`);
+    }
+  });
+
+  startCheckout(orderNo: string): void {
+    this.startedAt = performance.now();
+    for (const line of ['', separator, `开始结算 - 订单号: ${orderNo}`, separator]) this.add(line);
+  }
+
+  step(message: string, detail?: string): void {
+    this.add(`[步骤] ${message} (+${this.elapsed}ms)${detail === undefined ? '' : `\n        详情: ${detail}`}`);
+  }
+
+  payment(method: string, amount: number, detail: string): void {
+    this.add(`[支付] 方式=${method}, 金额=${realText(amount)}\n        详情: ${detail}`);
+  }
+
+  database(message: string, { table, detail }: { table?: string; detail?: string } = {}): void {
+    this.add(`[数据库] ${message}${table === undefined ? '' : ` - 表: ${table}`}${detail === undefined ? '' : `\n          详情: ${detail}`}`);
+  }
+
+  error(message: string, stack?: string): void {
+    this.add(`[错误] ${message}`);
+    if (stack) this.add(`        堆栈: ${stack}`);
+  }
+
+  /** Amounts are in yuan. */
+  orderInfo(info: { total: number; receivable: number; paid: number; count: number; memberId?: number | null; memberName?: string | null }): void {
+    const { total, receivable, paid, count, memberId, memberName } = info;
+    this.add(`[订单] 商品总额=${realText(total)}, 应收=${realText(receivable)}, 已付=${realText(paid)}, 商品数=${count}`);
+    if (memberId) this.add(`        会员ID=${memberId}, 会员名=${memberName}`);
+  }
+
+  complete(message: string, success: boolean): void {
+    this.add(`${success ? '[完成] 结算成功' : '[失败] 结算失败'} - 总耗时: ${this.elapsed}ms ${message}`);
+    this.add(separator);
+    this.add('');
+    this.startedAt = null;
+  }
+
+  private get elapsed(): number {
+    return this.startedAt === null ? 0 : Math.trunc(performance.now() - this.startedAt);
+  }
+
+  private add(entry: string): void {
+    void this.lines.write(`[${localTimeText().slice(11, 23)}] ${entry}`);
+  }
+}
+
+async function openFile(): Promise<string> {
+  const path = `${logFolder}/checkout_${localTimeText().slice(0, 10)}.log`;
+  // For the programs that open it with a double click.
+  if (!(await platform.files.status(path))) await platform.files.appendText(path, byteOrderMark);
+  return path;
+}

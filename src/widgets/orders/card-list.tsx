@@ -1,0 +1,81 @@
+import { observer } from 'mobx-react-lite';
+import { type CSSProperties, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { S } from '../../l10n/localization-service';
+import { errorText } from '../../utils/error-text';
+import { useBoxSize } from '../kit/box-size';
+import { PagedRows } from '../kit/paged-rows';
+import { TouchButton } from '../kit/touch-button';
+import { Wheel } from '../kit/wheel';
+import styles from './card-list.module.css';
+import { useStage } from './use-stage';
+
+interface CardListProps<Row> {
+  rows: readonly Row[] | PagedRows<Row>;
+  /** Only for an array: it is still on its way. */
+  isLoading?: boolean;
+  empty: ReactNode;
+  /** Begins at its top whenever this changes. */
+  place?: unknown;
+  /** Marks the beginning of each card. */
+  color: string;
+  isSelected: (row: Row) => boolean;
+  onChoose: (row: Row) => void;
+  children: (row: Row) => ReactNode;
+}
+
+const cardHeight = 88;
+/** So many come with the first frame. */
+const firstDrawn = 4;
+
+/**
+ * Cards below each other, to choose one of. All are of one height, so that however many there are only those in sight
+ * are known and drawn.
+ */
+export const CardList = observer(function CardList<Row extends { id: number }>({ rows, isLoading, empty, ...cards }: CardListProps<Row>) {
+  if (rows instanceof PagedRows && rows.state === 'failed') {
+    return (
+      <div className={styles.notice} role="alert">
+        {S('common.load_failed')}: {errorText(rows.error)}
+        <TouchButton onClick={() => rows.reload()}>{S('common.retry')}</TouchButton>
+      </div>
+    );
+  }
+  // What was listed stays until its successor is there.
+  if (rows instanceof PagedRows ? rows.state === 'loading' && !rows.length : isLoading) return <div className={styles.notice} aria-busy><Wheel size={40} /></div>;
+  if (!rows.length) return <div className={styles.notice}>{empty}</div>;
+  return <Cards rows={rows} {...cards} />;
+});
+
+const Cards = observer(function Cards<Row extends { id: number }>({ rows, place, color, isSelected, onChoose, children }: Omit<CardListProps<Row>, 'isLoading' | 'empty'>) {
+  const view = useRef<HTMLDivElement>(null);
+  const { height } = useBoxSize(view);
+  const [top, setTop] = useState(0);
+  const shownPlace = useRef(place);
+  useLayoutEffect(() => {
+    if (place !== shownPlace.current) view.current!.scrollTop = 0;
+    shownPlace.current = place;
+  }, [place]);
+  const first = Math.min(top, rows.length - 1);
+  const last = Math.min(rows.length - 1, first + Math.ceil(height / cardHeight));
+  const count = Math.min(last - first + 1, useStage(1) ? Infinity : firstDrawn);
+  // After each drawing: pages that were dropped meanwhile are fetched again.
+  useEffect(() => {
+    if (rows instanceof PagedRows) rows.show(first, last);
+  });
+  return (
+    <div ref={view} className={styles.list} role="listbox" data-count={rows.length} onScroll={({ currentTarget }) => setTop(Math.floor(currentTarget.scrollTop / cardHeight))}>
+      <div style={{ height: rows.length * cardHeight }}>
+        {Array.from({ length: count }, (_, place) => first + place).map((index) => {
+          const row = rows.at(index);
+          const style = { height: cardHeight, top: index * cardHeight, '--bar': color } as CSSProperties;
+          if (!row) return <div key={index} className={styles.card} style={style} aria-busy />;
+          return (
+            <div key={index} className={styles.card} style={style} role="option" aria-selected={isSelected(row)} onClick={() => onChoose(row)}>
+              {children(row)}
+            </div>
+          );
+        })}
+      </div>
+    </div>
+  );
+});

@@ -1,0 +1,54 @@
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { demoMerchant } from '../demo/server';
+import { PreferencesHost } from '../host/preferences';
+import { type OpenedTill, openTill } from './browser';
+import { temporaryFolder } from './till';
+
+export interface KeyboardCashier {
+  /** As fast as a hand. */
+  press: (...keys: string[]) => Promise<void>;
+  scan: (code: unknown) => Promise<void>;
+  sees: (text: string) => Promise<void>;
+}
+
+/** Somebody who never touches the screen. */
+export function cashierAt(page: Page): KeyboardCashier {
+  const { keyboard } = page;
+  const pause = () => page.waitForTimeout(100);
+  return {
+    async press(...keys) {
+      for (const key of keys) {
+        await pause();
+        await keyboard.press(key);
+      }
+    },
+    async scan(code) {
+      await pause();
+      await keyboard.type(String(code), { delay: 5 });
+      await keyboard.press('Enter');
+    },
+    sees: (text) => page.getByText(text, { exact: true }).first().waitFor(),
+  };
+}
+
+export const textPreference = (value: string) => ({ type: 'string' as const, value });
+
+/** A shop that sells by keyboard, logged in, with an empty cart and these texts among its preferences. */
+export async function openKeyboardTill(texts: Readonly<Record<string, string>> = {}): Promise<OpenedTill & KeyboardCashier> {
+  const data = temporaryFolder();
+  const preferences = Object.entries({ ...texts, operation_mode: 'keyboard' }).map(([key, text]) => [key, textPreference(text)]);
+  await new PreferencesHost(join(data, 'preferences.json')).write(Object.fromEntries(preferences));
+  const till = await openTill({ data });
+  const { page } = till;
+  await page.locator('[name=phone]').fill(demoMerchant.phone);
+  await page.locator('[name=password]').fill(demoMerchant.password);
+  await page.keyboard.press('Enter');
+  const cashier = cashierAt(page);
+  await cashier.sees('购物车为空');
+  return { ...till, ...cashier };
+}
+
+/** Goods that are sold by the piece, with a barcode. */
+export const piecesOf = ({ demo }: Pick<OpenedTill, 'demo'>) =>
+  demo.control.shop().records('products').all().filter(({ barcode, unit_type, current_stock }) => String(barcode).length === 13 && unit_type !== 'weight' && Number(current_stock) > 5);

@@ -1,0 +1,83 @@
+import { expect, onTestFinished } from 'vitest';
+import { DemoPrinter } from '../demo/devices/printer';
+import { PrinterConfigModel } from '../src/models/printer-config-model';
+import { browserTest, openTill } from './browser';
+import { cashierAt, openKeyboardTill, piecesOf, textPreference } from './keyboard-cashier';
+
+browserTest('a day at the keyboard till: scan, quantity, price, member, hold, pay, reprint, drawer', async () => {
+  const printer = new DemoPrinter(48);
+  await printer.plugIn();
+  onTestFinished(() => printer.unplug());
+  const config = PrinterConfigModel.create({ id: '1', name: '前台', type: 'receipt', connectionMode: 'network', paperWidth: 80, blankLines: 0, autoCut: true, openCashDrawer: true, copies: 1, ipAddress: '127.0.0.1', port: printer.port });
+  const till = await openKeyboardTill({ printer_config_1: JSON.stringify(PrinterConfigModel.toJson(config)) });
+  const { page, demo, press, scan, sees } = till;
+  const shop = demo.control.shop();
+  const orders = () => shop.records('orders').all();
+  const [first, second] = piecesOf(till);
+
+  // Two of the one and one of the other, the latter for 1.50.
+  await scan(first!.barcode);
+  await press('NumpadAdd');
+  await sees('2.0');
+  await scan(second!.barcode);
+  await press('F6', '1', '.', '5', 'Enter');
+  await sees(`${String(second!.product_name)} 改价为 ¥1.50`);
+
+  // The customer has forgotten something: the next one pays a typed price.
+  await press('p');
+  await sees('挂单(1)');
+  await press('8', 'Enter');
+  await sees('临时商品');
+  await press('Enter', 'F2', '1', '0', 'Enter');
+  await sees('结算成功');
+  await sees('¥2.00');
+
+  // Nothing that a browser does with its keys costs the cart.
+  await press('o', 'Enter');
+  await sees('订单已恢复');
+  await press('F5', 'F12', 'F12');
+  await sees('小票打印已开启');
+  const member = shop.records('members').all().find(({ total_balance, level_id }) => Number(total_balance) > 100 && level_id === 1)!;
+  await press('m', ...String(member.phone));
+  await sees('找到 1 个会员');
+  await press('Enter');
+  await sees(`会员 ${String(member.member_name)} 已登录`);
+  await scan(`66${String(member.phone)}12345`);
+  await sees('确认余额支付');
+  await press('Enter');
+  await expect.poll(orders, { timeout: 10_000 }).toMatchObject([
+    { payment_method: 'cash', final_amount: 8, change_amount: 2 },
+    { payment_method: 'balance', member_no: member.member_no, order_no: expect.stringMatching(/^KB\d+$/) },
+  ]);
+
+  await expect.poll(() => printer.slips.length).toBe(2);
+  const pulses = printer.drawerPulses;
+  await press('y');
+  await expect.poll(() => printer.slips.length).toBe(3);
+  await press('c');
+  await expect.poll(() => printer.drawerPulses).toBe(pulses + 2);
+  await press('Escape');
+  await page.getByRole('dialog').waitFor();
+});
+
+browserTest('what is in the cart, or held, outlives a change to the other till and a new start', async () => {
+  const till = await openKeyboardTill();
+  const { page, data, machine, host, press, scan, sees } = till;
+  const [held, open] = piecesOf(till);
+  await scan(held!.barcode);
+  await press('p');
+  await sees('挂单(1)');
+  await scan(open!.barcode);
+  await sees(String(open!.barcode));
+  await page.getByRole('button', { name: '触屏' }).click();
+  await page.getByText('扫描或点击商品开始收银').waitFor();
+  // A cart is on disk shortly after its last change.
+  await page.waitForTimeout(500);
+
+  await machine.preferences.write({ operation_mode: textPreference('keyboard') });
+  await page.context().close();
+  await host.close();
+  const again = cashierAt((await openTill({ data })).page);
+  await again.sees(String(open!.barcode));
+  await again.sees('挂单(1)');
+});

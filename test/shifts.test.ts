@@ -1,0 +1,36 @@
+import { expect } from 'vitest';
+import { browserTest, logIn, openTill } from './browser';
+
+browserTest('what was sold stands in the figures of the day, and is handed over once', async () => {
+  const { page, demo } = await openTill();
+  await logIn(page);
+  await page.locator('[data-product]').first().waitFor();
+  const product = demo.control.shop().records('products').find({ product_name: '砧板' })!;
+  await page.keyboard.type(String(product.barcode), { delay: 5 });
+  await page.keyboard.press('Enter');
+  await page.getByText(String(product.product_name)).first().waitFor();
+  await page.keyboard.press('Enter');
+  await page.getByRole('dialog').waitFor();
+  await page.keyboard.press('F2');
+  await page.keyboard.press('Enter');
+  await page.getByText('上一单').waitFor();
+  const price = Number(product.retail_price).toFixed(2);
+
+  await page.getByRole('button', { name: '统计', exact: true }).click();
+  await expect.poll(() => page.locator('[data-page="统计"]').textContent()).toContain(`¥${price}实收 = `);
+  await page.getByRole('tab', { name: '利润报表' }).click();
+  await page.locator('[data-page="统计"] [role=cell]').getByText(`¥${price}`, { exact: true }).first().waitFor();
+
+  await page.getByRole('button', { name: '关闭' }).click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByText('应交现金').waitFor();
+  // A scanned code must not end the day.
+  await page.keyboard.type('6901234567892', { delay: 5 });
+  await page.keyboard.press('Enter');
+  expect(await dialog.getByText('应交现金').isVisible()).toBe(true);
+  expect(await page.getByRole('status').count()).toBe(0);
+  await page.waitForTimeout(100);
+  await page.keyboard.press('Enter');
+  await page.getByText('可以关闭此窗口').waitFor();
+  expect(demo.control.shop().records('shift_records').all()).toMatchObject([{ order_count: 1, cash_amount: Number(price), actual_cash: Number(price), status: 'normal' }]);
+});
