@@ -11,7 +11,9 @@ browserTest('a member tops up the card by code in the middle of a sale, and pays
   await page.locator('[data-product]').first().waitFor();
   await page.keyboard.type(String(product.barcode), { delay: 5 });
   await page.keyboard.press('Enter');
-  await page.getByText('砧板').first().waitFor();
+  await page.locator('ol li', { hasText: '砧板' }).waitFor();
+  // A scanner may end a code twice: an Enter that follows at once opens nothing.
+  await page.waitForTimeout(200);
   await page.keyboard.press('Enter');
   await page.getByRole('dialog').getByRole('button', { name: '选择会员' }).click();
   await page.getByPlaceholder('手机号 / 姓名 / 卡号').fill(String(phone));

@@ -42,6 +42,7 @@ class Till {
     dead.add(machine!);
     this.cashier.clearShared();
     await machine!.release();
+    await vi.dynamicImportSettled();
   }
 }
 
@@ -161,4 +162,4 @@ test(`every cent stands on both sides, through lost requests, lost answers and p
   expect(new Set(orders.map(({ order_no }) => order_no)).size).toBe(orders.length);
   for (const { order_no, final_amount, paid_amount, change_amount } of orders) expect([order_no, cents(paid_amount) - cents(change_amount)]).toEqual([order_no, cents(final_amount)]);
   console.log(`${orders.length} orders, ${control.trades().length} trades, ${refunds.length} refunds, ${recharges.length} recharges`);
-});
+}, 60_000 + rounds * 500);

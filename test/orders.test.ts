@@ -14,6 +14,8 @@ async function scan(page: Page, shop: Shop, names: readonly string[]): Promise<v
     await page.keyboard.press('Enter');
     await page.getByText(`${index + 1}. ${product_name}`).waitFor();
   }
+  // An Enter that follows at once belongs to the scanner.
+  await page.waitForTimeout(100);
 }
 
 browserTest('an order is found by its goods, and one line of it refunded in cash, with its slip and back to stock', async () => {
@@ -57,7 +59,8 @@ browserTest('a refund whose answer is lost goes on after a restart, and pays onc
   const { page, demo } = await openTill();
   await logIn(page);
   await scan(page, demo.control.shop(), ['砧板']);
-  await page.waitForTimeout(2500);
+  await expect.poll(() => demo.control.requests.some(({ action }) => action === 'config'), { timeout: 10_000 }).toBe(true);
+  await page.waitForTimeout(200);
   await page.keyboard.type('134567890123456780', { delay: 5 });
   await page.keyboard.press('Enter');
   await expect.poll(() => demo.control.trades(), { timeout: 10_000 }).toMatchObject([{ state: 'paid', amount: 3580 }]);

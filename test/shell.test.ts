@@ -35,12 +35,14 @@ function smallTexts(): string[] {
 }
 
 browserTest('what the server has not taken is never shown as synced, however often it was tried', async () => {
-  const { page, data } = await openTill();
+  const { page, data, demo } = await openTill();
   await logIn(page);
   await page.getByRole('button', { name: '已同步' }).waitFor();
+  demo.control.fail({ status: 200, body: { success: false, message: '没有权限' } }, { action: 'add-unit' });
   const file = new Database(join(data, 'databases', `merchant_${demoMerchant.merchantId}.db`));
   file.exec("INSERT INTO sync_queue (table_name, record_id, operation, data, status, sync_status) VALUES ('product_units', 1, 'INSERT', '{}', 3, 'failed')");
   file.close();
+  await page.reload();
   await page.getByRole('button', { name: '1 条待同步' }).waitFor();
 });
 

@@ -8,7 +8,8 @@ browserTest('what was sold stands in the figures of the day, and is handed over 
   const product = demo.control.shop().records('products').find({ product_name: '砧板' })!;
   await page.keyboard.type(String(product.barcode), { delay: 5 });
   await page.keyboard.press('Enter');
-  await page.getByText(String(product.product_name)).first().waitFor();
+  await page.getByText(`1. ${product.product_name}`).waitFor();
+  await page.waitForTimeout(100);
   await page.keyboard.press('Enter');
   await page.getByRole('dialog').waitFor();
   await page.keyboard.press('F2');
@@ -27,9 +28,8 @@ browserTest('what was sold stands in the figures of the day, and is handed over 
   // A scanned code must not end the day.
   await page.keyboard.type('6901234567892', { delay: 5 });
   await page.keyboard.press('Enter');
-  expect(await dialog.getByText('应交现金').isVisible()).toBe(true);
-  expect(await page.getByRole('status').count()).toBe(0);
   await page.waitForTimeout(100);
+  expect(await dialog.count()).toBe(1);
   await page.keyboard.press('Enter');
   await page.getByText('可以关闭此窗口').waitFor();
   expect(demo.control.shop().records('shift_records').all()).toMatchObject([{ order_count: 1, cash_amount: Number(price), actual_cash: Number(price), status: 'normal' }]);

@@ -128,9 +128,10 @@ CREATE TABLE IF NOT EXISTS order_items (
   batch_no INTEGER,
   remark TEXT
 );
--- With the names: the orders page searches by them.
-CREATE INDEX IF NOT EXISTS idx_order_items_order_id ON order_items(order_id, product_name);
-CREATE INDEX IF NOT EXISTS idx_order_items_product_id ON order_items(product_id);
+-- With the names, by which the orders page searches, and the products, by which reports count orders.
+CREATE INDEX IF NOT EXISTS idx_order_items_order_id ON order_items(order_id, product_name, product_id);
+-- With all that a report over a long time adds up.
+CREATE INDEX IF NOT EXISTS idx_order_items_product_id ON order_items(product_id, product_name, order_id, quantity, subtotal, is_gift, refunded_quantity, cost_price);
 
 CREATE TABLE IF NOT EXISTS payment_records (
   id INTEGER PRIMARY KEY AUTOINCREMENT,

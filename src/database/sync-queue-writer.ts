@@ -106,7 +106,7 @@ const mergedOperations: Record<SyncOperation, Record<SyncOperation, SyncOperatio
 };
 
 /** A movement counts by itself: in one row with another change, one of the two would be lost. */
-const movesStock = (data: ChangeData): boolean => 'change_quantity' in data || data.stock_change_quantity != null;
+export const movesStock = (data: ChangeData): boolean => 'change_quantity' in data || data.stock_change_quantity != null;
 
 async function latestWaiting(executor: Executor, { tableName, recordId, merchantId }: QueuedChange): Promise<WaitingChange | null> {
   if (recordId === 0) return null;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { fromKilograms, toKilograms } from './weight-units';
+import { fromKilograms, isWeightUnit, toKilograms } from './weight-units';
 
 test.each([
   ['kg', 0.526],
@@ -15,4 +15,8 @@ test.each([
 ])('0.526 kg in %s is %f', (unit, weight) => {
   expect(fromKilograms(0.526, unit)).toBe(weight);
   expect(toKilograms(weight, unit)).toBe(0.526);
+});
+
+test('goods are sold by weight under some units', () => {
+  expect(['Kg', '两', '500g', '个'].map(isWeightUnit)).toEqual([true, true, false, false]);
 });

@@ -11,6 +11,9 @@ const kilograms = new Map([
   ['oz', 0.028349523125],
 ]);
 
+/** Whether goods are sold by weight under this unit; a packet of 500g is sold by the piece. */
+export const isWeightUnit = (unit: string): boolean => kilograms.has(unit.toLowerCase()) && unit.toLowerCase() !== '500g';
+
 /** What one of a unit weighs. Goods sold by weight under any other unit, such as 件, are sold by the kilogram. */
 const kilogramsIn = (unit: string | null | undefined): number => kilograms.get(unit?.trim().toLowerCase() ?? '') ?? 1;
 

@@ -15,7 +15,6 @@ import { newMoveNo } from '../../src/services/members/member-figures';
 import { getMembers } from '../../src/services/members/member-lookups';
 import { recharge } from '../../src/services/members/recharge';
 import { recordRepaymentByNo } from '../../src/services/members/repayment';
-import { OrderService } from '../../src/services/orders/order-service';
 import { getOrderByNo } from '../../src/services/orders/order-queries';
 import { type RefundOutcome, RefundService } from '../../src/services/orders/refunds';
 import { isEnded, isOpen, OpenPayments } from '../../src/services/payments/open-payments';
@@ -34,21 +33,6 @@ export { clearShared, database };
 /** Starts the till; the first time somebody logs in and the shop's data is fetched. */
 export async function start(machine: Machine, login?: { phone: string; password: string }): Promise<void> {
   await installPlatform(machine);
-  const t = (): string => new Date().toISOString().slice(17, 23);
-  const spy = (name: string, target: object, methods: string[]): void => {
-    for (const method of methods) {
-      const own = (target as Record<string, (...args: unknown[]) => unknown>)[method]!;
-      Object.defineProperty(target, method, { configurable: true, writable: true, value: function (this: unknown, ...args: unknown[]) {
-        const result = own.apply(this, args);
-        void Promise.resolve(result).then((r) => console.log('SPY', t(), name, method, JSON.stringify(args).slice(0, 130), JSON.stringify(r)?.slice(0, 260)));
-        return result;
-      } });
-    }
-  };
-  spy('store', SaleStore.prototype, ['remove', 'forget', 'setAside', 'holdAgain', 'removeAll', 'current']);
-  OrderService.prototype.createOrder = ((own) => function (this: OrderService, ...args: Parameters<typeof own>) { console.log('SPY', t(), 'CREATE', args[0].finalAmount, JSON.stringify(args[1].map((p) => [p.payOrderNo, p.method, p.amount])), new Error().stack?.split('\n').slice(2, 9).map((l) => l.replace(/.*at (\S+).*\/(.*)\)/, '$1 $2')).join(' < ')); return own.apply(this, args); })(OrderService.prototype.createOrder);
-  spy('open', OpenPayments.prototype, ['change', 'add', 'load', 'forgetBooked']);
-  spy('till', SaleService.prototype, ['begin', 'restore']);
   if (login) {
     await shared(AuthService).loginWithPhone(login.phone, login.password);
     await shared(SyncManager).exclusive('full', (run) => new DataSyncService().downloadAllData(run), { wait: 10_000 });

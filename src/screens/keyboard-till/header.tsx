@@ -3,13 +3,14 @@ import { S } from '../../l10n/localization-service';
 import { AuthService } from '../../services/session/auth-service';
 import { SettingsService } from '../../services/shell/settings-service';
 import { shared } from '../../utils/registry';
+import { useHeldCount } from '../../widgets/cart/use-held-count';
 import { PrinterIcon, PrinterOffIcon } from '../../widgets/shell/icons';
 import { navigator } from '../../widgets/shell/navigator';
 import { TimeDisplay } from '../../widgets/shell/time-display';
 import { HandIcon, MoonIcon, SunIcon } from './icons';
 import styles from './keyboard-pos-screen.module.css';
 import type { KeyboardTillState } from './keyboard-till-state';
-import { toggleReceipts } from './order-actions';
+import { switchReceipts } from './order-actions';
 import { holdOrder, showHelp, told } from './till-actions';
 
 interface HeaderProps {
@@ -21,7 +22,8 @@ interface HeaderProps {
 /** Who sells, when, and the few things that a hand may tap. */
 export const Header = observer(function Header({ state, isOnItsOwn }: HeaderProps) {
   const { currentEmployeeName, currentUser } = shared(AuthService);
-  const { printsReceipts, heldCount, orderNo } = state;
+  const { printsReceipts, orderNo } = state;
+  const heldCount = useHeldCount('keyboard');
   const settings = shared(SettingsService);
   const isLight = settings.isKeyboardLightSkin;
   const toTouch = async (): Promise<void> => {
@@ -51,7 +53,7 @@ export const Header = observer(function Header({ state, isOnItsOwn }: HeaderProp
       <button type="button" className={styles.plain} onClick={() => void told(() => holdOrder(state))}>
         {S('keyboard.held_count', { count: heldCount })}
       </button>
-      <button type="button" className={styles.printer} data-off={!printsReceipts || undefined} title={S(printsReceipts ? 'keyboard.receipts_on' : 'keyboard.receipts_off')} onClick={() => void told(() => toggleReceipts(state))}>
+      <button type="button" className={styles.printer} data-off={!printsReceipts || undefined} title={S(printsReceipts ? 'keyboard.receipts_on' : 'keyboard.receipts_off')} onClick={() => void told(() => switchReceipts(state))}>
         {printsReceipts ? <PrinterIcon /> : <PrinterOffIcon />}
       </button>
       <button type="button" className={styles.help} onClick={() => void showHelp()}>

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { KeyboardShortcutService } from '../../services/shortcuts/keyboard-shortcut-service';
 import { clearShared, registerShared, shared } from '../../utils/registry';
 import { ScanInput } from '../../widgets/cart/scan-input';
-import { KeyPace } from '../../widgets/keyboard-till/key-pace';
+import { KeyPace } from '../../widgets/shell/key-pace';
 import { KeyDispatch } from './key-dispatch';
 
 const shortcuts: Readonly<Record<string, string>> = { m: 'memberTrade', '=': 'quantityAdd' };
@@ -28,7 +28,9 @@ function cashier() {
     for (const key of names) {
       timeStamp += gap;
       vi.advanceTimersByTime(gap);
-      keys.handle({ key, code: '', shiftKey: false, ctrlKey: false, altKey: false, metaKey: false, repeat: false, timeStamp, ...more });
+      const event = { key, code: '', shiftKey: false, ctrlKey: false, altKey: false, metaKey: false, repeat: false, timeStamp, ...more };
+      shared(KeyPace).press(event);
+      keys.handle(event);
     }
   };
   return { done, scan, press };

@@ -3,7 +3,7 @@ import { nameOfKey } from '../../services/shortcuts/key-names';
 import type { ShortcutAction } from '../../services/shortcuts/shortcut-table';
 import { shared } from '../../utils/registry';
 import type { ScanInput } from '../../widgets/cart/scan-input';
-import { KeyPace, scannerGap } from '../../widgets/keyboard-till/key-pace';
+import { isModifier, KeyPace, scannerGap } from '../../widgets/shell/key-pace';
 
 export type TillAction = ShortcutAction | 'escape';
 
@@ -24,7 +24,7 @@ const fixedKeys: Readonly<Record<string, TillAction>> = {
   '-': 'quantityMinus',
 };
 
-type TillKey = Pick<KeyboardEvent, 'key' | 'code' | 'shiftKey' | 'ctrlKey' | 'altKey' | 'metaKey' | 'repeat' | 'timeStamp'>;
+type TillKey = Pick<KeyboardEvent, 'key' | 'code' | 'shiftKey' | 'ctrlKey' | 'altKey' | 'metaKey' | 'repeat'>;
 
 interface Targets {
   scan: ScanInput;
@@ -46,9 +46,9 @@ export class KeyDispatch {
   handle(event: TillKey): boolean {
     const { key, ctrlKey, altKey, metaKey, repeat } = event;
     const { scan, enter, select } = this.targets;
-    if (repeat) return key === 'Backspace' && scan.type(event);
+    if (repeat) return key !== 'Backspace' || scan.type(event);
     if (ctrlKey || altKey || metaKey || isModifier(key)) return false;
-    const isBurst = shared(KeyPace).press(event);
+    const isBurst = shared(KeyPace).isQuick;
     this.release(isBurst);
 
     const fixed = isBurst ? null : fixedAction(event);
@@ -88,5 +88,3 @@ export class KeyDispatch {
 
 /** "=" stands for "+" in the table only. */
 const fixedAction = (event: TillKey): TillAction | null => (event.key === '=' ? null : (fixedKeys[nameOfKey(event) ?? ''] ?? null));
-
-const isModifier = (key: string): boolean => key === 'Shift' || key === 'Control' || key === 'Alt' || key === 'Meta' || key === 'AltGraph';

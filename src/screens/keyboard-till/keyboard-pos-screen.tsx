@@ -48,9 +48,9 @@ function keysOf(state: KeyboardTillState): KeyDispatch {
   const { scan, select } = state;
   const enter = (ofScan: boolean): void => {
     const code = scan.take();
-    if (code) void told(() => takeCode(state, code));
+    if (code) void told(() => state.ready.then(() => takeCode(state, code)));
     // Some scanners end a code twice.
-    else if (!ofScan) void told(() => openCheckout(state));
+    else if (!ofScan) void told(() => state.ready.then(() => openCheckout(state)));
   };
-  return new KeyDispatch({ scan, select, enter, run: (action) => void runAction(state, action) });
+  return new KeyDispatch({ scan, select, enter, run: (action) => void state.ready.then(() => runAction(state, action)) });
 }

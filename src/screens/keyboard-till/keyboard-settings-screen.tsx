@@ -6,6 +6,7 @@ import { ShortcutSettingsWidget } from '../../widgets/keyboard-till/shortcut-set
 import { PrinterSettingsWidget } from '../../widgets/printing/printer-settings-widget';
 import { TouchButton } from '../../widgets/kit/touch-button';
 import { ConstructionIcon } from '../../widgets/shell/icons';
+import { pressEnter } from '../../widgets/shell/dialog-keys';
 import { useKeys } from '../../widgets/shell/keyboard';
 import { navigator } from '../../widgets/shell/navigator';
 import { ReceiptTemplateScreen } from '../printing/receipt-template-screen';
@@ -24,12 +25,13 @@ const tabs: readonly { label: TextKey; content: () => ReactNode }[] = [
 export const KeyboardSettingsScreen = observer(function KeyboardSettingsScreen() {
   const [current, setCurrent] = useState(0);
   const close = () => navigator().pop();
-  useKeys(({ key, repeat }) => {
+  useKeys((event) => {
+    const { key } = event;
     const tab = /^F([1-5])$/.exec(key)?.[1];
     if (tab) setCurrent(Number(tab) - 1);
     else if (key === 'Escape') close();
     // Whatever has the cursor takes its Enter itself.
-    else if (key === 'Enter' && !repeat && !isSomethingFocused()) close();
+    else if (key === 'Enter' && !isSomethingFocused()) return pressEnter(event, close);
     else return false;
     return true;
   });

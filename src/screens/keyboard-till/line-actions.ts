@@ -1,6 +1,6 @@
 import { S } from '../../l10n/localization-service';
 import { CartItem, manualGift, newLineId } from '../../models/cart-item';
-import { removeLine, replaceLine } from '../../services/cart/cart-lines';
+import { changeQuantity, removeLine, replaceLine } from '../../services/cart/cart-lines';
 import { changeLine } from '../../services/cart/edit-line';
 import { Money } from '../../utils/money';
 import { attemptChange } from '../../widgets/cart/attempt-change';
@@ -12,11 +12,8 @@ import type { KeyboardTillState } from './keyboard-till-state';
 
 // What keys do to the selected line. A dialog's answer goes to the line it was opened for, wherever that stands by then.
 
-/** A weight keeps its decimals, not those of the computer. */
-const exact = (quantity: number): number => Math.round(quantity * 1e6) / 1e6;
-
 function setQuantity({ service }: KeyboardTillState, id: string, quantity: number): boolean {
-  return attemptChange(() => service.change('changeLine', (sale) => ({ ...sale, lines: replaceLine(sale.lines, id, (line) => CartItem.copyWith(line, { quantity: exact(quantity) })) })));
+  return attemptChange(() => service.change('changeLine', (sale) => ({ ...sale, lines: changeQuantity(sale.lines, id, quantity) })));
 }
 
 export function increaseQuantity(state: KeyboardTillState): void {
@@ -53,6 +50,7 @@ export async function askQuantity(state: KeyboardTillState): Promise<void> {
 export async function changePrice({ service, selectedLine }: KeyboardTillState): Promise<void> {
   if (!selectedLine) return tillMessages.center(S('keyboard.choose_price_first'), 'red');
   if (selectedLine.isGift) return tillMessages.center(S('keyboard.gift_has_no_price'), 'red');
+  if (!attemptChange(() => service.check('changePrice'))) return;
   const { id, price: before, product } = selectedLine;
   const price = await ask(PriceChangeDialog, { line: selectedLine }, { dismissible: false });
   if (price === undefined) return;
@@ -72,6 +70,7 @@ export async function giveLine(state: KeyboardTillState): Promise<void> {
     if (give(state, line, quantity)) tillMessages.center(S(isGift ? 'keyboard.gift_cancelled' : 'keyboard.gift_given', { name }), 'green');
     return;
   }
+  if (!attemptChange(() => state.service.check('giveLine'))) return;
   const check = (typed: number): string | null => (typed <= 0 ? S('keyboard.gift_invalid') : typed > quantity ? S('keyboard.gift_too_many') : null);
   const count = await ask(QuantityDialog, { title: S('keyboard.gift_title', { name }), label: S('keyboard.gift_quantity'), quantity, proposed: 1, decimals: 0, check });
   if (count && give(state, line, count)) tillMessages.center(S('keyboard.gift_part_given', { name, count }), 'green');
@@ -81,11 +80,10 @@ export async function giveLine(state: KeyboardTillState): Promise<void> {
 function give({ service }: KeyboardTillState, { id, isGift }: CartItem, count: number): boolean {
   const turned = (line: CartItem): CartItem => changeLine(line, { kind: 'gift', value: !isGift });
   const split = (line: CartItem): CartItem[] => {
-    const rest = exact(line.quantity - count);
-    if (rest <= 0) return [turned(line)];
+    if (count >= line.quantity) return [turned(line)];
     const { product } = line;
     const gift = CartItem.create({ id: newLineId(), product, quantity: count, price: 0, subtotal: 0, isGift: true, promotionName: manualGift });
-    return [CartItem.copyWith(line, { quantity: rest }), gift];
+    return [...changeQuantity([line], id, line.quantity - count), gift];
   };
   const done = attemptChange(() => service.change('giveLine', (sale) => ({ ...sale, lines: sale.lines.flatMap((line) => (line.id === id ? split(line) : line)) })));
   if (done) service.selectLine(id);

@@ -3,17 +3,17 @@ import type { Member } from '../../models/member';
 import { payFor, type PayOutcome } from '../../services/checkout/pay-sale';
 import { balanceLimits } from '../../services/members/balance-rules';
 import { MemberService } from '../../services/members/member-service';
-import { verifyMemberPayCode } from '../../services/members/pay-codes';
 import { prepareBalancePayment } from '../../services/members/prepare-balance-payment';
 import { PermissionService } from '../../services/session/permission-service';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
+import { lookUpsOf } from '../../widgets/cart/look-ups';
 import { tillMessages } from '../../widgets/cart/till-messages';
 import { conclude } from '../../widgets/checkout/conclude';
 import { payFromBalance } from '../../widgets/checkout/pay-from-card';
 import { MemberInfoDialog } from '../../widgets/keyboard-till/member-info-dialog';
 import { MemberSearchDialog } from '../../widgets/keyboard-till/member-search-dialog';
-import { leaveMember, takeMember } from '../../widgets/members/choose-member';
+import { leaveMember, takeCodeOwner, takeMember } from '../../widgets/members/choose-member';
 import { MemberPayCodeDialog } from '../../widgets/members/member-pay-code-dialog';
 import { showPaying } from '../../widgets/payments/show-paying';
 import { ask } from '../../widgets/shell/navigator';
@@ -37,30 +37,24 @@ async function clearMember(state: KeyboardTillState): Promise<void> {
   if (!state.service.sale.member || (await leaveMember(state.service))) tillMessages.center(S('keyboard.member_cleared'), 'green');
 }
 
-/** Answers null where the code names nobody who can buy here; why not has been told by then. */
-async function welcome({ service }: KeyboardTillState, code: string): Promise<Member | null> {
-  const { id } = service.sale;
-  const verified = await verifyMemberPayCode(code);
-  if (!verified.success) return tillMessages.center(verified.message || S('keyboard.pay_code_failed'), 'red'), null;
-  return service.sale.id === id && (await takeMember(service, verified.member)) ? verified.member : null;
-}
-
 /** A member who shows a live code is on the sale, and can pay it from the balance at once. */
 export async function takeMemberCode(state: KeyboardTillState, code: string): Promise<void> {
   const { service } = state;
   const { id } = service.sale;
-  const member = await state.lookUps.during(welcome(state, code));
+  const { during, whenReady, whenFree } = lookUpsOf(service);
+  const member = await during(takeCodeOwner(service, code, (reason) => tillMessages.center(reason || S('keyboard.pay_code_failed'), 'red')));
   if (!member) return;
-  await state.lookUps.whenReady();
+  await whenReady();
   const greet = (): void => tillMessages.center(S('keyboard.member_welcome', { name: member.name, balance: Money.format(member.balance) }), 'green');
-  if (service.isEmpty || service.totals.left <= 0) return greet();
+  const maySell = shared(PermissionService).hasPosPermission('cashier', 'process_sale');
+  if (!maySell || service.isEmpty || service.totals.left <= 0) return greet();
 
   const offer = async (): Promise<number> => {
     const cents = service.totals.left;
     if (service.sale.id !== id || cents <= 0) return 0;
     return (await ask(MemberPayCodeDialog, { member, amount: cents }, { dismissible: false })) === 'balance' ? cents : 0;
   };
-  const cents = await state.lookUps.whenFree(offer);
+  const cents = await whenFree(offer);
   if (!cents) return;
   if (balanceLimits(member, service.sale.level, cents).most >= cents) return payAll(state, member, cents);
   // The level lets the card pay a part: how much is asked, and the rest is paid at the checkout.

@@ -2,6 +2,7 @@ import { S } from '../../l10n/localization-service';
 import { getOrders } from '../../services/orders/order-queries';
 import { OperationLogService } from '../../services/logs/operation-log-service';
 import { ESCPOSReceiptPrinter } from '../../services/printing/escpos-receipt-printer';
+import { toggleReceipts } from '../../services/printing/after-sale';
 import { PrinterConfigService } from '../../services/printing/printer-config-service';
 import { PermissionService } from '../../services/session/permission-service';
 import { SyncManager } from '../../services/sync/sync-manager';
@@ -32,8 +33,8 @@ export async function openCashBox(): Promise<void> {
   tillMessages.center(S('keyboard.drawer_opened'), 'green');
 }
 
-export async function toggleReceipts(state: KeyboardTillState): Promise<void> {
-  await state.toggleReceipts();
+export async function switchReceipts(state: KeyboardTillState): Promise<void> {
+  state.printsReceipts = await toggleReceipts();
   tillMessages.center(S(state.printsReceipts ? 'keyboard.receipt_on' : 'keyboard.receipt_off'), 'green');
 }
 

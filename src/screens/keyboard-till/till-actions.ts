@@ -17,13 +17,12 @@ import type { TillAction } from './key-dispatch';
 import type { KeyboardTillState } from './keyboard-till-state';
 import { askQuantity, changePrice, decreaseQuantity, deleteLine, giveLine, increaseQuantity } from './line-actions';
 import { toggleMember } from './member-actions';
-import { openCashBox, queryOrders, reprintLastOrder, syncData, toggleReceipts } from './order-actions';
+import { openCashBox, queryOrders, reprintLastOrder, switchReceipts, syncData } from './order-actions';
 import { savingsOf, totalOf } from './savings';
 
 export async function holdOrder(state: KeyboardTillState): Promise<void> {
   if (state.service.isEmpty || !(await holdSale(state.service))) return;
   state.renewOrderNo();
-  await state.countHeld();
   tillMessages.center(S('keyboard.held'), 'green');
 }
 
@@ -35,7 +34,6 @@ async function restoreOrder(state: KeyboardTillState): Promise<void> {
   const chosen = await ask(HeldOrdersDialog, { held });
   if (!chosen || !(await recallSale(service, chosen.sale))) return;
   service.selectLine(service.sale.lines[0]?.id ?? null);
-  await state.countHeld();
   tillMessages.center(S('keyboard.restored'), 'green');
 }
 
@@ -66,7 +64,7 @@ const actions: Readonly<Record<TillAction, (state: KeyboardTillState) => unknown
   syncData,
   clearCart,
   minimize: () => tillMessages.center(S('keyboard.no_minimize'), 'red'),
-  receiptToggle: toggleReceipts,
+  receiptToggle: switchReceipts,
   delete: deleteLine,
   quantity: askQuantity,
   quantityAdd: increaseQuantity,

@@ -4,8 +4,8 @@ import type { ListedOrder } from '../../services/orders/order-list';
 import { Money } from '../../utils/money';
 import { CardList } from '../../widgets/orders/card-list';
 import { shortTime } from '../../widgets/orders/order-facts';
-import { ReceiptIcon } from '../../widgets/orders/order-icons';
 import { methodName, MethodSign, statusLook } from '../../widgets/orders/order-look';
+import { ReceiptIcon } from '../../widgets/shell/icons';
 import styles from './order-list.module.css';
 import type { OrderManagementState } from './order-management-state';
 

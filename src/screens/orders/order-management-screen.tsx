@@ -16,7 +16,8 @@ import styles from './order-management-screen.module.css';
 /** The till's orders: found by day, number or goods on the left, the chosen one on the right. */
 export const OrderManagementScreen = observer(function OrderManagementScreen() {
   const [state] = useState(() => new OrderManagementState());
-  const stage = useStage(2);
+  // The list takes two frames itself.
+  const stage = useStage(4);
   usePageShown(state.refreshData);
   return (
     <div className={styles.page}>
@@ -25,7 +26,7 @@ export const OrderManagementScreen = observer(function OrderManagementScreen() {
         {stage > 1 && (state.tab === 'miniprogram' ? <MiniprogramList orders={state.miniprogram} /> : <OrderList state={state} />)}
       </section>
       <section className={styles.detail} aria-label={S('order_management.order_info')}>
-        {stage > 1 && <Detail state={state} />}
+        {stage > 3 && <Detail state={state} />}
       </section>
     </div>
   );

@@ -87,6 +87,7 @@ export class OrderManagementState {
     this.days = daysOf(this.preset, this.days);
     const number = this.lastLoad.number + 1;
     this.lastLoad = { number, at: performance.now(), isRunning: true };
+    const chosen = this.selectedId;
     if (anew) {
       this.filterNumber++;
       this.source = new OrderSource(this);
@@ -95,7 +96,7 @@ export class OrderManagementState {
     if (number !== this.lastLoad.number) return;
     this.lastLoad.isRunning = false;
     if (this.orders.state === 'failed') debugLog(`❌ [订单管理] 加载订单失败: ${String(this.orders.error)}`);
-    else await this.select(this.isSelectionInDays() ? this.selectedId : ((await listedOrders(0, 1))[0]?.id ?? this.selectedId));
+    else await this.select(this.isSelectionInDays() || this.selectedId !== chosen ? this.selectedId : ((await listedOrders(0, 1))[0]?.id ?? chosen));
   }
 
   /** Shows an order as it stands by now. */

@@ -8,10 +8,9 @@ import { DiscountFigures } from '../../widgets/orders/discount-figures';
 import { ReceiptCard } from '../../widgets/orders/order-card';
 import { type Discount, type Part, partsOf, serviceFacts } from '../../widgets/orders/order-facts';
 import { Figure, FigureBox, PriceChange } from '../../widgets/orders/order-figures';
-import { UndoIcon } from '../../widgets/orders/order-icons';
 import { methodName, MethodSign } from '../../widgets/orders/order-look';
 import { refundTime } from '../../widgets/orders/refund-look';
-import { UserIcon } from '../../widgets/shell/icons';
+import { UndoIcon, UserIcon } from '../../widgets/shell/icons';
 
 const partNames: Readonly<Record<Part, TextKey>> = {
   balance: 'order_management.member_balance',

@@ -1,7 +1,7 @@
 import { type CSSProperties, Fragment, type ReactNode } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { FontSize, ReceiptElement, ReceiptTemplateModel } from '../../models/receipt-template-model';
-import { PictureIcon } from './icons';
+import { PictureIcon } from '../../widgets/shell/icons';
 import { labelOf } from './receipt-elements';
 import styles from './receipt-preview.module.css';
 

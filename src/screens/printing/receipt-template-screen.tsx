@@ -6,11 +6,11 @@ import { ReceiptTemplateService } from '../../services/printing/receipt-template
 import { shared } from '../../utils/registry';
 import { TouchButton } from '../../widgets/kit/touch-button';
 import { confirm } from '../../widgets/shell/confirm';
-import { CheckIcon, CloseIcon, PrinterIcon, TuneIcon } from '../../widgets/shell/icons';
+import { CheckIcon, CloseIcon, EyeIcon, PlusIcon, PrinterIcon, ReceiptIcon, StarIcon, TuneIcon } from '../../widgets/shell/icons';
 import { ask } from '../../widgets/shell/navigator';
 import { AddTemplateDialog } from './add-template-dialog';
 import { ElementRow } from './element-row';
-import { DocumentIcon, EyeIcon, PlusIcon, ReceiptIcon, StarIcon } from './icons';
+import { DocumentIcon } from './icons';
 import { sections } from './receipt-elements';
 import { ReceiptPreview } from './receipt-preview';
 import { ReceiptTemplateState } from './receipt-template-state';

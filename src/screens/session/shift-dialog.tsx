@@ -3,9 +3,8 @@ import dayjs from 'dayjs';
 import type { ShiftInfo } from '../../services/session/storage-service';
 import { Money } from '../../utils/money';
 import { DialogFrame } from '../../widgets/shell/dialog-frame';
-import { ClockIcon, InfoIcon } from '../../widgets/shell/icons';
+import { ClockIcon, InfoIcon, PlayIcon } from '../../widgets/shell/icons';
 import type { DialogProps } from '../../widgets/shell/navigator';
-import { PlayIcon } from './icons';
 import styles from './shift-dialog.module.css';
 
 /** Asks whether to go on with the shift that was left open. */

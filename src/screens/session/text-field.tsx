@@ -1,7 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import type { InputHTMLAttributes, ReactNode, Ref } from 'react';
+import { EyeIcon } from '../../widgets/shell/icons';
 import type { CheckedForm } from './checked-form';
-import { EyeIcon, EyeOffIcon } from './icons';
+import { EyeOffIcon } from './icons';
 import styles from './text-field.module.css';
 
 interface TextFieldProps<Field extends string> extends Pick<InputHTMLAttributes<HTMLInputElement>, 'placeholder' | 'maxLength' | 'type' | 'onFocus'> {

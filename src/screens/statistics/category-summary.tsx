@@ -17,7 +17,7 @@ type Mode = 'category' | 'supplier';
 export const CategorySummary = observer(function CategorySummary() {
   const range = useDayRange();
   const [mode, setMode] = useState<Mode>('category');
-  const read = useCallback((period: Period, signal: AbortSignal) => readSoldGoods(period, mode, { signal }), [mode]);
+  const read = useCallback((period: Period, signal: AbortSignal) => readSoldGoods(period, mode, { countsOrders: true, signal }), [mode]);
   const report = useReport(range, read);
   const rows = report.figures ?? [];
   const total = rows.reduce((sum, { sales }) => sum + sales, 0);

@@ -4,8 +4,8 @@ import { TillScale } from '../../services/scales/till-scale';
 import { SettingsService } from '../../services/shell/settings-service';
 import { shared } from '../../utils/registry';
 import { fromKilograms } from '../../utils/weight-units';
+import { SearchIcon } from '../../widgets/shell/icons';
 import styles from './bottom-bar.module.css';
-import { SearchIcon } from './icons';
 import type { TouchTillState } from './touch-till-state';
 
 /** Search, and what lies on the scale. */

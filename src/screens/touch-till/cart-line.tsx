@@ -3,9 +3,10 @@ import { S } from '../../l10n/localization-service';
 import { CartItem } from '../../models/cart-item';
 import { isWeighedProduct } from '../../services/cart/add-product';
 import { Money } from '../../utils/money';
+import { PlusIcon, TrashIcon } from '../../widgets/shell/icons';
 import styles from './cart-panel.module.css';
 import { editLine, stepQuantity, takeLineOut } from './edit-line';
-import { MinusIcon, PlusIcon, TrashIcon } from './icons';
+import { MinusIcon } from './icons';
 
 interface CartLineProps {
   line: CartItem;

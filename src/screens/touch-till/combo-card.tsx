@@ -1,8 +1,8 @@
 import type { LineGroup } from '../../services/cart/line-groups';
 import { Money } from '../../utils/money';
+import { BoxIcon, TrashIcon } from '../../widgets/shell/icons';
 import styles from './cart-panel.module.css';
 import { takeLinesOut } from './edit-line';
-import { BoxIcon, TrashIcon } from './icons';
 
 /** What an activity sells together, as one entry of the cart. */
 export function ComboCard({ group: { name, lines, retail, total }, number }: { group: LineGroup; number: number }) {

@@ -7,6 +7,7 @@ import { SaleService } from '../../services/cart/sale-service';
 import { flavorGroupsOf } from '../../services/catalogue/flavor-options';
 import { ProductService } from '../../services/catalogue/product-service';
 import { OperationLogService } from '../../services/logs/operation-log-service';
+import { errorText } from '../../utils/error-text';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { EditLineDialog } from '../../widgets/cart/edit-line-dialog';
@@ -69,8 +70,9 @@ async function changeForGood({ product }: CartItem, price: number): Promise<bool
 export async function chooseFlavor(): Promise<void> {
   const service = shared(SaleService);
   const line = service.sale.lines.find(({ id }) => id === service.selectedLineId) ?? service.sale.lines.at(-1);
-  if (!line) return tillMessages.error(S('cashier.cart_empty'));
-  const groups = line.product.id ? await flavorGroupsOf(line.product.id).catch(() => []) : [];
+  if (!line) return tillMessages.center(S('cashier.cart_empty_add_first'), 'orange');
+  const groups = await flavorGroupsOf(line.product.id ?? 0).catch((error: unknown) => tillMessages.error(`加载失败: ${errorText(error)}`));
+  if (!groups) return;
   if (!groups.length) return tillMessages.center('暂无可用的规格和做法', 'orange');
   const chosen = await ask(FlavorDialog, { line, groups }, { dismissible: false });
   if (!chosen) return;

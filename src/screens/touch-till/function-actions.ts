@@ -1,5 +1,5 @@
 import { S } from '../../l10n/localization-service';
-import { platform } from '../../platform';
+import { toggleReceipts } from '../../services/printing/after-sale';
 import { tillMessages } from '../../widgets/cart/till-messages';
 import { openCashDrawer } from '../../widgets/printing/open-cash-drawer';
 import { ask } from '../../widgets/shell/navigator';
@@ -10,9 +10,8 @@ import { sellTemporaryItem } from './sell-product';
 /** Functions of devices and services that this till does not have yet say so. */
 const notSetUp = (name: string) => (): void => tillMessages.center(`${name}尚未设置`, 'orange');
 
-async function toggleReceipts(): Promise<void> {
-  const prints = !(platform.preferences.getBool('receipt_print_enabled') ?? true);
-  await platform.preferences.setBool('receipt_print_enabled', prints);
+async function switchReceipts(): Promise<void> {
+  const prints = await toggleReceipts();
   tillMessages.center(S(prints ? 'cashier.receipt_print_enabled' : 'cashier.receipt_print_disabled'), prints ? 'green' : 'orange');
 }
 
@@ -21,7 +20,7 @@ export const functionActions: Readonly<Record<string, () => unknown>> = {
   '1': notSetUp('拍照助手'),
   '11': notSetUp('语音报货'),
   '3': sellTemporaryItem,
-  '7': toggleReceipts,
+  '7': switchReceipts,
   '6': notSetUp('条码秤'),
   '5': openCashDrawer,
   '8': lockTill,

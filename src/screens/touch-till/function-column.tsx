@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { S, textOf } from '../../l10n/localization-service';
-import { platform } from '../../platform';
+import { printsReceipts } from '../../services/printing/after-sale';
 import { PermissionService } from '../../services/session/permission-service';
 import { shared } from '../../utils/registry';
 import { tillMessages } from '../../widgets/cart/till-messages';
@@ -14,17 +14,17 @@ import { functionActions } from './function-actions';
 /** What a cashier needs now and then. */
 export const FunctionColumn = observer(function FunctionColumn() {
   const [buttons, setButtons] = useState(loadFunctionButtons);
-  const [printsReceipts, setPrintsReceipts] = useState(() => platform.preferences.getBool('receipt_print_enabled') ?? true);
+  const [hasReceipts, setHasReceipts] = useState(printsReceipts);
   const arrange = async () => {
     if (await ask(FunctionButtonSettingsDialog, {})) setButtons(loadFunctionButtons());
   };
   const run = async ({ id, right }: FunctionButton) => {
     if (right && !shared(PermissionService).hasPosPermission('cashier', right.action)) return tillMessages.noPermission(right.name);
     await functionActions[id]?.();
-    setPrintsReceipts(platform.preferences.getBool('receipt_print_enabled') ?? true);
+    setHasReceipts(printsReceipts());
   };
   const labelOf = ({ id, label }: FunctionButton): string => {
-    if (id === '7') return S(printsReceipts ? 'cashier.func_btn.receipt_on' : 'cashier.func_btn.receipt_off');
+    if (id === '7') return S(hasReceipts ? 'cashier.func_btn.receipt_on' : 'cashier.func_btn.receipt_off');
     return textOf(label);
   };
   return (

@@ -4,8 +4,7 @@ import { SaleService } from '../../services/cart/sale-service';
 import { printReceipt } from '../../services/printing/after-sale';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
-import { CloseIcon, PrinterIcon } from '../../widgets/shell/icons';
-import { ReceiptIcon } from './icons';
+import { CloseIcon, PrinterIcon, ReceiptIcon } from '../../widgets/shell/icons';
 import styles from './last-order-card.module.css';
 
 /** What the customer who just paid gets back, until the next one's goods come. */

@@ -2,12 +2,11 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { SaleService } from '../../services/cart/sale-service';
-import { isOpen } from '../../services/payments/open-payments';
 import { SettingsService } from '../../services/shell/settings-service';
 import { shared } from '../../utils/registry';
-import { LookUps } from '../../widgets/cart/look-ups';
-import { KeyPace } from '../../widgets/keyboard-till/key-pace';
+import { lookUpsOf } from '../../widgets/cart/look-ups';
 import { selectMember } from '../../widgets/members/choose-member';
+import { KeyPace } from '../../widgets/shell/key-pace';
 import { useKeys } from '../../widgets/shell/keyboard';
 import { usePageShown } from '../../widgets/shell/page-shown';
 import { CartPanel } from './cart-panel';
@@ -23,21 +22,16 @@ import { TouchTillState } from './touch-till-state';
 export const POSScreen = observer(function POSScreen() {
   const [state] = useState(() => new TouchTillState());
   useEffect(() => state.attach(), [state]);
-  usePageShown(shared(LookUps).showPage);
-  useEffect(() => {
-    // A payment that was on its way when the till stopped.
-    if (state.isLoaded && shared(SaleService).payments.some(isOpen)) void shared(LookUps).whenFree(() => openCheckout());
-  }, [state.isLoaded]);
+  usePageShown(lookUpsOf(shared(SaleService)).showPage);
   useKeys((event) => {
     const { scan } = state;
     // The sale of before the start comes back first.
     if (!state.isLoaded) return false;
-    const isOfScan = !event.repeat && shared(KeyPace).press(event);
     if (event.key === 'Enter') {
       const code = scan.take();
       if (code) void takeCode(code);
       // Some scanners end a code twice.
-      else if (!event.repeat && !isOfScan) void openCheckout();
+      else if (!event.repeat && !shared(KeyPace).isQuick) void openCheckout();
       return true;
     }
     if (event.key === 'F1') return void selectMember(shared(SaleService)), true;

@@ -10,7 +10,7 @@ import { Responsive } from '../../theme/responsive';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { SmartImage } from '../../widgets/pictures/smart-image';
-import { BoxIcon } from './icons';
+import { BoxIcon } from '../../widgets/shell/icons';
 import styles from './product-grid.module.css';
 import { tapProduct } from './sell-product';
 import type { TouchTillState } from './touch-till-state';

@@ -12,10 +12,9 @@ import { fromKilograms } from '../../utils/weight-units';
 import { ProductPriceModifyDialog } from '../../widgets/cart/product-price-modify-dialog';
 import { tillMessages } from '../../widgets/cart/till-messages';
 import { SmartImage } from '../../widgets/pictures/smart-image';
-import { CloseIcon } from '../../widgets/shell/icons';
+import { CloseIcon, SearchIcon } from '../../widgets/shell/icons';
 import { useKeys } from '../../widgets/shell/keyboard';
 import { ask } from '../../widgets/shell/navigator';
-import { SearchIcon } from './icons';
 import styles from './product-search.module.css';
 import { mayEditProducts, tapProduct } from './sell-product';
 

@@ -9,7 +9,7 @@ import { SettingsService } from '../../services/shell/settings-service';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { attemptChange } from '../../widgets/cart/attempt-change';
-import { LookUps } from '../../widgets/cart/look-ups';
+import { lookUpsOf } from '../../widgets/cart/look-ups';
 import { TemporaryItemDialog } from '../../widgets/cart/temporary-item-dialog';
 import { tillMessages } from '../../widgets/cart/till-messages';
 import { ManualWeightInputDialog, NormalWeighDialog } from '../../widgets/cart/weigh-dialogs';
@@ -35,7 +35,7 @@ export async function tapProduct(product: Product): Promise<void> {
 /** Tells the cashier where goods that must not be oversold are gone. The checkout waits for the answer. */
 export async function isInStock(product: Product): Promise<boolean> {
   const current = (product.id && shared(ProductCatalogue).findById(product.id)) || product;
-  const isThere = await shared(LookUps).during(mayBeSold(current));
+  const isThere = await lookUpsOf(shared(SaleService)).during(mayBeSold(current));
   if (!isThere) tillMessages.error(`${product.name} 库存不足，无法销售`);
   return isThere;
 }

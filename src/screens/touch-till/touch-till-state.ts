@@ -4,13 +4,14 @@ import { Category } from '../../models/category';
 import type { Product } from '../../models/product';
 import { SaleService } from '../../services/cart/sale-service';
 import { ProductCatalogue } from '../../services/catalogue/search/product-catalogue';
-import { PromotionCalculatorService } from '../../services/promotions/promotion-calculator-service';
 import { TillScale } from '../../services/scales/till-scale';
 import { SoundService } from '../../services/voice/sound-service';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { ScanInput } from '../../widgets/cart/scan-input';
-import { KeyPace } from '../../widgets/keyboard-till/key-pace';
+import { startSelling } from '../../widgets/checkout/start-selling';
+import { KeyPace } from '../../widgets/shell/key-pace';
+import { openCheckout } from './open-checkout';
 
 /** What the touch till shows besides the sale. */
 export class TouchTillState {
@@ -48,10 +49,8 @@ export class TouchTillState {
   async load(): Promise<void> {
     this.loadError = '';
     try {
-      await shared(ProductCatalogue).load();
+      await startSelling(shared(SaleService), openCheckout);
       await this.loadCategories();
-      await shared(PromotionCalculatorService).load();
-      await shared(SaleService).restore();
     } catch (error) {
       debugLog(`❌ 刷新商品失败: ${String(error)}`);
       this.loadError = String(error);

@@ -4,6 +4,7 @@ import { shared } from '../../utils/registry';
 import { blockedReason } from '../members/card-validity';
 import { withGroupPrice } from '../members/group-price-login';
 import { MemberLevelService } from '../members/member-level-service';
+import { usableCoupons } from '../members/member-lookups';
 import { keepMember } from '../members/server-member';
 import type { SaleAction } from './sale-actions';
 import type { SaleService } from './sale-service';
@@ -24,8 +25,10 @@ export async function chooseMember(service: SaleService, chosen: Member, action:
   if ('refused' in member) return member.refused;
   void keepMember(member);
   const level = member.levelId ? await shared(MemberLevelService).getMemberLevelById(member.levelId) : null;
+  // Whom the server has found comes without.
+  const coupons = member.coupons ?? (member.id ? await usableCoupons(member.id) : []);
   if (choice !== latest || service.sale.id !== id) return '';
-  service.change(action, (sale) => ({ ...sale, member, level }));
+  service.change(action, (sale) => ({ ...sale, member: { ...member, coupons }, level }));
   return null;
 }
 

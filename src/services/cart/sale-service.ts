@@ -165,6 +165,8 @@ export class SaleService {
 
   /** After a start: the sale that was at the till comes back, unless somebody has begun another. */
   async restore(): Promise<void> {
+    // What money was taken for keeps its price.
+    await shared(OpenPayments).load();
     const sale = await shared(SaleStore).current(this.sale.till);
     if (!sale || !this.isEmpty || this.payments.length > 0) return;
     this.stored = true;
@@ -181,7 +183,6 @@ export class SaleService {
     this.stored = false;
     this.method = null;
     this.take(next);
-    this.selectedLineId = next.lines.at(-1)?.id ?? null;
     if (next.lines.length) this.saveSoon();
   }
 
@@ -213,6 +214,7 @@ export class SaleService {
   /** What money was taken for keeps its price. */
   private take(sale: Sale): void {
     this.sale = sale;
+    this.selectedLineId = sale.lines.at(-1)?.id ?? null;
     if (sale.lines.length && !this.payments.length) this.sale = this.priced(sale);
   }
 

@@ -60,7 +60,8 @@ export function walletOf(code: string): Wallet | null {
   return length >= 18 && code.startsWith('01') ? 'DCEP' : null;
 }
 
-export const isMemberPayCode = (code: string): boolean => /^66\d{16}$/.test(code);
+/** Today's are 18 digits that begin with 66; older phones still show one that begins with "MEMBER_". */
+export const isMemberPayCode = (code: string): boolean => code.startsWith('MEMBER_') || /^66\d{16}$/.test(code);
 
 /** A mobile number, or a card's. */
 const isMemberNumber = (code: string): boolean => /^(1\d{10}|\d{6,10})$/.test(code);

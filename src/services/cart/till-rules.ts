@@ -8,11 +8,15 @@ interface TillRules {
   promotions: 'lines' | 'order';
   /** Whether activities put gifts into the cart. */
   gifts: boolean;
+  /** Which codes that nobody knows can be those of new goods. */
+  newGoods: 'barcodes' | 'any';
+  /** Whether a plain number can name a member, where the shop wants that. */
+  membersByNumber: boolean;
 }
 
 /** All that differs between the tills. */
 export const tillRules: Readonly<Record<Till, TillRules>> = {
-  touch: { prices: 'retail', memberPrices: true, promotions: 'lines', gifts: true },
-  keyboard: { prices: 'retail', memberPrices: true, promotions: 'lines', gifts: false },
-  wholesale: { prices: 'wholesale', memberPrices: false, promotions: 'order', gifts: false },
+  touch: { prices: 'retail', memberPrices: true, promotions: 'lines', gifts: true, newGoods: 'barcodes', membersByNumber: true },
+  keyboard: { prices: 'retail', memberPrices: true, promotions: 'lines', gifts: false, newGoods: 'any', membersByNumber: false },
+  wholesale: { prices: 'wholesale', memberPrices: false, promotions: 'order', gifts: false, newGoods: 'barcodes', membersByNumber: false },
 };

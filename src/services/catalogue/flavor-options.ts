@@ -15,13 +15,17 @@ export interface FlavorGroup {
   options: readonly FlavorOption[];
 }
 
-/** How a product can be had: its sizes and the like first, then how it is prepared. */
+/** How a product can be had: its sizes and the like first, then how it is prepared. One that has no groups of its own has all of them. */
 export async function flavorGroupsOf(givenId: number): Promise<readonly FlavorGroup[]> {
   const productId = currentId('products', givenId);
   const rows = await database().query(
-    `WITH links AS (
+    `WITH own AS (
        SELECT DISTINCT CASE attr_type WHEN 'practice' THEN 'practice' ELSE 'spec' END AS kind, group_id FROM dish_attr_links
        WHERE COALESCE(is_deleted, 0) = 0 AND group_id IS NOT NULL AND (link_scope = 'all' OR (link_scope = 'dish' AND (dish_id = ? OR link_target_id = ?)))
+     ), links AS (
+       SELECT * FROM own
+       UNION SELECT 'spec', id FROM spec_groups WHERE NOT EXISTS (SELECT 1 FROM own)
+       UNION SELECT 'practice', id FROM practice_groups WHERE NOT EXISTS (SELECT 1 FROM own)
      )
      SELECT 'spec' AS kind, g.id AS group_id, g.group_name, g.sort_order AS place, i.sort_order, i.id, COALESCE(NULLIF(i.spec_name, ''), i.item_name) AS name, i.price_adjust AS extra
        FROM links JOIN spec_groups g ON links.kind = 'spec' AND g.id = links.group_id JOIN spec_group_items i ON i.group_id = g.id

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { Control } from '../../../demo/control';
+import { demoMerchant } from '../../../demo/logins';
 import { download, openShop } from '../../../test/shop';
 import { database } from '../../database/database-helper';
 import { Money } from '../../utils/money';
@@ -11,8 +12,9 @@ import { ProductCatalogue } from '../catalogue/search/product-catalogue';
 import { OpenPayments } from '../payments/open-payments';
 import { PaymentConfigService } from '../payments/payment-config-service';
 import { PendingPaymentService } from '../payments/pending-payment-service';
+import { AuthService } from '../session/auth-service';
 import { payByCode, payInCash } from './pay-sale';
-import { releasePayments } from './release-payments';
+import { releasePayments, returnPayments } from './release-payments';
 
 vi.mock('../payments/channel-times', async (load) => ({
   ...(await load<object>()),
@@ -111,4 +113,73 @@ test('cash in parts stands in the order, and goes back when the cart is cleared'
   expect(left).toBe(due - 100);
   expect(await payByCode(till, code.pays, 'checkout')).toEqual({ state: 'settled' });
   expect(await orders()).toMatchObject([{ cash_amount: 1, wechat_amount: left / 100 }]);
+});
+
+test('a sale that comes back after a start knows at once what was paid for it', async () => {
+  const { till, sell } = await openTill();
+  sell();
+  await payInCash(till, 100);
+  await till.save();
+  await shared(PendingPaymentService).pause();
+  const next = new SaleService();
+  await next.restore();
+  expect(next.totals).toMatchObject({ due: till.totals.due, paid: 100 });
+  next.dispose();
+});
+
+test('what cannot be written down is not charged, and what was charged is found out', async () => {
+  const { control, till, sell } = await openTill();
+  sell();
+  await till.save();
+  const { due } = till.totals;
+  const fill = (change: string) => database().execute(`CREATE TRIGGER disk_full BEFORE ${change} ON pending_payments BEGIN SELECT RAISE(ABORT, 'disk full'); END`);
+  await fill('INSERT');
+  expect(await payByCode(till, code.pays, 'till')).toMatchObject({ state: 'refused' });
+  expect(control.trades()).toEqual([]);
+  await database().execute('DROP TRIGGER disk_full');
+
+  await fill('UPDATE');
+  expect(await payByCode(till, code.pays, 'till')).toMatchObject({ state: 'open' });
+  await database().execute('DROP TRIGGER disk_full');
+  await expect.poll(orders).toMatchObject([{ wechat_amount: due / 100 }]);
+  expect([till.isEmpty, wallets(control)]).toEqual([true, [due]]);
+});
+
+test('money goes back once and from the sale alone: nothing joins the cart meanwhile, and what is sold stays sold', async () => {
+  const { control, till, sell } = await openTill();
+  sell();
+  await payByCode(till, code.pays, 'checkout', 100);
+  await payInCash(till, 100);
+  control.fail({ delay: 200 }, { when: ({ path }) => path.startsWith('/payment-channels') });
+  const clearing = releasePayments(till);
+  expect(sell).toThrow('paying');
+  expect(await releasePayments(till)).toMatchObject({ cash: 0 });
+  expect(await clearing).toEqual({ cash: 100, kept: [] });
+  expect(wallets(control)).toEqual([0]);
+
+  await payInCash(till, 100);
+  const [paid] = till.payments;
+  await payInCash(till, till.totals.left);
+  expect(await returnPayments([paid!])).toEqual({ cash: 0, kept: [paid] });
+});
+
+test('a sale that is booked at a start does not come back to the till, nor does one reach another merchant', async () => {
+  const { control, till, sell } = await openTill();
+  control.openShop({ merchantId: '100002', phone: '13900139000', password: '654321', name: '二店' });
+  sell();
+  const { due } = till.totals;
+  control.fail({ delay: 3000 }, { when: ({ path }) => path.startsWith('/payment-channels'), times: 1 });
+  void payByCode(till, code.pays, 'till');
+  await expect.poll(() => control.requests.some(({ path }) => path.startsWith('/payment-channels'))).toBe(true);
+
+  await shared(AuthService).loginWithPhone('13900139000', '654321');
+  expect([till.isEmpty, till.isPaying]).toEqual([true, false]);
+  await expect.poll(() => wallets(control), { timeout: 5000 }).toEqual([due]);
+  for (const table of ['orders', 'open_sales', 'pending_payments']) expect(await database().query(`SELECT * FROM ${table}`), table).toEqual([]);
+
+  await shared(AuthService).loginWithPhone(demoMerchant.phone, demoMerchant.password);
+  // However its own booking and the till's page meet.
+  while (!(await orders()).length) await till.restore();
+  await expect.poll(() => till.isEmpty).toBe(true);
+  expect([await orders(), await database().query('SELECT id FROM open_sales')]).toMatchObject([[{ wechat_amount: due / 100 }], []]);
 });

@@ -58,7 +58,8 @@ export async function payFor(service: SaleService, { method, cents, place = 'che
     if (charge && !channel) return { state: 'noChannel' };
     // What the customer pays for is on disk before the money moves.
     await service.save();
-    const amount = Money.centsToYuan(cents ?? service.totals.left);
+    // The goods can have become cheaper while the customer was asked.
+    const amount = Money.centsToYuan(Math.min(cents ?? Infinity, service.totals.left));
     const payment = { memberCardNo: null, pointsUsed: null, ...rest, method, amount, channel, transactionId: null, sxfUuid: null };
     taking = shared(PendingPaymentService).take({ ...payment, payOrderNo: prefix + shared(OrderNumberGenerator).generate(), wallet: charge?.wallet, purpose: { kind: 'sale', saleId: sale.id } }, place, charge);
   } catch (error) {

@@ -1,4 +1,4 @@
-import { database } from '../../database/database-helper';
+import { currentId, database } from '../../database/database-helper';
 import type { Bindable, Executor } from '../../database/executor';
 import { integer, type JsonRecord, readList, real, text } from '../../models/read-json';
 import { RechargeGiftProduct } from '../../models/recharge-package';
@@ -89,14 +89,14 @@ export class GiftClaimService {
       const recharges = await database().query(
         `SELECT id, recharge_amount, created_at, recharge_config_id FROM member_recharge_records
          WHERE member_id = ? AND ${database().getMerchantIdWhereClause()} AND recharge_config_id IS NOT NULL AND payment_status IN ('paid', 'success') ORDER BY created_at DESC`,
-        [memberId, ...database().getMerchantIdWhereArgs()],
+        [currentId('members', memberId), ...database().getMerchantIdWhereArgs()],
       );
       const gifts: MemberGiftProduct[] = [];
       for (const row of recharges) {
         const recharge = { rechargeRecordId: Number(row.id), rechargeAmount: real(row.recharge_amount) ?? 0, rechargeTime: integer(row.created_at) ?? 0 };
         for (const giftProduct of await shared(RechargeConfigService).getGiftProducts(Number(row.recharge_config_id))) {
           if (RechargeGiftProduct.isExpiredFor(giftProduct, recharge.rechargeTime)) continue;
-          const remainingQuantity = await leftOf(database(), giftProduct, memberId, recharge.rechargeRecordId);
+          const remainingQuantity = await leftOf(database(), giftProduct, currentId('members', memberId), recharge.rechargeRecordId);
           if (remainingQuantity > 0) gifts.push({ ...recharge, giftProduct, remainingQuantity });
         }
       }
@@ -108,9 +108,10 @@ export class GiftClaimService {
   }
 
   /** Enters what the member takes home. Stock and receipt are the caller's affair. */
-  async claimGift(claim: GiftClaim): Promise<GiftClaimResult> {
+  async claimGift(given: GiftClaim): Promise<GiftClaimResult> {
     try {
       return await database().transaction('claim gift', async (txn) => {
+        const claim = { ...given, memberId: currentId('members', given.memberId), productId: currentId('products', given.productId) };
         const gift = await giftOf(txn, claim);
         const refusal = await refusalOf(txn, claim, gift);
         return refusal === null ? { success: true, message: '领取成功', claimNo: await enter(txn, claim, gift) } : { success: false, message: refusal };
@@ -123,7 +124,7 @@ export class GiftClaimService {
   /** The newest 50. */
   async getMemberClaimRecords(memberId: number): Promise<GiftClaimRecord[]> {
     try {
-      const args = [memberId, ...database().getMerchantIdWhereArgs()];
+      const args = [currentId('members', memberId), ...database().getMerchantIdWhereArgs()];
       return readList(await database().query(`SELECT * FROM member_gift_claim_records WHERE member_id = ? AND ${database().getMerchantIdWhereClause()} ORDER BY created_at DESC LIMIT 50`, args), readClaim, '赠品领取记录');
     } catch (error) {
       debugLog(`❌ 获取赠品领取记录失败: ${String(error)}`);

@@ -2,7 +2,8 @@ import { database } from '../../database/database-helper';
 import type { Bindable, Row } from '../../database/executor';
 import { containing } from '../../database/like';
 import { Member } from '../../models/member';
-import { type JsonRecord, readList } from '../../models/read-json';
+import { MemberCoupon } from '../../models/member-coupon';
+import { readList } from '../../models/read-json';
 import { debugLog } from '../../utils/debug-logger';
 import { localTimeText } from '../../utils/local-time';
 
@@ -64,21 +65,21 @@ function findOne(condition: string, key: Bindable): Promise<Member | null> {
     const where = `${condition} AND m.status = 1 AND ${database().getMerchantIdWhereClause({ tableAlias: 'm' })}`;
     const [row] = await database().query(`${joined} WHERE ${where} LIMIT 1`, [key, ...database().getMerchantIdWhereArgs()]);
     if (!row) return null;
-    const coupons = await loadCoupons(Number(row.id));
-    return Member.fromJson(coupons.length ? ({ ...row, coupons } as JsonRecord) : row);
+    return { ...Member.fromJson(row), coupons: await usableCoupons(Number(row.id)) };
   });
 }
 
-/** A coupon without a time of day lasts to the end of its day. */
-function loadCoupons(memberId: number): Promise<Row[]> {
-  return attempt('加载会员优惠券失败', [], () =>
-    database().query(
+/** Those that a member holds and has not used. One without a time of day lasts to the end of its day. */
+export function usableCoupons(memberId: number): Promise<MemberCoupon[]> {
+  return attempt('加载会员优惠券失败', [], async () => {
+    const rows = await database().query(
       `SELECT id, member_id, template_id AS coupon_id, COALESCE(coupon_name, coupon_code, '') AS name, coupon_type AS type, discount_value, min_amount, max_discount,
          end_time AS expiry_date, 1 AS status, used_at, issue_date AS created_at
        FROM coupons WHERE member_id = ? AND status = 'unused'
          AND (COALESCE(end_time, '') = '' OR (CASE WHEN length(end_time) = 10 THEN end_time || ' 23:59:59' ELSE replace(end_time, 'T', ' ') END) > ?)
        ORDER BY issue_date DESC`,
       [memberId, localTimeText().replace('T', ' ')],
-    ),
-  );
+    );
+    return readList(rows, MemberCoupon.fromJson, '会员优惠券');
+  });
 }

@@ -106,7 +106,7 @@ async function carryOut(books: DatabaseConnection, move: MemberMove, no: string)
 
   const before = figuresOf(member);
   const after = afterwards(before, move);
-  const reason = refusal?.(before, after);
+  const reason = refusal?.(before, after, move);
   if (reason) return { state: 'refused', message: reason, byFigures: true };
   const sent = await noteSending(books, move, no, before);
   const answer = await send({ move, no, member, before, after, isRepeated: !!known }).catch((error: unknown): ServerAnswer => ({ verdict: 'unclear', status: 0, body: {}, message: errorText(error) }));

@@ -24,7 +24,7 @@ export interface MoveRule {
   send: (sending: Sending) => Promise<ServerAnswer>;
   words: Words;
   /** Why the member's figures do not allow it. */
-  refusal?: (before: MemberFigures, after: MemberFigures) => string | null;
+  refusal?: (before: MemberFigures, after: MemberFigures, move: MemberMove) => string | null;
   /** Its history on the till. */
   book?: (txn: Executor, booked: Booked) => Promise<unknown>;
   /** For the audit trail, where staff decide about the amount. */
@@ -158,6 +158,8 @@ export const moveRules: Readonly<Record<MoveKind, MoveRule>> = {
   },
   repayment: {
     figure: 'debt',
+    // Another till, or one that stopped before it could write it down, may have taken the money already.
+    refusal: ({ debt }, _after, { paidBy, orderNo, amount }) => (paidBy && !orderNo && amount > debt ? `还款金额超过欠款，当前欠款: ¥${Money.format(debt)}` : null),
     // It never leaves the member with money to come.
     after: (before, { amount }) => ({ ...before, debt: Math.max(0, plus(before.debt, -amount)) }),
     send: (sending) => sendDebt(sending, 'repayment'),

@@ -1,4 +1,4 @@
-import { database } from '../../database/database-helper';
+import { currentId, database } from '../../database/database-helper';
 import type { Row } from '../../database/executor';
 import { dateTime, real } from '../../models/read-json';
 import { debugLog } from '../../utils/debug-logger';
@@ -32,7 +32,8 @@ export function tagsFor(member: Row, now = new Date()): { add: string[]; drop: s
 
 export class MemberTagService {
   /** Brings a member's tags up to date, here and on the server; words that somebody else has set stay. */
-  async autoTagMember(memberId: number): Promise<string[]> {
+  async autoTagMember(givenId: number): Promise<string[]> {
+    const memberId = currentId('members', givenId);
     try {
       const [member] = await database().query('SELECT * FROM members WHERE id = ?', [memberId]);
       if (!member) return [];

@@ -111,6 +111,9 @@ test('coupons are given to all who were chosen, or to nobody where there are too
   expect(await coupons.distributeCoupons(id, 1, { type: 'byLevel', levelIds: [] })).toMatchObject({ message: '没有找到符合条件的会员' });
   expect(await coupons.distributeCoupons(id, 2, { type: 'specifiedMembers', memberIds: [memberId!] })).toEqual({ success: true, message: '成功发放给 1 位会员，每人 2 张', successCount: 1, failCount: 0 });
   expect((await first()).coupons?.filter(({ name }) => name === '满100减10')).toHaveLength(2);
+  // As the server lists members.
+  await chooseMember(shared(SaleService), { ...(await first()), coupons: null });
+  expect(shared(SaleService).sale.member!.coupons).toEqual((await first()).coupons);
   await upload();
   expect(control.shop().records('coupon_templates').find({ template_name: '满100减10' })).toMatchObject({ issued_quantity: 2 });
   expect(await coupons.deleteCouponTemplate(id)).toBe(true);

@@ -2,7 +2,7 @@ import { database } from '../../database/database-helper';
 import { Member } from '../../models/member';
 import { integer } from '../../models/read-json';
 import { objectOf } from '../../utils/json';
-import { isMemberPayCode as isNewPayCode } from '../cart/scanned-code';
+import { isMemberPayCode } from '../cart/scanned-code';
 import { getMemberById } from './member-lookups';
 import { askMembers } from './server-member';
 
@@ -16,12 +16,9 @@ type ParsedCode =
 
 export type VerifiedPayCode = { success: true; member: Member } | { success: false; message: string };
 
-/** Today's codes are 18 digits that begin with 66; older phones still show one that begins with "MEMBER_". */
-export const isMemberPayCode = (code: string): boolean => code.startsWith('MEMBER_') || isNewPayCode(code);
-
 export function parseMemberPayCode(code: string): ParsedCode | null {
-  if (isNewPayCode(code)) return { format: 'new', pay_code: code };
   if (!isMemberPayCode(code)) return null;
+  if (!code.startsWith('MEMBER_')) return { format: 'new', pay_code: code };
   const [, merchant, member, time, sign] = code.split('_');
   const [merchant_id, member_id, timestamp] = [merchant, member, time].map((part) => (part ? integer(part) : null));
   if (merchant_id == null || member_id == null || timestamp == null || sign === undefined) return { error: 'invalid_format', message: '支付码格式无效' };

@@ -1,6 +1,6 @@
 import { currentId, database } from '../../database/database-helper';
 import { type Executor, insertStatement, places, type Values } from '../../database/executor';
-import type { Order, OrderItem } from '../../models/order';
+import { Order, type OrderItem } from '../../models/order';
 import type { PaymentRecord } from '../../models/payment-record';
 import { epochSeconds, localTimeText } from '../../utils/local-time';
 import { Money } from '../../utils/money';
@@ -8,7 +8,7 @@ import { shared } from '../../utils/registry';
 import { applyMemberEffects } from './member-effects';
 import { cardNoOf } from './order-payments';
 import { OrderTrace } from './order-trace';
-import { reuploadPayload, type StoredOrder } from './reupload-payload';
+import { reuploadPayload, roundToTenth, type StoredOrder } from './reupload-payload';
 import { queueMovements, sellStock, type StockMovement } from './sell-stock';
 
 /** What else has to be stored with the order, or not at all. */
@@ -55,58 +55,22 @@ export async function storeOrder(txn: Executor, sold: Order, payments: readonly 
   return true;
 }
 
-const roundToTenth = (value: number): number => (Math.sign(value) * Math.round(Math.abs(value) * 10)) / 10;
-
+/** The record in the words of its table, with what only a stored order has. */
 function orderRow(order: Order, merchantId: number): Values {
   const now = epochSeconds();
+  const { id: _id, items: _items, ...told } = Order.toJson(order);
   return {
+    ...(told as Values),
     merchant_id: merchantId,
-    order_no: order.orderNo,
     order_type: order.orderType ?? 'pos',
-    member_id: order.memberId,
-    member_no: order.memberNo,
-    member_phone: order.memberPhone,
-    member_name: order.memberName,
     total_quantity: order.items.length,
-    original_amount: order.totalAmount,
-    discount_amount: order.discountAmount,
-    final_amount: order.finalAmount,
-    paid_amount: order.paidAmount,
-    change_amount: order.changeAmount,
-    payment_status: order.status,
-    payment_method: order.paymentMethod,
-    cashier_id: order.employeeId,
-    cashier_name: order.employeeName,
-    device_id: order.deviceId,
-    remark: order.remarks,
-    cash_amount: order.cashAmount ?? 0,
-    wechat_amount: order.wechatAmount ?? 0,
-    alipay_amount: order.alipayAmount ?? 0,
-    scan_amount: order.scanAmount ?? 0,
-    member_card_amount: order.memberCardAmount ?? 0,
-    bank_code_amount: order.bankCodeAmount ?? 0,
     points_earned: roundToTenth(order.pointsEarned ?? 0),
-    points_used: order.pointsUsed ?? 0,
     member_balance_after: order.memberBalanceAfter,
     member_points_after: order.memberPointsAfter,
     daily_serial: order.dailySerial,
-    coupon_id: order.couponId,
-    coupon_code: order.couponCode,
-    coupon_discount: order.couponDiscount ?? 0,
-    member_discount: order.memberDiscount ?? 0,
-    rounding_amount: order.roundingAmount ?? 0,
-    price_adjustment: order.priceAdjustment ?? 0,
-    manual_discount: order.manualDiscount ?? 0,
-    activity_discount: order.activityDiscount ?? 0,
-    activity_name: order.activityName,
-    points_discount: order.pointsDiscount ?? 0,
     paid_at: order.status === 'paid' ? now : null,
     created_at: now,
     updated_at: now,
-    transaction_id: order.transactionId,
-    sxf_uuid: order.sxfUuid,
-    payment_channel: order.paymentChannel,
-    store_name: order.storeName,
   };
 }
 

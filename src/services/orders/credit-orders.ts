@@ -1,4 +1,4 @@
-import { database } from '../../database/database-helper';
+import { currentId, database } from '../../database/database-helper';
 import type { Executor } from '../../database/executor';
 import type { Order } from '../../models/order';
 import type { PaymentMethod } from '../../models/payment-record';
@@ -19,7 +19,7 @@ export async function getMemberCreditOrders(memberId: number): Promise<Order[]> 
   try {
     const helper = database();
     const rows = await helper.query(`SELECT * FROM orders WHERE member_id = ? AND ${helper.getMerchantIdWhereClause()} AND ${isOpen} ORDER BY created_at DESC, id DESC`, [
-      memberId,
+      currentId('members', memberId),
       ...helper.getMerchantIdWhereArgs(),
     ]);
     return await ordersOf(helper, rows);

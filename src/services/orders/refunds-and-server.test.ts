@@ -82,8 +82,7 @@ test('nothing more is done, or told, about a refund that was given up', async ()
   const outcome = (await refund(order)) as Stopped;
   expect(outcome).toMatchObject({ state: 'refused', step: { answer: { notAsked: true } } });
   await shared(RefundService).resumeAll();
-  await pause(20);
-  expect(await shared(RefundService).giveUp(outcome.refund)).toBe(true);
+  await expect.poll(() => shared(RefundService).giveUp(outcome.refund)).toBe(true);
   await control.comeBack();
   await pause(300);
   expect([await statuses(), returned(control), shared(Notices).current]).toEqual([['failed'], [0], []]);

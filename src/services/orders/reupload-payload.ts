@@ -61,4 +61,5 @@ async function orderItems(executor: Executor, orderId: number): Promise<Record<s
   }));
 }
 
-const roundToTenth = (value: number): number => (Math.sign(value) * Math.round(Math.abs(value) * 10)) / 10;
+/** Halves away from zero. */
+export const roundToTenth = (value: number): number => (Math.sign(value) * Math.round(Math.abs(value) * 10)) / 10;

@@ -35,8 +35,10 @@ async function bookSale(payment: PendingPayment, saleId: string): Promise<void> 
   if (!sale) return bookOrphan(payment);
   const payments = shared(OpenPayments).ofSale(saleId);
   if (payments.some(isOpen)) return;
-  if (totalsOf(sale, payments).left <= 0) await settleSale(sale, payments);
-  else if (!saleInHand(saleId)) await holdAgain(saleId);
+  const isCovered = totalsOf(sale, payments).left <= 0;
+  if ((isCovered && (await settleSale(sale, payments))) || saleInHand(saleId)) return;
+  if (isCovered) await shared(OpenPayments).change(payment.payOrderNo, ({ reason }) => (reason ? null : { reason: '订单保存失败' }));
+  else await holdAgain(saleId);
 }
 
 /** What was paid for a member's account is credited there. What the server refuses goes back. */
@@ -79,11 +81,15 @@ export async function holdForgotten(): Promise<void> {
 }
 
 /** Its sale has left the till: as an order that holds it, or else somebody has to give the money back. */
-async function bookOrphan({ payOrderNo }: PendingPayment): Promise<void> {
+async function bookOrphan({ payOrderNo, amount }: PendingPayment): Promise<void> {
+  const open = shared(OpenPayments);
   const [held] = await database().query('SELECT 1 FROM payment_records WHERE pay_order_no = ? LIMIT 1', [payOrderNo]);
-  if (held) await shared(OpenPayments).change(payOrderNo, () => ({ status: 'confirmed' }));
-  else await shared(OpenPayments).change(payOrderNo, ({ reason }) => ({ reason: reason || '订单保存失败' }));
+  if (held) return void (await open.change(payOrderNo, () => ({ status: 'confirmed' })));
+  const told = await open.change(payOrderNo, ({ reason, message }) => (message === withoutSale ? null : { reason: reason || '订单保存失败', message: withoutSale }));
+  if (told) tell(S('cashier.payment_without_sale', { amount: Money.format(amount) }), { kind: 'warning', seconds: 20, topic: 'payment' });
 }
+
+const withoutSale = '没有对应的订单';
 
 function saleOfGoods(payment: PendingPayment, cartItems: string): Sale {
   let lines: CartItem[] = [];

@@ -25,9 +25,10 @@ export class OpenPayments {
   /** The oldest first. Replaced with every change. */
   payments: readonly PendingPayment[] = [];
   private changing: Promise<unknown> = Promise.resolve();
+  private loaded: Promise<void> | null = null;
 
   constructor() {
-    makeAutoObservable<this, 'changing'>(this, { changing: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'changing' | 'loaded'>(this, { changing: false, loaded: false }, { deep: false, autoBind: true });
   }
 
   /** Those that count for a sale: taken, or on their way. */
@@ -39,7 +40,16 @@ export class OpenPayments {
     return this.payments.find((payment) => payment.payOrderNo === payOrderNo);
   }
 
-  async load(): Promise<void> {
+  /** Once for each merchant: whoever needs to know them first has them read. */
+  load(): Promise<void> {
+    this.loaded ??= this.read().catch((error: unknown) => {
+      this.loaded = null;
+      throw error;
+    });
+    return this.loaded;
+  }
+
+  private async read(): Promise<void> {
     const rows = await database().query(
       `SELECT * FROM pending_payments WHERE status NOT IN ('confirmed', 'failed', 'cancelled')
          OR id IN (SELECT id FROM pending_payments ORDER BY id DESC LIMIT ${listed}) ORDER BY id`,
@@ -50,6 +60,7 @@ export class OpenPayments {
   /** They are another merchant's from now on: nothing that is still heard of them is written anywhere. */
   leave(): void {
     this.payments = [];
+    this.loaded = null;
   }
 
   /** It counts at once, so that nothing else is taken meanwhile, and is stored for good when this ends. */

@@ -139,9 +139,9 @@ export class PendingPaymentService {
     return !payment || payment.status === 'confirmed';
   }
 
-  /** The cashier has handed the money back in cash. */
+  /** The cashier has handed the money back in cash, or has seen that none ever came. */
   async returnedByHand(payOrderNo: string): Promise<void> {
-    await shared(OpenPayments).change(payOrderNo, () => ({ status: 'cancelled', message: '已退现金' }));
+    await shared(OpenPayments).change(payOrderNo, ({ taken }) => ({ status: 'cancelled', message: taken ? '已退现金' : '已核实未付款' }));
   }
 
   /** Only what has ended leaves the list. */
@@ -246,7 +246,8 @@ export class PendingPaymentService {
       if (open.find(payOrderNo)?.status === 'paid') return this.followOn(payOrderNo);
       if (answer.state === 'done' || isRefusal(answer)) return;
     }
-    if (answer?.state === 'open') await open.change(payOrderNo, () => ({ status: 'cancelled' }));
+    // After a day a person has to say what nobody else does.
+    await open.change(payOrderNo, ({ reason }) => (answer?.state === 'open' ? { status: 'cancelled' } : { reason: reason || 'unknown' }));
   }
 
   /** A payment that the customer can still confirm. */

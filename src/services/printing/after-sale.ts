@@ -22,10 +22,19 @@ export async function printReceipt(order: Order, { member, level }: Buyer = { me
   if (result.state === 'failed') tell(S('printing.failed', { reason: result.reason }), { kind: 'warning', topic: 'printer' });
 }
 
+const receiptSwitch = 'receipt_print_enabled';
+
+export const printsReceipts = (): boolean => platform.preferences.getBool(receiptSwitch) ?? true;
+
+/** Answers whether receipts are printed from now on. */
+export async function toggleReceipts(): Promise<boolean> {
+  await platform.preferences.setBool(receiptSwitch, !printsReceipts());
+  return printsReceipts();
+}
+
 /** Where the cashier has not switched receipts off. A shop that has no printer is not reminded of it with every sale. */
 export async function printSaleReceipt(order: Order, buyer: Buyer): Promise<void> {
-  const isWanted = platform.preferences.getBool('receipt_print_enabled') ?? true;
-  if (isWanted && shared(PrinterConfigService).getDefaultConfig()) await printReceipt(order, buyer);
+  if (printsReceipts() && shared(PrinterConfigService).getDefaultConfig()) await printReceipt(order, buyer);
 }
 
 /** Cash goes into the drawer, where the shop has one at its receipt printer. */

@@ -4,9 +4,10 @@ import type { ReceiptElement, ReceiptTemplateModel } from '../../models/receipt-
 import { Money } from '../../utils/money';
 import { realText } from '../../utils/real-text';
 import { shared } from '../../utils/registry';
+import { isWeightUnit } from '../../utils/weight-units';
 import { DailySerialService } from '../orders/daily-serial-service';
 import { Slip } from './slip';
-import { buildProductRow, formatLine, getPaymentMethodName, isWeightUnit, maskPhoneNumber, minuteText, shortNumber, timeText, yuan } from './slip-text';
+import { buildProductRow, formatLine, getPaymentMethodName, maskPhoneNumber, minuteText, shortNumber, timeText, yuan } from './slip-text';
 
 /** What a receipt says of the member besides the order. */
 export interface MemberFigures {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { GBKEncoderService } from './gbk-encoder-service';
-import { buildProductRow, cutName, formatLine, gbkByteLength, getPaymentMethodName, isWeightUnit, maskPhoneNumber } from './slip-text';
+import { buildProductRow, cutName, formatLine, gbkByteLength, getPaymentMethodName, maskPhoneNumber } from './slip-text';
 
 const hex = (text: string): string => Buffer.from(new GBKEncoderService().encode(text)).toString('hex');
 
@@ -18,8 +18,6 @@ test.each([
   [maskPhoneNumber('138123'), '138123'],
   [maskPhoneNumber('1381234'), '138****1234'],
   [getPaymentMethodName('douyin'), 'douyin'],
-  [isWeightUnit('Kg'), true],
-  [isWeightUnit('个'), false],
 ])('%j is %j', (value, expected) => {
   expect(value).toBe(expected);
 });

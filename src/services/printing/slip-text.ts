@@ -51,10 +51,6 @@ const paymentNames = new Map([
 /** Paper speaks Chinese, whatever the language of the till. */
 export const getPaymentMethodName = (method: string): string => paymentNames.get(method) ?? method;
 
-const weightUnits = new Set(['斤', '公斤', 'kg', 'g', '克', '千克', '两', 'lb', 'oz']);
-
-export const isWeightUnit = (unit: string): boolean => weightUnits.has(unit.toLowerCase());
-
 /** At most to the gram, without empty decimals. */
 export const shortNumber = (value: number): string => String(Math.round(value * 1000) / 1000);
 

@@ -12,7 +12,7 @@ interface MonthlyQuery {
   signal?: AbortSignal;
 }
 
-/** Runs a query month by month: a whole year at once takes longer, and keeps waiting whoever else reads or writes. */
+/** Runs a query month by month: a whole year at once would keep waiting whoever else reads or writes. */
 export async function eachMonth<Row extends object>({ period, sql, args = [], signal }: MonthlyQuery, take: (row: Row) => void): Promise<void> {
   const end = dayjs(period.until);
   let start = dayjs(period.from);

@@ -1,3 +1,4 @@
+import dayjs from 'dayjs';
 import { expect, onTestFinished, test } from 'vitest';
 import { demoMerchant, startDemoServer } from '../../../demo/server';
 import { between, pick, seeded } from '../../../demo/shop/random';
@@ -18,7 +19,7 @@ import { UnifiedPaymentService } from '../payments/unified-payment-service';
 import { AuthService } from '../session/auth-service';
 import { StorageService } from '../session/storage-service';
 import { NetworkManager } from '../sync/network-manager';
-import { closeShift, openShift } from './shift';
+import { closeShift, continueShift, openShift } from './shift';
 import { silentHandover } from './silent-handover';
 import { incomeOf, type Tender, tenders } from './takings';
 
@@ -122,7 +123,11 @@ test(`a day of two cashiers and a restart: the handovers together hold every cen
   await openTill(server.url, data);
   await database().openLastMerchant();
   await shared(AuthService).checkLoginStatus();
+  await continueShift();
   await shared(NetworkManager).checkConnection();
+  await trade();
+  // Nobody had logged in since the last handover.
+  await shared(StorageService).saveUserCredentials(cashier('103'));
   await trade();
   await handOver();
   await trade();
@@ -134,3 +139,15 @@ test(`a day of two cashiers and a restart: the handovers together hold every cen
   for (const tender of tenders) expect([tender, total(`${tender}_amount`)]).toEqual([tender, all[tender]]);
   expect(total('total_amount')).toBe(tenders.reduce((sum, tender) => sum + all[tender], 0));
 }, 30_000);
+
+test('the till has one shift: whoever logs in is offered the earliest login, and a new shift ends all others', async () => {
+  await startTill();
+  await database().switchToMerchant('100001');
+  const storage = shared(StorageService);
+  await storage.saveUserCredentials(cashier('101'));
+  await database().execute('UPDATE local_employees SET last_login_time = ?', [dayjs().subtract(3, 'hour').format('YYYY-MM-DDTHH:mm:ss.SSS')]);
+  await storage.saveUserCredentials(cashier('102'));
+  expect(await storage.getLastShiftInfo()).toMatchObject({ cashierName: '收银101', hoursDiff: 3 });
+  await storage.beginShift('100001-102');
+  expect(dayjs().diff((await openShift()).start, 'minute')).toBe(0);
+});

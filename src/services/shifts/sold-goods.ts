@@ -1,3 +1,6 @@
+import dayjs from 'dayjs';
+import { database } from '../../database/database-helper';
+import type { Bindable } from '../../database/executor';
 import { Money } from '../../utils/money';
 import { eachMonth } from './each-month';
 import type { Period } from './takings';
@@ -11,6 +14,7 @@ export interface SoldGoods {
   cost: number;
   /** Different products. */
   products: number;
+  /** Of categories and suppliers only where it was asked for. */
   orders: number;
 }
 
@@ -23,68 +27,82 @@ const sales = `CASE WHEN item.is_gift = 1 THEN 0 WHEN item.refunded_quantity > 0
 const purchasePrice = 'CASE WHEN product.purchase_price > 0 THEN product.purchase_price ELSE 0 END';
 export const costOfLine = `${kept} * CASE WHEN item.cost_price > 0 THEN item.cost_price ELSE ${purchasePrice} END`;
 
-const lines = 'orders sale CROSS JOIN order_items item ON item.order_id = sale.id';
-const inPeriod = "sale.created_at >= ? AND sale.created_at < ? AND +sale.payment_status = 'paid'";
+const isSold = "sale.created_at >= ? AND sale.created_at < ? AND +sale.payment_status = 'paid'";
 
-/** Of each product's sums only one has to look the product up: there are far more lines than products. */
-const productQuery = `
-  SELECT sums.*, sums.id AS products, product.barcode, known + uncosted * ${purchasePrice} AS cost
+/** One row for each product and name; only these, and not every line, have to look the product up. */
+const productQuery = (lines: string, condition: string): string => `
+  SELECT sums.*, known + uncosted * ${purchasePrice} AS cost, product.barcode, product.supplier_id, product.supplier_name, category.id AS category_id, category.category_name
   FROM (
-    SELECT item.product_id AS id, item.product_name AS name, TOTAL(${kept}) AS quantity, TOTAL(${sales}) AS sales, COUNT(DISTINCT item.order_id) AS orders,
+    SELECT item.product_id, item.product_name, TOTAL(${kept}) AS quantity, TOTAL(${sales}) AS sales, COUNT(DISTINCT item.order_id) AS orders,
       TOTAL(CASE WHEN item.cost_price > 0 THEN item.cost_price * ${kept} END) AS known, TOTAL(CASE WHEN item.cost_price > 0 THEN 0 ELSE ${kept} END) AS uncosted
-    FROM ${lines} WHERE ${inPeriod} GROUP BY 1, 2
-  ) sums LEFT JOIN products product ON product.id = sums.id`;
+    FROM ${lines} GROUP BY 1, 2
+  ) sums LEFT JOIN products product ON product.id = sums.product_id LEFT JOIN product_categories category ON category.id = product.category_id ${condition}`;
 
-/** The limit keeps the inner query apart: what is sorted into groups are few, finished figures. */
-const groupQuery = (id: string, name: string): string => `
-  SELECT id, name, TOTAL(quantity) AS quantity, TOTAL(sales) AS sales, TOTAL(cost) AS cost, COUNT(DISTINCT order_id) AS orders, group_concat(DISTINCT product_id) AS products
-  FROM (
-    SELECT ${id} AS id, ${name} AS name, item.order_id, item.product_id, ${kept} AS quantity, ${sales} AS sales, ${costOfLine} AS cost
-    FROM ${lines} LEFT JOIN products product ON product.id = item.product_id WHERE ${inPeriod} LIMIT -1
-  ) GROUP BY 1, 2`;
+const linesByOrder = `orders sale CROSS JOIN order_items item ON item.order_id = sale.id WHERE ${isSold}`;
+/** The index has the lines of each product together, so that a year's need no sorting. The plus signs keep to it. */
+const linesByProduct = `order_items item WHERE +item.order_id BETWEEN ? AND ? AND +item.order_id NOT IN (SELECT id FROM orders sale WHERE id BETWEEN ? AND ? AND NOT (${isSold}))`;
 
-const queries: Readonly<Record<GoodsGroup, string>> = {
-  product: productQuery,
-  category: `SELECT sums.id, category.category_name AS name, quantity, sales, cost, orders, products FROM (${groupQuery('CASE WHEN product.category_id IN (SELECT id FROM product_categories) THEN product.category_id END', 'NULL')}) sums
-    LEFT JOIN product_categories category ON category.id = sums.id`,
-  supplier: groupQuery('product.supplier_id', 'product.supplier_name'),
-};
-
-const unnamed: Readonly<Record<GoodsGroup, string>> = { product: '未知商品', category: '未分类', supplier: '无供应商' };
-
-interface Sums extends Pick<SoldGoods, 'quantity' | 'sales' | 'cost' | 'orders'> {
-  id: number | null;
-  name: string | null;
-  barcode?: string | null;
+interface ProductSums extends Pick<SoldGoods, 'quantity' | 'sales' | 'cost' | 'orders'> {
+  product_id: number | null;
+  product_name: string | null;
+  barcode: string | null;
+  category_id: number | null;
+  category_name: string | null;
+  supplier_id: number | null;
+  supplier_name: string | null;
 }
+
+const keyColumns = { product: ['product_id', 'product_name'], category: ['category_id', 'category_name'], supplier: ['supplier_id', 'supplier_name'] } as const;
+const unnamed: Readonly<Record<GoodsGroup, string>> = { product: '未知商品', category: '未分类', supplier: '无供应商' };
 
 interface GoodsOptions {
   /** A part of a product's name or barcode. */
   search?: string;
+  countsOrders?: boolean;
   signal?: AbortSignal;
 }
 
 /** The best sellers first. */
-export async function readSoldGoods(period: Period, by: GoodsGroup, { search = '', signal }: GoodsOptions = {}): Promise<SoldGoods[]> {
-  const groups = new Map<string, { sums: Sums; products: Set<string> }>();
-  const sql = search ? `${productQuery} WHERE sums.name LIKE ? OR product.barcode LIKE ?` : queries[by];
-  const args = search ? [`%${search}%`, `%${search}%`] : [];
-  await eachMonth<Sums & { products: string | number | null }>({ period, sql, args, signal }, ({ products, ...sums }) => {
-    const key = `${sums.id}|${sums.name}`;
-    const group = groups.get(key) ?? { sums: { ...sums, quantity: 0, sales: 0, cost: 0, orders: 0 }, products: new Set() };
+export async function readSoldGoods(period: Period, by: GoodsGroup, { search = '', countsOrders = false, signal }: GoodsOptions = {}): Promise<SoldGoods[]> {
+  const groups = new Map<string, SoldGoods>();
+  const groupOf = new Map<string, SoldGoods>();
+  for (const product of await readProducts(period, search)) {
+    const [id, name] = keyColumns[by].map((column) => product[column]);
+    const key = `${id}|${name}`;
+    const group = groups.get(key) ?? { name: String(name ?? unnamed[by]), barcode: (by === 'product' && product.barcode) || '', quantity: 0, sales: 0, cost: 0, products: 0, orders: 0 };
     groups.set(key, group);
-    for (const column of ['quantity', 'sales', 'cost', 'orders'] as const) group.sums[column] += sums[column];
-    for (const product of String(products ?? '').split(',')) if (product) group.products.add(product);
-  });
+    for (const column of ['quantity', 'sales', 'cost'] as const) group[column] += product[column];
+    if (by === 'product') group.orders = product.orders;
+    // One that was renamed has two rows.
+    if (!groupOf.has(`${product.product_id}`)) group.products++;
+    groupOf.set(`${product.product_id}`, group);
+  }
+  if (by !== 'product' && countsOrders) await countOrders(period, groupOf, signal);
   return [...groups.values()]
-    .map(({ sums: { name, barcode, quantity, sales, cost, orders }, products }) => ({
-      name: name ?? unnamed[by],
-      barcode: barcode ?? '',
-      quantity: Math.round(quantity * 1000) / 1000,
-      sales: Money.yuanToCents(sales),
-      cost: Money.yuanToCents(cost),
-      products: products.size,
-      orders,
-    }))
+    .map((group) => ({ ...group, quantity: Math.round(group.quantity * 1000) / 1000, sales: Money.yuanToCents(group.sales), cost: Money.yuanToCents(group.cost) }))
     .sort((one, other) => other.sales - one.sales);
+}
+
+async function readProducts({ from, until }: Period, search: string): Promise<ProductSums[]> {
+  const bounds = [dayjs(from).unix(), dayjs(until).unix()];
+  const condition = search ? 'WHERE sums.product_name LIKE ? OR product.barcode LIKE ?' : '';
+  const args = search ? [`%${search}%`, `%${search}%`] : [];
+  const read = (lines: string, bounds: readonly Bindable[]): Promise<ProductSums[]> => database().query<ProductSums>(productQuery(lines, condition), [...bounds, ...args]);
+  if (dayjs(until).diff(from, 'day') <= 31) return read(linesByOrder, bounds);
+  const [ids] = await database().query<{ first: number | null; last: number | null }>('SELECT MIN(id) AS first, MAX(id) AS last FROM orders WHERE created_at >= ? AND created_at < ?', bounds);
+  return read(linesByProduct, [ids!.first, ids!.last, ids!.first, ids!.last, ...bounds]);
+}
+
+/**
+ * An order counts once for each group that it has something of. To sort the lines of a year for that takes SQLite longer
+ * than all sums: it only tells which products went together.
+ */
+async function countOrders(period: Period, groupOf: ReadonlyMap<string, SoldGoods>, signal?: AbortSignal): Promise<void> {
+  const products = "(SELECT group_concat(COALESCE(product_id, 'null')) FROM order_items WHERE order_id = sale.id)";
+  const sql = `SELECT group_concat(${products}, ';') AS orders FROM orders sale WHERE ${isSold}`;
+  await eachMonth<{ orders: string | null }>({ period, sql, signal }, ({ orders }) => {
+    for (const order of orders?.split(';') ?? []) {
+      for (const group of new Set(order.split(',').map((product) => groupOf.get(product)))) if (group) group.orders++;
+    }
+  });
 }

@@ -5,6 +5,7 @@ import type { FlavorGroup, FlavorOption } from '../../services/catalogue/flavor-
 import { Money } from '../../utils/money';
 import { TouchButton } from '../kit/touch-button';
 import { DialogFrame } from '../shell/dialog-frame';
+import { pressEnter } from '../shell/dialog-keys';
 import { useKeys } from '../shell/keyboard';
 import type { DialogProps } from '../shell/navigator';
 import styles from './flavor-dialog.module.css';
@@ -33,7 +34,7 @@ export const FlavorDialog = observer(function FlavorDialog({ line, groups, close
     setChosen(next);
   };
   const confirm = () => close(resultOf(groups, chosen));
-  useKeys(({ key }) => (key === 'Enter' ? (confirm(), true) : false));
+  useKeys((event) => event.key === 'Enter' && pressEnter(event, confirm));
   const actions = (
     <>
       <TouchButton onClick={() => close()}>取消</TouchButton>

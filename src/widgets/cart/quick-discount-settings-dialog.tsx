@@ -51,7 +51,7 @@ export const QuickDiscountSettingsDialog = observer(function QuickDiscountSettin
           <button type="button" key={defaults[index]} className={styles.slot} aria-current={index === current} data-invalid={!isValid(slot) || undefined} onClick={() => select(index)}>
             <small>{S('dialogs.discount.quick_settings_slot', { n: index + 1 })}</small>
             <b>{slot.text || '—'}</b>
-            {isValid(slot) && QuickDiscountService.label(slot.value)}
+            {isValid(slot) && <span dir="ltr">{QuickDiscountService.label(slot.value)}</span>}
           </button>
         ))}
       </div>

@@ -45,11 +45,6 @@ export class ScanInput {
     return code;
   }
 
-  /** Whether a key came so shortly before that a scanner may still be typing. */
-  get isScanning(): boolean {
-    return this.now() - this.lastKeyAt <= scannerGap;
-  }
-
   clear(): void {
     this.text = '';
     this.burst = '';

@@ -6,17 +6,17 @@ import type { Product } from '../../models/product';
 import type { LibraryRecord } from '../../services/catalogue/codes/central-barcode-service';
 import type { DuplicateProductException } from '../../services/catalogue/duplicate-product-exception';
 import { shared } from '../../utils/registry';
-import { KeyPace } from '../keyboard-till/key-pace';
 import { SmartImage } from '../pictures/smart-image';
 import { notice } from '../shell/confirm';
 import { TouchButton } from '../kit/touch-button';
 import { DialogFrame } from '../shell/dialog-frame';
-import { CheckIcon, EditIcon, WarningIcon } from '../shell/icons';
+import { CheckIcon, EditIcon, PictureIcon, WarningIcon } from '../shell/icons';
+import { KeyPace } from '../shell/key-pace';
 import { useKeys } from '../shell/keyboard';
 import { MessageBar } from '../shell/message-bar';
 import { ask, type DialogProps } from '../shell/navigator';
 import { allowSystemKeyboard } from '../shell/system-keyboard-gate';
-import { CloudIcon, PictureIcon } from './catalogue-icons';
+import { CloudIcon } from './catalogue-icons';
 import styles from './central-barcode-dialog.module.css';
 import { CentralBarcodeForm, type Choice, type PriceField } from './central-barcode-form';
 
@@ -39,8 +39,7 @@ const BarcodeDialog = observer(function BarcodeDialog({ barcode, found, close }:
     else if (outcome.message) MessageBar.show(outcome.message, { kind: 'error' });
   };
   useKeys((event) => {
-    const { key, target, repeat } = event;
-    if (!repeat) shared(KeyPace).press(event);
+    const { key, target } = event;
     const field = target instanceof HTMLInputElement ? target : null;
     if (field?.ariaExpanded === 'true') return false;
     if (key === 'Escape') cancel();

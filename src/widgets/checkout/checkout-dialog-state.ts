@@ -1,6 +1,7 @@
 import { makeAutoObservable } from 'mobx';
 import { platform } from '../../platform';
 import type { SaleService } from '../../services/cart/sale-service';
+import { isOpen } from '../../services/payments/open-payments';
 import { Money } from '../../utils/money';
 
 export type CheckoutMethod = 'scan' | 'cash' | 'member' | 'points';
@@ -11,18 +12,22 @@ const paymentMethods: Readonly<Record<CheckoutMethod, string>> = { scan: 'scan',
 /** More than this in change is a slip of the finger. */
 export const mostChange = 10_000;
 
+/** Milliseconds in which a second tap on the key that took a part still means that part. */
+const doubleTap = 500;
+
 /** The method that is chosen and the amount that is typed; everything else is the sale's. */
 export class CheckoutDialogState {
   method: CheckoutMethod;
   /** What was typed; null while the amount still owed is proposed. */
   private typed: string | null = null;
+  private restProposedAt = -Infinity;
 
   constructor(
     private readonly service: SaleService,
     method?: CheckoutMethod,
   ) {
     this.method = method ?? this.usualMethod;
-    makeAutoObservable<this, 'service' | 'usualMethod'>(this, { service: false, usualMethod: false }, { autoBind: true });
+    makeAutoObservable<this, 'service' | 'usualMethod' | 'restProposedAt'>(this, { service: false, usualMethod: false, restProposedAt: false, isSeen: false }, { autoBind: true });
   }
 
   /** Cents. */
@@ -40,7 +45,18 @@ export class CheckoutDialogState {
   /** Whether nothing more is owed, though something was paid or the goods are free. */
   get isCovered(): boolean {
     const { totals, payments } = this.service;
-    return totals.left <= 0 && (payments.length > 0 || totals.due === 0);
+    return totals.left <= 0 && (payments.length > 0 || totals.due === 0) && !payments.some(isOpen);
+  }
+
+  /** Cents that a code is charged, or is being charged at the moment. */
+  get owed(): number {
+    const { totals, payments } = this.service;
+    return totals.left + payments.filter(isOpen).reduce((sum, { amount }) => sum + Money.yuanToCents(amount), 0);
+  }
+
+  /** Whether the cashier can have seen what is proposed. */
+  isSeen(): boolean {
+    return performance.now() - this.restProposedAt > doubleTap;
   }
 
   choose(method: CheckoutMethod): void {
@@ -55,6 +71,7 @@ export class CheckoutDialogState {
 
   /** The rest is mostly paid in cash. */
   proposeRest(): void {
+    this.restProposedAt = performance.now();
     this.propose();
     this.choose('cash');
   }

@@ -5,7 +5,9 @@ import type { TextKey } from '../../l10n/text-keys';
 import type { SaleService } from '../../services/cart/sale-service';
 import { isMemberPayCode, walletOf } from '../../services/cart/scanned-code';
 import { completeSale, methodOfWallet, payByCode, payInCash, type PayOutcome } from '../../services/checkout/pay-sale';
+import { nameOfKey } from '../../services/shortcuts/key-names';
 import { Money } from '../../utils/money';
+import { shared } from '../../utils/registry';
 import { Row } from '../cart/keypad-dialog';
 import { tillMessages } from '../cart/till-messages';
 import { TouchButton } from '../kit/touch-button';
@@ -15,6 +17,8 @@ import { ScanPaymentWidget } from '../payments/scan-payment-widget';
 import { showPaying } from '../payments/show-paying';
 import { notice } from '../shell/confirm';
 import { CloseIcon, WarningIcon } from '../shell/icons';
+import { pressEnter } from '../shell/dialog-keys';
+import { KeyPace } from '../shell/key-pace';
 import { useKeys } from '../shell/keyboard';
 import type { DialogProps } from '../shell/navigator';
 import { CashKeypad } from './cash-keypad';
@@ -61,7 +65,7 @@ export const CheckoutDialog = observer(function CheckoutDialog({ service, method
     else state.proposeRest();
   };
   const settle = async () => {
-    if (isPaying) return;
+    if (isPaying || !state.isSeen()) return;
     if (isCovered) return end(await completeSale(service));
     if (entered <= 0) return tillMessages.error('请输入付款金额');
     return end(await payInCash(service, entered));
@@ -123,9 +127,15 @@ export const CheckoutDialog = observer(function CheckoutDialog({ service, method
     if (!service.sale.member) await selectMember(service);
     else if (await leaveMember(service)) tillMessages.success(S('checkout.member_cleared'));
   };
+  /** Goods that come now, or a code while cash is counted, are no amount. */
+  const refuseScan = () => {
+    state.propose();
+    tillMessages.center('正在收款，请稍候', 'orange');
+  };
 
   useKeys((event) => {
-    const { key, repeat } = event;
+    const { key } = event;
+    const { isQuick } = shared(KeyPace);
     if (key === 'Escape') {
       if (!isPaying) close();
     } else if (key === 'F1') state.choose('scan');
@@ -135,11 +145,10 @@ export const CheckoutDialog = observer(function CheckoutDialog({ service, method
       else tillMessages.center(S('checkout.select_member_or_insufficient'), 'orange');
     } else if (key === 'F4') void payByCard('points');
     else if (key === 'F6') void changeOrderAmount(service);
-    else if (key === 'm' || key === 'M') void toggleMember();
-    else if (key === 'Enter') {
-      if (!repeat && (method === 'cash' || isCovered)) void settle();
-    } else if (key === 'Backspace') state.backspace();
-    else if (method === 'cash' && /^[\d.]$/.test(key)) press(state.press(key));
+    else if (nameOfKey(event) === 'M' && !isQuick) void toggleMember();
+    else if (key === 'Enter' && (method === 'cash' || isCovered)) return pressEnter(event, () => void settle(), { onScanned: refuseScan });
+    else if (key === 'Backspace') return state.backspace(), method !== 'scan';
+    else if (method === 'cash' && /^[\d.]$/.test(key)) press(state.press(key) || isQuick);
     else return false;
     return true;
   });
@@ -200,7 +209,7 @@ export const CheckoutDialog = observer(function CheckoutDialog({ service, method
           </TouchButton>
         )}
         {!isCovered && method === 'cash' && <CashKeypad onKey={(key) => press(state.press(key))} onNote={(yuan) => press(state.pressNote(yuan))} onBackspace={state.backspace} onClear={state.clear} onSettle={() => void settle()} />}
-        {!isCovered && method === 'scan' && <ScanPaymentWidget cents={totals.left} charge={charge} pendingCode={pendingCode} onCancel={() => state.choose('cash')} />}
+        {!isCovered && method === 'scan' && <ScanPaymentWidget cents={state.owed} charge={charge} pendingCode={pendingCode} onCancel={() => state.choose('cash')} />}
       </div>
     </section>
   );

@@ -3,9 +3,9 @@ import { S } from '../../l10n/localization-service';
 import type { HeldSale } from '../../services/cart/sale-store';
 import { totalsOf } from '../../services/cart/totals';
 import { Money } from '../../utils/money';
+import { useDialogKeys } from '../shell/dialog-keys';
 import type { DialogProps } from '../shell/navigator';
 import { ChoiceList, ChoiceRow, moved } from './choice-list';
-import { useDialogKeys } from './dialog-keys';
 import { KeyHints, TillDialog } from './till-dialog';
 
 /** The sales that wait for their customers, the oldest first; answers the one to go on with. */

@@ -2,24 +2,27 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useRef, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { Member } from '../../models/member';
+import { searchMembers } from '../../services/members/member-lookups';
 import { createMemberByPhone } from '../../services/members/new-member';
 import { Money } from '../../utils/money';
 import { tillMessages } from '../cart/till-messages';
 import { Wheel } from '../kit/wheel';
+import { MemberSearch } from '../members/member-search';
+import { useDialogKeys } from '../shell/dialog-keys';
 import { CloseIcon, SearchIcon } from '../shell/icons';
 import { ask, type DialogProps } from '../shell/navigator';
 import { AnswerDialog } from './answer-dialog';
-import { ChoiceList, ChoiceRow } from './choice-list';
-import { useDialogKeys } from './dialog-keys';
+import { ChoiceList, ChoiceRow, moved } from './choice-list';
 import styles from './member-search-dialog.module.css';
-import { MemberSearchState } from './member-search-state';
 import { KeyHints, TillDialog } from './till-dialog';
 
 /** Finds a member by a part of phone, card or name, or makes one of a new phone number. */
 export const MemberSearchDialog = observer(function MemberSearchDialog({ close }: DialogProps<Member>) {
-  const [state] = useState(() => new MemberSearchState());
+  const [state] = useState(() => new MemberSearch({ after: 300, fewest: 1, find: searchMembers }));
   const [isCreating, setCreating] = useState(false);
-  const { text, results, selected, isSearching, status } = state;
+  const { text, results, selected, isSearching } = state;
+  // Nobody has this number yet.
+  const newPhone = results?.length === 0 && /^\d{11}$/.test(text.trim()) ? text.trim() : null;
   const field = useRef<HTMLInputElement>(null);
   useEffect(() => {
     field.current?.focus();
@@ -37,11 +40,12 @@ export const MemberSearchDialog = observer(function MemberSearchDialog({ close }
   };
   /** The list may still be that of an earlier text: Enter only hurries then. */
   const enter = (): void => {
-    if (!state.isCurrent()) state.search();
+    if (isSearching) void state.searchNow();
     else if (results?.length) close(results[selected]);
-    else if (state.newPhone) void create(state.newPhone);
+    else if (newPhone) void create(newPhone);
   };
-  useDialogKeys({ onCancel: () => close(), onConfirm: enter, onMove: state.move, takesScans: true });
+  const status = !results ? S('keyboard.member_status') : results.length ? S('keyboard.member_found', { count: results.length }) : S(newPhone ? 'keyboard.member_may_create' : 'keyboard.member_not_found');
+  useDialogKeys({ onCancel: () => close(), onConfirm: enter, onMove: (by) => state.select(moved(selected, by, results?.length ?? 0)), takesScans: true });
 
   const clear = (): void => {
     state.type('');

@@ -6,8 +6,8 @@ import { Money } from '../../utils/money';
 import { tillMessages } from '../cart/till-messages';
 import { NumberEntry } from '../kit/number-entry';
 import { TouchButton } from '../kit/touch-button';
+import { useDialogKeys } from '../shell/dialog-keys';
 import type { DialogProps } from '../shell/navigator';
-import { useDialogKeys } from './dialog-keys';
 import { NumberField, typeNumber } from './number-field';
 import styles from './price-change-dialog.module.css';
 import { AnswerButtons, TillDialog } from './till-dialog';
@@ -24,7 +24,7 @@ export const PriceChangeDialog = observer(function PriceChangeDialog({ line, clo
     if (entry.text) close(entry.value);
     else tillMessages.center(S('keyboard.price_invalid'), 'red');
   };
-  useDialogKeys({ onCancel: () => close(), onConfirm: confirm, onKey: (event) => typeNumber(entry, event) });
+  useDialogKeys({ onCancel: () => close(), onConfirm: confirm, onScanned: () => entry.propose(Money.format(price)), onKey: (event) => typeNumber(entry, event) });
   const quick = (label: string, cents: number) => (
     <TouchButton key={label} size="small" onClick={() => entry.propose(Money.display(cents))}>
       {label}

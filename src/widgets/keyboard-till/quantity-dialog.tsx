@@ -3,8 +3,8 @@ import { useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { tillMessages } from '../cart/till-messages';
 import { NumberEntry } from '../kit/number-entry';
+import { useDialogKeys } from '../shell/dialog-keys';
 import type { DialogProps } from '../shell/navigator';
-import { useDialogKeys } from './dialog-keys';
 import { NumberField, typeNumber } from './number-field';
 import { AnswerButtons, TillDialog } from './till-dialog';
 
@@ -27,7 +27,7 @@ export const QuantityDialog = observer(function QuantityDialog({ title, label, q
     if (refused) tillMessages.center(refused, 'red');
     else close(entry.value);
   };
-  useDialogKeys({ onCancel: () => close(), onConfirm: confirm, onKey: (event) => typeNumber(entry, event) });
+  useDialogKeys({ onCancel: () => close(), onConfirm: confirm, onScanned: () => entry.propose(String(proposed)), onKey: (event) => typeNumber(entry, event) });
   return (
     <TillDialog title={title} width={420} actions={<AnswerButtons onCancel={() => close()} onConfirm={confirm} />}>
       <p>{S('keyboard.current_quantity', { count: decimals ? quantity : Math.trunc(quantity) })}</p>

@@ -6,6 +6,7 @@ import { effectiveKey, type ShortcutAction, shortcutActions, type ShortcutConfig
 import { shared } from '../../utils/registry';
 import { tillMessages } from '../cart/till-messages';
 import { CloseIcon, WarningIcon } from '../shell/icons';
+import { KeyPace } from '../shell/key-pace';
 import { useKeys } from '../shell/keyboard';
 import styles from './shortcut-settings-widget.module.css';
 
@@ -44,7 +45,7 @@ export const ShortcutSettingsWidget = observer(function ShortcutSettingsWidget()
     if (!editing || ctrlKey || altKey || metaKey) return false;
     const config = configs.find(({ action }) => action === editing)!;
     const before = typed[editing];
-    if (key === 'Enter') return void (!repeat && save(editing, before ?? effectiveKey(config))), true;
+    if (key === 'Enter') return void (!repeat && !shared(KeyPace).isScanning && save(editing, before ?? effectiveKey(config))), true;
     if (key === 'Backspace') return type(editing, (before ?? effectiveKey(config)).slice(0, -1)), true;
     if (!/^\w$/.test(key)) return false;
     // The first key takes the place of the old name.

@@ -1,5 +1,7 @@
 import { useRef } from 'react';
 import { S } from '../../l10n/localization-service';
+import { shared } from '../../utils/registry';
+import { KeyPace } from '../shell/key-pace';
 import { useKeys } from '../shell/keyboard';
 import { useBoxSize } from './box-size';
 import styles from './number-keyboard.module.css';
@@ -62,19 +64,11 @@ export function NumberKeyboard(props: NumberKeyboardProps) {
   );
 }
 
-/** Milliseconds between two keys of a scanner, at the most. */
-const scannerGap = 50;
-const shortestScan = 8;
-
 function useHardwareKeys({ onNumberPressed, onDotPressed, onBackspacePressed, onClearPressed, onConfirmPressed, allowDecimal, hardwareKeys = true }: NumberKeyboardProps): void {
-  const burst = useRef({ length: 0, at: -Infinity });
-  useKeys(({ key, repeat, target, timeStamp, ctrlKey, altKey, metaKey }) => {
+  useKeys(({ key, repeat, target, ctrlKey, altKey, metaKey }) => {
     if (!hardwareKeys || ctrlKey || altKey || metaKey || isTextField(target)) return false;
-    const isFast = timeStamp - burst.current.at <= scannerGap;
-    const scanned = isFast ? burst.current.length : 0;
-    burst.current = { length: scanned + 1, at: timeStamp };
     // A code that is scanned into the keypad by mistake is no number, and its Enter confirms none.
-    const isScan = key === 'Enter' && scanned >= shortestScan;
+    const isScan = key === 'Enter' && shared(KeyPace).isScanning;
     if (/^\d$/.test(key)) onNumberPressed(key);
     else if (key === '.' || key === ',') press(onDotPressed, allowDecimal);
     else if (key === 'Backspace') onBackspacePressed();

@@ -7,10 +7,9 @@ import { type OperationCode, type OperationLog, OperationType } from '../../mode
 import { type TableColumn, VirtualTable } from '../kit/virtual-table';
 import { TouchButton } from '../kit/touch-button';
 import { DialogFrame } from '../shell/dialog-frame';
-import { RefreshIcon } from '../shell/icons';
+import { HistoryIcon, InboxIcon, RefreshIcon } from '../shell/icons';
 import { ask } from '../shell/navigator';
 import { DayPicker } from './day-picker';
-import { HistoryIcon, InboxIcon } from './operation-icons';
 import { OperationLogDetailDialog } from './operation-log-detail-dialog';
 import styles from './operation-log-dialog.module.css';
 import { OperationLogList } from './operation-log-list';

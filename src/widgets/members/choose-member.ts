@@ -4,6 +4,7 @@ import type { SaleAction } from '../../services/cart/sale-actions';
 import { SaleRefused, type SaleService } from '../../services/cart/sale-service';
 import { ofMember, releasePayments } from '../../services/checkout/release-payments';
 import { blockedReason } from '../../services/members/card-validity';
+import { verifyMemberPayCode } from '../../services/members/pay-codes';
 import { PermissionService } from '../../services/session/permission-service';
 import { shared } from '../../utils/registry';
 import { tillMessages } from '../cart/till-messages';
@@ -36,6 +37,14 @@ async function releaseFormer(service: SaleService, next: Member | null): Promise
 
 /** Puts a member on the sale. One whom a payment names needs no right of the cashier's: "memberFollows". */
 export const takeMember = (service: SaleService, member: Member, action: SaleAction = 'member'): Promise<boolean> => attempt(service, member, action, () => chooseMember(service, member, action));
+
+/** Puts the owner of a live pay code on the sale that it was shown for, and on no later one. Null where that was refused, and told. */
+export async function takeCodeOwner(service: SaleService, code: string, refuse: (reason: string) => void): Promise<Member | null> {
+  const { id } = service.sale;
+  const verified = await verifyMemberPayCode(code);
+  if (!verified.success) return refuse(verified.message), null;
+  return service.sale.id === id && (await takeMember(service, verified.member)) ? verified.member : null;
+}
 
 export const leaveMember = (service: SaleService): Promise<boolean> => attempt(service, null, 'memberFollows', async () => (removeMember(service), null));
 

@@ -3,24 +3,27 @@ import { useEffect, useRef, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { Member } from '../../models/member';
 import { blockedReason } from '../../services/members/card-validity';
+import { findMembers } from '../../services/members/find-members';
 import { Money } from '../../utils/money';
 import { NumberKeyboard } from '../kit/number-keyboard';
 import { TouchButton } from '../kit/touch-button';
 import { DialogFrame } from '../shell/dialog-frame';
 import { CheckIcon } from '../shell/icons';
+import { pressEnter } from '../shell/dialog-keys';
 import { useKeys } from '../shell/keyboard';
 import { MessageBar } from '../shell/message-bar';
 import type { DialogProps } from '../shell/navigator';
 import styles from './member-select-dialog.module.css';
-import { MemberSelectState } from './member-select-state';
+import { MemberSearch } from './member-search';
 
 /** "none" takes the member off the sale; without an answer everything stays. */
 export type MemberChoice = Member | 'none';
 
 /** Finds a member by phone, card or name. */
 export const MemberSelectDialog = observer(function MemberSelectDialog({ currentMember = null, close }: { currentMember?: Member | null } & DialogProps<MemberChoice>) {
-  const [state] = useState(() => new MemberSelectState());
-  const { text, results, selected, isSearching } = state;
+  const [state] = useState(() => new MemberSearch({ after: 350, fewest: 4, find: askForMembers }));
+  const { text, selected, isSearching } = state;
+  const results = state.results ?? [];
   const field = useRef<HTMLInputElement>(null);
   useEffect(() => {
     field.current?.focus();
@@ -35,11 +38,11 @@ export const MemberSelectDialog = observer(function MemberSelectDialog({ current
   };
   /** What stands in the list belongs to what was typed before: while it is looked for, Enter only hurries. */
   const enter = () => (isSearching ? state.searchNow() : choose(results[selected]));
-  useKeys(({ key, isComposing }) => {
-    if (isComposing) return false;
-    if (key === 'ArrowDown') state.move(1);
-    else if (key === 'ArrowUp') state.move(-1);
-    else if (key === 'Enter') void enter();
+  useKeys((event) => {
+    const { key } = event;
+    if (key === 'ArrowDown') state.select((selected + 1) % Math.max(1, results.length));
+    else if (key === 'ArrowUp') state.select((selected || results.length) - 1);
+    else if (key === 'Enter') return pressEnter(event, () => void enter(), { takesScans: true });
     else if (key === 'Escape') close();
     else return false;
     return true;
@@ -79,6 +82,12 @@ export const MemberSelectDialog = observer(function MemberSelectDialog({ current
     </DialogFrame>
   );
 });
+
+async function askForMembers(text: string): Promise<readonly Member[]> {
+  const { members, fromServer } = await findMembers(text);
+  if (!fromServer) MessageBar.show('网络异常，显示本地缓存会员', { kind: 'warning', seconds: 2 });
+  return members;
+}
 
 interface RowProps {
   member: Member;

@@ -1,8 +1,7 @@
 import type { ReactNode } from 'react';
 import { Money } from '../../utils/money';
-import { CheckCircleIcon, ClockIcon } from '../shell/icons';
+import { CheckCircleIcon, ClockIcon, ReceiptIcon, UndoIcon } from '../shell/icons';
 import styles from './order-card.module.css';
-import { ReceiptIcon, UndoIcon } from './order-icons';
 import { MethodSign } from './order-look';
 
 interface StatusCardProps {

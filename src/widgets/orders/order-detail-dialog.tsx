@@ -14,14 +14,13 @@ import { shared } from '../../utils/registry';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
 import { DialogFrame } from '../shell/dialog-frame';
-import { UserIcon } from '../shell/icons';
+import { PlayIcon, ReceiptIcon, UserIcon } from '../shell/icons';
 import { ask } from '../shell/navigator';
 import { DiscountFigures } from './discount-figures';
 import { ReceiptCard, StatusCard } from './order-card';
 import styles from './order-detail-dialog.module.css';
 import { type Discount, type Part, partsOf, serviceFacts } from './order-facts';
 import { Figure, FigureBox } from './order-figures';
-import { PlayIcon, ReceiptIcon } from './order-icons';
 import { OrderLines } from './order-lines';
 import { showVideoInfo } from './video-info-dialog';
 
@@ -139,7 +138,7 @@ function Receipt({ order, clip }: { order: Order; clip: VideoClip | null }) {
       <DiscountFigures order={order} names={discountNames} sumName="order_detail.discount_sum" />
       <Figure label={S('order_detail.change')}>¥{Money.format(order.changeAmount)}</Figure>
       {(refundAmount ?? 0) > 0 && (
-        <FigureBox kind="owed" title={refundTag(order)}>
+        <FigureBox kind="returned" title={refundTag(order)}>
           <Figure label={S('order_detail.refund_amount')}>¥{Money.format(refundAmount!)}</Figure>
           {refundReason && <Figure label={S('order_detail.refund_reason')}>{refundReason}</Figure>}
         </FigureBox>

@@ -27,7 +27,8 @@ export function Figure({ label, children, icon, color, kind }: FigureProps) {
 interface FigureBoxProps {
   title?: ReactNode;
   children: ReactNode;
-  kind: 'member' | 'refund' | 'paid' | 'owed';
+  /** `returned`: what came back of an order, `paid` and `owed`: what it comes to. */
+  kind: 'member' | 'refund' | 'returned' | 'paid' | 'owed';
 }
 
 /** Figures that belong together. */

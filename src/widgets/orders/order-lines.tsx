@@ -2,8 +2,9 @@ import type { OrderItem } from '../../models/order';
 import type { SoldProduct } from '../../services/orders/sold-products';
 import { Money } from '../../utils/money';
 import { SmartImage } from '../pictures/smart-image';
+import { BoxIcon } from '../shell/icons';
 import { savingOf, quantityText } from './order-facts';
-import { BagIcon, BoxIcon, GiftIcon } from './order-icons';
+import { BagIcon, GiftIcon } from './order-icons';
 import styles from './order-lines.module.css';
 
 interface OrderLinesProps {

@@ -2,8 +2,8 @@ import type { ComponentType } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import { lookOf, ScanIcon } from '../payments/payment-look';
-import { ClockIcon, type IconProps } from '../shell/icons';
-import { LayersIcon, SwapIcon } from './order-icons';
+import { ClockIcon, type IconProps, SwapIcon } from '../shell/icons';
+import { LayersIcon } from './order-icons';
 
 /** How an order was paid, as the orders page says it. */
 const methodNames: Readonly<Record<string, TextKey>> = {

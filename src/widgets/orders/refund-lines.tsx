@@ -10,6 +10,8 @@ import { quantityText } from './order-facts';
 import type { RefundForm, RefundLine } from './refund-form';
 import styles from './refund-lines.module.css';
 
+export const onlyWholeText = '该订单有手动改价或手动折扣，不支持部分退款，只能全额退款';
+
 interface RefundLinesProps {
   form: RefundForm;
   products: ReadonlyMap<number, SoldProduct>;
@@ -22,7 +24,7 @@ export const RefundLines = observer(function RefundLines({ form, products }: Ref
     { value: 'partial' as const, label: <span data-off={form.isOnlyWhole || undefined}>{S('refund_dialog.partial_refund')}</span> },
   ];
   const chooseType = (type: RefundForm['type']) => {
-    if (type === 'partial' && form.isOnlyWhole) MessageBar.show('该订单有手动改价或手动折扣，不支持部分退款，只能全额退款', { kind: 'warning', seconds: 4 });
+    if (type === 'partial' && form.isOnlyWhole) MessageBar.show(onlyWholeText, { kind: 'warning', seconds: 4 });
     else form.chooseType(type);
   };
   return (

@@ -14,6 +14,7 @@ import { ErrorIcon } from '../shell/icons';
 import { MessageBar } from '../shell/message-bar';
 import { ask, navigator } from '../shell/navigator';
 import { RefundDialog } from './refund-dialog';
+import { onlyWholeText } from './refund-lines';
 import { NotStoredDialog, RefundingDialog, RefundStoppedDialog, RefundSuccessDialog, type StopDecision, UnfinishedRefundDialog } from './refund-outcomes';
 import { printNewRefund } from './refund-slips';
 
@@ -53,7 +54,8 @@ async function conclude(work: () => Promise<RefundOutcome>, printsSlip: boolean)
   switch (outcome.state) {
     case 'completed':
       await ask(RefundSuccessDialog, outcome, { dismissible: false });
-      if (printsSlip) await printNewRefund(outcome.refund);
+      // Nobody waits for a printer.
+      if (printsSlip) void printNewRefund(outcome.refund);
       return;
     case 'refused':
     case 'open': {
@@ -90,10 +92,19 @@ async function withProgress<Result>(work: () => Promise<Result>): Promise<Result
   }
 }
 
-async function tellImpossible({ reason, message }: Extract<RefundOutcome, { state: 'impossible' }>): Promise<void> {
-  if (reason === 'no card') return notice({ title: '会员余额退款失败', icon: <ErrorIcon size={28} />, content: '该订单缺少会员卡号信息，无法退还余额。' });
+type Impossible = Extract<RefundOutcome, { state: 'impossible' }>;
+
+const reasons: Readonly<Record<Exclude<Impossible['reason'], 'no card' | 'failed'>, () => string>> = {
+  nothing: () => S('order_management.order_fully_refunded'),
+  'too much': () => S('refund_dialog.amount_exceed_max'),
+  'too many': () => S('refund_dialog.amount_exceed_max'),
+  'only whole': () => onlyWholeText,
+  'being settled': () => S('order_management.being_settled'),
+  'no right': () => '您没有"退货处理"的权限',
+};
+
+async function tellImpossible({ reason, message }: Impossible): Promise<void> {
   if (reason === 'failed') return tellFailure(message);
-  if (reason === 'no right') return MessageBar.show('您没有"退货处理"的权限', { kind: 'warning', seconds: 2 });
-  if (reason === 'being settled') return MessageBar.show(S('order_management.being_settled'), { kind: 'warning' });
-  MessageBar.show(S(reason === 'nothing' ? 'order_management.order_fully_refunded' : 'refund_dialog.amount_exceed_max'), { kind: 'error' });
+  if (reason === 'no card') return notice({ title: '会员余额退款失败', icon: <ErrorIcon size={28} />, content: '该订单缺少会员卡号信息，无法退还余额。' });
+  MessageBar.show(reasons[reason](), { kind: 'error' });
 }

@@ -8,10 +8,9 @@ import { Money } from '../../utils/money';
 import { type TableColumn, VirtualTable } from '../kit/virtual-table';
 import { TouchButton } from '../kit/touch-button';
 import { DialogFrame } from '../shell/dialog-frame';
-import { CloseIcon } from '../shell/icons';
+import { CloseIcon, HistoryIcon, InboxIcon } from '../shell/icons';
 import { MessageBar } from '../shell/message-bar';
 import { ask, type DialogProps } from '../shell/navigator';
-import { HistoryIcon, InboxIcon } from './order-icons';
 import { refundMethodName, refundTime } from './refund-look';
 import { printStoredRefund } from './refund-slips';
 
@@ -43,10 +42,13 @@ function RefundRecordsDialog({ refunds, close }: { refunds: readonly Refund[] } 
   );
 }
 
+/** The channel had accepted it, and has refused it afterwards: whoever missed that notice finds it here. */
+const isRefusedSince = ({ status, steps }: Refund): boolean => status === 'completed' && !!steps?.some(({ answer }) => answer?.state === 'refused');
+
 const columns = (): readonly TableColumn<Refund>[] => [
   { key: 'number', title: S('order_management.refund_no'), width: '2fr', cell: ({ refundNo }) => refundNo },
   { key: 'amount', title: S('order_management.refund_amount'), width: '1fr', align: 'end', cell: ({ amount }) => <b style={{ color: 'var(--danger)' }}>¥{Money.format(amount)}</b> },
-  { key: 'method', title: S('order_management.refund_method'), width: '1fr', cell: refundMethodName },
+  { key: 'method', title: S('order_management.refund_method'), width: '1fr', cell: (refund) => (isRefusedSince(refund) ? <b style={{ color: 'var(--danger)' }}>{S('order_management.refund_not_arrived')}</b> : refundMethodName(refund)) },
   { key: 'operator', title: S('order_management.operator'), width: '1fr', cell: ({ operatorName }) => operatorName ?? '-' },
   { key: 'time', title: S('order_management.refund_time'), width: '2fr', cell: ({ createdAt }) => refundTime(createdAt) },
   { key: 'print', title: S('order_management.operation'), width: '110px', cell: (refund) => <Print refund={refund} /> },

@@ -6,9 +6,10 @@ import { fileUrl } from '../../platform/files';
 import { Money } from '../../utils/money';
 import { TouchButton } from '../kit/touch-button';
 import { DialogFrame } from '../shell/dialog-frame';
+import { PlayIcon } from '../shell/icons';
 import { MessageBar } from '../shell/message-bar';
 import { ask } from '../shell/navigator';
-import { PlayIcon, VideoIcon } from './order-icons';
+import { VideoIcon } from './order-icons';
 import styles from './video-info-dialog.module.css';
 
 /** What a camera saw of a checkout: when, for which order, and the clip itself. */

@@ -1,13 +1,11 @@
 import type { ComponentType } from 'react';
 import type { PaymentMethod } from '../../models/payment-record';
-import { icon, type IconProps } from '../shell/icons';
+import { icon, type IconProps, StarIcon, WalletIcon } from '../shell/icons';
 
 const ChatIcon = icon(<path d="M12 4c-5 0-9 3.1-9 7 0 2.2 1.3 4.2 3.4 5.5L5.5 20l4-2.2c.8.1 1.6.2 2.5.2 5 0 9-3.1 9-7s-4-7-9-7ZM8.5 10.5v.1M15.5 10.5v.1" />);
-const WalletIcon = icon(<path d="M4 7.5h15a1.5 1.5 0 0 1 1.5 1.5v9a1.5 1.5 0 0 1-1.5 1.5H5A1.5 1.5 0 0 1 3.5 18V7A2.5 2.5 0 0 1 6 4.500h11M16.5 13.500v.1" />);
 const CardIcon = icon(<><rect x="3" y="5.5" width="18" height="13" rx="2" /><path d="M3 10h18M7 14.500h4" /></>);
 const YuanIcon = icon(<path d="m7 4 5 7 5-7M12 11v9M7.5 12.500h9M7.5 16h9" />);
 const CashIcon = icon(<><rect x="2.5" y="6" width="19" height="12" rx="1.5" /><circle cx="12" cy="12" r="2.7" /><path d="M6 9.500v.1M18 14.500v.1" /></>);
-const StarIcon = icon(<path d="m12 3.5 2.6 5.4 5.9.8-4.3 4.1 1 5.9-5.2-2.8-5.2 2.8 1-5.9-4.3-4.1 5.9-.8Z" />);
 const BankIcon = icon(<path d="M3.5 9.5 12 4l8.5 5.500ZM5.5 9.500V17M10 9.500V17M14 9.500V17M18.5 9.500V17M3.5 20h17" />);
 
 interface PaymentLook {

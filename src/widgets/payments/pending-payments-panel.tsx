@@ -100,7 +100,7 @@ function Actions({ payment, onOrderCreated }: { payment: PendingPayment; onOrder
     return (
       <>
         {action('dialogs.pending_payments.query_status', () => query(payment, onOrderCreated), 'primary')}
-        <TouchButton onClick={() => returnCash(payment)}>已退现金</TouchButton>
+        <TouchButton onClick={() => returnCash(payment)}>{payment.taken ? '已退现金' : '核实未付款'}</TouchButton>
       </>
     );
   }
@@ -153,8 +153,10 @@ async function tellBooked({ payOrderNo }: PendingPayment, isBooked: boolean, onO
   await notice(isBooked ? { title: `订单 ${payOrderNo} 已创建成功` } : { title: S('cashier.order_save_failed'), icon: <ErrorIcon size={28} /> });
 }
 
-async function returnCash({ payOrderNo, amount }: PendingPayment): Promise<void> {
-  if (await confirm({ title: '已退现金', content: `已将 ¥${amount.toFixed(2)} 现金退还顾客？` })) await shared(PendingPaymentService).returnedByHand(payOrderNo);
+async function returnCash({ payOrderNo, amount, taken }: PendingPayment): Promise<void> {
+  const yuan = `¥${amount.toFixed(2)}`;
+  const question = taken ? { title: '已退现金', content: `已将 ${yuan} 现金退还顾客？` } : { title: '核实未付款', content: `已在支付平台或顾客手机上核实，这笔 ${yuan} 没有支付？` };
+  if (await confirm(question)) await shared(PendingPaymentService).returnedByHand(payOrderNo);
 }
 
 async function remove({ payOrderNo }: PendingPayment): Promise<void> {

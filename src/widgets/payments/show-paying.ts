@@ -35,8 +35,11 @@ export async function showPaying(service: SaleService, { method, place, cents = 
   if (outcome.state !== 'open') return outcome;
   await dialog.result;
   const { payOrderNo } = outcome.payment;
-  if (service.sale.id === saleId) await shared(PendingPaymentService).atRest(payOrderNo);
-  else if (shared(OpenPayments).find(payOrderNo)) return outcome;
-  const standing = shared(OpenPayments).find(payOrderNo);
-  return standing ? outcomeOf(service, standing) : { state: 'settled' };
+  const standing = () => shared(OpenPayments).find(payOrderNo);
+  // What is paid is being booked at this moment.
+  if (service.sale.id === saleId && standing()?.status === 'paid') await shared(PendingPaymentService).atRest(payOrderNo);
+  const payment = standing();
+  if (!payment) return { state: 'settled' };
+  const wasSetAside = isOpen(payment) || (payment.status === 'paid' && service.sale.id !== saleId);
+  return wasSetAside ? outcome : outcomeOf(service, payment);
 }

@@ -3,7 +3,7 @@ import { type CSSProperties, type ReactNode, useEffect, useRef, useState } from 
 import { fileUrl } from '../../platform/files';
 import { ImageCacheService } from '../../services/pictures/image-cache-service';
 import { shared } from '../../utils/registry';
-import { icon } from '../shell/icons';
+import { PictureIcon } from '../shell/icons';
 import styles from './smart-image.module.css';
 
 export interface SmartImageProps {
@@ -63,4 +63,3 @@ function Awaited({ reference, box }: { reference: string; box: CSSProperties }) 
   );
 }
 
-const PictureIcon = icon(<><rect x="3.5" y="4.5" width="17" height="15" rx="2" /><path d="m4 17 4.5-4.5L12 16l4-4.5 4.5 5M9 9v.1" /></>);

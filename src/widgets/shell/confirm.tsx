@@ -1,7 +1,9 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { TouchButton } from '../kit/touch-button';
 import { DialogFrame } from './dialog-frame';
+import { pressEnter } from './dialog-keys';
+import { useKeys } from './keyboard';
 import { ask, type DialogOptions, type DialogProps } from './navigator';
 
 interface Question {
@@ -21,7 +23,17 @@ export const confirm = async (question: Question, options?: DialogOptions): Prom
 /** Tells something that must not be missed; answers when it has been read. */
 export const notice = (message: Pick<Question, 'title' | 'content' | 'icon'>): Promise<void> => ask(NoticeDialog, message, { name: 'NoticeDialog' });
 
+/** As long as a new dialog takes no tap either: the second half of a double press answers nothing. */
+const deafMilliseconds = 300;
+
+/** What cannot be undone is not agreed to in passing: there Enter presses the button that Tab has led to, and no other. */
+function useEnter(goOn: () => void, agrees = true): void {
+  const [shownAt] = useState(() => performance.now());
+  useKeys((event) => event.key === 'Enter' && agrees && (event.timeStamp - shownAt < deafMilliseconds || pressEnter(event, goOn)));
+}
+
 function NoticeDialog({ title, content, icon, close }: Question & DialogProps<void>) {
+  useEnter(() => close());
   return (
     <DialogFrame title={title} icon={icon} actions={<TouchButton kind="primary" onClick={() => close()}>{S('common.got_it')}</TouchButton>}>
       {content}
@@ -30,6 +42,7 @@ function NoticeDialog({ title, content, icon, close }: Question & DialogProps<vo
 }
 
 function ConfirmDialog({ title, content, icon, yes = S('common.confirm'), no = S('common.cancel'), danger = false, close }: Question & DialogProps<boolean>) {
+  useEnter(() => close(true), !danger);
   const actions = (
     <>
       <TouchButton onClick={() => close(false)}>{no}</TouchButton>

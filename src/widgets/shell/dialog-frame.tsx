@@ -3,7 +3,7 @@ import { type ReactNode, useContext } from 'react';
 import { S } from '../../l10n/localization-service';
 import styles from './dialog-frame.module.css';
 import { CloseIcon } from './icons';
-import { LayerContext } from './keyboard';
+import { LayerContext, useKeys } from './keyboard';
 import { navigator } from './navigator';
 
 export interface DialogFrameProps {
@@ -15,7 +15,7 @@ export interface DialogFrameProps {
   /** In pixels; never larger than the screen. Without a height the dialog is as high as its content. */
   width?: number;
   height?: number;
-  /** What the cross does. Without it the cross closes a dialog that may be dismissed, and others have none. */
+  /** What the cross does, and Escape. Without it the cross closes a dialog that may be dismissed, and others have none. */
   onClose?: () => void;
 }
 
@@ -27,6 +27,7 @@ export const DialogFrame = observer(function DialogFrame({ title, icon, children
   const id = useContext(LayerContext);
   const layer = navigator().layers.find((layer) => layer.id === id);
   const close = onClose ?? (layer?.kind === 'dialog' && layer.dismissible ? () => layer.close() : undefined);
+  useKeys(({ key }) => (key === 'Escape' && close ? (close(), true) : false));
   return (
     <section className={styles.frame} style={{ width, height }}>
       <header className={styles.header}>

@@ -45,3 +45,15 @@ export const UserPlusIcon = icon(<><circle cx="10" cy="8" r="4" /><path d="M3 20
 export const BroomIcon = icon(<path d="m20 4-7 7M10.5 8.5l5 5-1.5 2-5.5-5.5ZM8.5 10 3.5 17l4 4 6.5-5.5M6 14.5l2 2" />);
 export const TuneIcon = icon(<path d="M4 7h9M17 7h3M4 17h3M11 17h9M13 4.5v5M7 14.5v5" />);
 export const EditIcon = icon(<path d="m4 20 1-4.2L16.6 4.2a2.2 2.2 0 0 1 3.2 3.2L8.2 19Z" />);
+export const HistoryIcon = icon(<path d="M4 12a8 8 0 1 0 2.5-5.8L4 8.5M4 3.5v5h5M12 7.5V12l3 2" />);
+export const UndoIcon = icon(<path d="M8.5 5 4 9.5 8.5 14M4.5 9.5H14a5.5 5.5 0 0 1 0 11h-3" />);
+export const InboxIcon = icon(<path d="M4 13h4.5l1.5 3h4l1.5-3H20M4 13v6h16v-6L17 5H7Z" />);
+export const BoxIcon = icon(<path d="M3.5 7.5 12 3l8.5 4.5v9L12 21l-8.5-4.5zM3.5 7.5 12 12l8.5-4.5M12 12v9" />);
+export const PlusIcon = icon(<path d="M5 12h14M12 5v14" />);
+export const EyeIcon = icon(<><path d="M2.5 12S6 5.5 12 5.5 21.5 12 21.5 12 18 18.5 12 18.5 2.5 12 2.5 12Z" /><circle cx="12" cy="12" r="3" /></>);
+export const StarIcon = icon(<path d="m12 3.5 2.6 5.4 5.9.8-4.3 4.1 1 5.9-5.2-2.8-5.2 2.8 1-5.9L3.5 9.7l5.9-.8Z" />);
+export const SwapIcon = icon(<path d="M4 8.5h15.5M15.5 4.5l4 4-4 4M20 15.5H4.5M8.5 11.5l-4 4 4 4" />);
+export const WalletIcon = icon(<path d="M4 7.5h15a1.5 1.5 0 0 1 1.5 1.5v9a1.5 1.5 0 0 1-1.5 1.5H5A1.5 1.5 0 0 1 3.5 18V7A2.5 2.5 0 0 1 6 4.500h11M16.5 13.500v.1" />);
+export const ReceiptIcon = icon(<path d="M6 3h12v18l-3-2-3 2-3-2-3 2zM9 8h6M9 12h6" />);
+export const PictureIcon = icon(<><rect x="3.5" y="4.5" width="17" height="15" rx="2" /><path d="m4 17 4.5-4.5L12 16l4-4.5 4.5 5M9 9v.1" /></>);
+export const PlayIcon = icon(<path d="M7 4.5v15l12-7.5Z" />);

@@ -1,5 +1,6 @@
 import { createContext, useContext, useEffect, useRef } from 'react';
 import { shared } from '../../utils/registry';
+import { KeyPace } from './key-pace';
 import { navigator } from './navigator';
 import { PageShownContext } from './page-shown';
 
@@ -34,6 +35,7 @@ export class KeyboardRouter {
   }
 
   route(event: KeyboardEvent): void {
+    shared(KeyPace).press(event);
     // These keys choose a character in the input method's own window, or close a list or a calendar that hangs open.
     if (event.isComposing || (event.key === 'Escape' && isInDropdown(event.target as Element | null))) return;
     const front = navigator().top;
@@ -43,6 +45,9 @@ export class KeyboardRouter {
       event.stopPropagation();
     } else if (event.key === 'Escape' && front?.kind === 'dialog' && front.dismissible) {
       front.close();
+    } else if (event.key === 'Enter' && shared(KeyPace).isScanning && (event.target as Element | null)?.tagName === 'BUTTON') {
+      // It ends a code: nobody has pressed the button that Tab has led to.
+      event.preventDefault();
     }
   }
 }

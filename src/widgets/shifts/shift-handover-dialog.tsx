@@ -1,23 +1,22 @@
 import { Checkbox } from '@mantine/core';
 import dayjs from 'dayjs';
 import { observer } from 'mobx-react-lite';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { Shift } from '../../services/shifts/shift';
 import { errorText } from '../../utils/error-text';
+import { shared } from '../../utils/registry';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
 import { DialogFrame } from '../shell/dialog-frame';
-import { LockIcon, PrinterIcon, RefreshIcon } from '../shell/icons';
+import { LockIcon, PrinterIcon, ReceiptIcon, RefreshIcon } from '../shell/icons';
+import { KeyPace } from '../shell/key-pace';
 import { useKeys } from '../shell/keyboard';
 import { ask, type DialogProps } from '../shell/navigator';
-import { ExitIcon, ReceiptIcon, TillIcon } from './icons';
+import { ExitIcon, TillIcon } from './icons';
 import styles from './shift-handover-dialog.module.css';
 import { ShiftHandoverState } from './shift-handover-state';
 import { ShiftSummary } from './shift-summary';
-
-/** A scanner types faster than any cashier: the Enter at the end of a code closes no shift. */
-const fastestFinger = 80;
 
 const Dialog = observer(function ShiftHandoverDialog({ close }: DialogProps<'exit' | 'lock'>) {
   const [state] = useState(() => new ShiftHandoverState());
@@ -25,13 +24,12 @@ const Dialog = observer(function ShiftHandoverDialog({ close }: DialogProps<'exi
   const handOver = async (): Promise<void> => {
     if (await state.handOver()) close('exit');
   };
-  const lastKey = useRef(-Infinity);
-  useKeys(({ key, repeat, timeStamp }) => {
-    const pause = timeStamp - lastKey.current;
-    lastKey.current = timeStamp;
-    if (key === 'Escape') close();
-    else if (key !== 'Enter') return false;
-    else if (!repeat && pause >= fastestFinger) void handOver();
+  useKeys((event) => {
+    // The Enter at the end of a scanned code, or a held one, ends no shift.
+    const isOfScan = shared(KeyPace).isQuick;
+    if (event.key === 'Escape') close();
+    else if (event.key !== 'Enter') return false;
+    else if (!event.repeat && !isOfScan) void handOver();
     return true;
   });
   return (

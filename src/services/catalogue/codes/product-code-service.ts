@@ -1,6 +1,7 @@
 import { database } from '../../../database/database-helper';
 import { debugLog } from '../../../utils/debug-logger';
 import { shared } from '../../../utils/registry';
+import { isWeightUnit } from '../../../utils/weight-units';
 import { ApiService } from '../../sync/api-service';
 import { NetworkManager } from '../../sync/network-manager';
 import { generateMnemonicCode } from './mnemonic-code';
@@ -15,7 +16,6 @@ export interface PluAnswer {
 
 export type UnitProductType = 'weight' | 'count' | 'normal';
 
-const weightUnits = new Set(['斤', '公斤', 'kg', 'g', '克', '千克', '两', 'lb', 'oz']);
 const path = '/api/merchant/products';
 
 /** Hands out the numbers that a new product needs. Whatever is taken is never handed out. */
@@ -61,7 +61,7 @@ export class ProductCodeService {
   }
 
   isWeightUnit(unit: string): boolean {
-    return weightUnits.has(unit.toLowerCase());
+    return isWeightUnit(unit);
   }
 
   isCountUnit(unit: string): boolean {

@@ -46,7 +46,7 @@ const products: UploadRule = {
     const product: ChangeData = isNew ? { category_id: null, current_stock: 0, ...stored, ...data } : { ...data };
     // Only what is about the stock speaks of it: a new price must not bring an old stock along.
     if ('current_stock' in product || 'stock' in product) {
-      const stock = await run.connection.transaction('stock there', (txn) => stockThere(txn, id, row));
+      const stock = await run.connection.transaction('stock there', (txn) => stockThere(txn, id, row, isNew));
       if (stock === 'unclear') return 'held';
       product.current_stock = first(stock, product.current_stock, product.stock);
     }
@@ -67,9 +67,12 @@ const products: UploadRule = {
   existsWords: recordExists,
 };
 
-/** The stock that the server has to have once this change is there: what else moved here reaches it by itself. */
-async function stockThere(executor: Executor, id: number, row: number): Promise<number | 'unclear' | null> {
-  if ((await unclearStocks(executor, [id], row)).size) return 'unclear';
+/**
+ * The stock that the server has to have once this change is there: what else moved here reaches it by itself. Of a product
+ * that is not there yet, nothing can have moved there.
+ */
+async function stockThere(executor: Executor, id: number, row: number, isNew: boolean): Promise<number | 'unclear' | null> {
+  if (!isNew && (await unclearStocks(executor, [id], row)).size) return 'unclear';
   const [stored] = await executor.query<{ stock: number | null }>('SELECT current_stock AS stock FROM products WHERE id = ?', [id]);
   return stored?.stock == null ? null : roundStock(stored.stock - ((await unsentMovements(executor, [id], row)).get(id) ?? 0));
 }

@@ -1,5 +1,6 @@
+import { localFrom } from '../../../database/adopt-server-id';
 import type { Executor, Row } from '../../../database/executor';
-import { namedRecords } from '../../../database/references';
+import { isNumberedByServer, namedRecords } from '../../../database/references';
 import { joinLaterChange } from '../../../database/sync-queue-writer';
 import { syncTaskStatus } from '../../../models/sync-task';
 import { parseJson } from '../../../utils/json';
@@ -30,25 +31,37 @@ export function waitingRows({ connection, merchantId: id }: SyncRun): Promise<Wa
 /**
  * Takes a row up to be sent. From here on it stays as it is, because the server may have it whatever becomes of the
  * answer; the time of its first attempt tells a repetition from a new sending. Null while something has to be settled
- * first: an earlier change of the same record that has no answer yet, or the adding of a record that this one names,
- * however that stands: the server knows nothing yet, or knows it by a number that the till has still to learn.
+ * first: an earlier change of the same record that has no answer yet, or the adding of a record that this one names.
  */
-export async function takeUp({ connection }: SyncRun, id: number): Promise<{ row: Row; isRepetition: boolean } | null> {
+export async function takeUp(run: SyncRun, id: number): Promise<{ row: Row; isRepetition: boolean } | null> {
   const now = new Date().toISOString();
-  const [waiting] = await connection.query<{ table: string; data: string | null }>('SELECT table_name AS "table", data FROM sync_queue WHERE id = ?', [id]);
-  if (!waiting) return null;
-  const named = namedRecords(waiting.table, parseJson(waiting.data ?? '{}')).filter((record) => record.id > 0);
-  const [row] = await connection.query(
-    `UPDATE sync_queue SET last_attempt_at = COALESCE(last_attempt_at, ?) WHERE id = ? AND data IS ? AND NOT EXISTS (
+  const [row] = await run.connection.query(
+    `UPDATE sync_queue SET last_attempt_at = COALESCE(last_attempt_at, ?) WHERE id = ? AND NOT EXISTS (
        SELECT 1 FROM sync_queue earlier WHERE earlier.table_name = sync_queue.table_name AND earlier.record_id = sync_queue.record_id AND earlier.record_id != 0
          AND earlier.id < sync_queue.id AND earlier.last_attempt_at IS NOT NULL AND instr(earlier.data, '"stock_change_quantity"') = 0
-     ) AND (last_attempt_at IS NOT NULL OR NOT EXISTS (
-       SELECT 1 FROM json_each(?) named JOIN sync_queue addition ON addition.table_name = named.value ->> 'table' AND addition.record_id = named.value ->> 'id'
-       WHERE addition.operation = 'INSERT' AND addition.id != sync_queue.id
-     )) RETURNING *`,
-    [now, id, waiting.data, JSON.stringify(named)],
+     ) RETURNING *`,
+    [now, id],
   );
-  return row ? { row, isRepetition: row.last_attempt_at !== now } : null;
+  if (!row) return null;
+  const isRepetition = row.last_attempt_at !== now;
+  if (!(await namesUnsentRecord(run, row))) return { row, isRepetition };
+  if (!isRepetition) await putBack(run, id);
+  return null;
+}
+
+/**
+ * Whether the adding of a record that a change names is still queued, however that stands: the server knows nothing of it
+ * yet, or knows it by a number that the till has still to learn.
+ */
+async function namesUnsentRecord({ connection }: SyncRun, { id: row, table_name: owner, data }: Row): Promise<boolean> {
+  const named = namedRecords(String(owner), parseJson(String(data ?? '{}'))).filter(({ table, id }) => id >= localFrom || !isNumberedByServer(table));
+  if (!named.length) return false;
+  const additions = await connection.query(
+    `SELECT addition.id FROM json_each(?) named JOIN sync_queue addition ON addition.table_name = named.value ->> 'table' AND addition.record_id = named.value ->> 'id'
+     WHERE addition.operation = 'INSERT' AND addition.id != ? LIMIT 1`,
+    [JSON.stringify(named), row!],
+  );
+  return additions.length > 0;
 }
 
 /** The change was not sent after all. */

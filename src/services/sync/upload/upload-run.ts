@@ -1,8 +1,10 @@
 import { adoptServerId } from '../../../database/adopt-server-id';
-import { isNumberedByServer } from '../../../database/references';
 import type { Row } from '../../../database/executor';
+import { isNumberedByServer } from '../../../database/references';
+import { movesStock } from '../../../database/sync-queue-writer';
 import { type SyncOperation, uploadPaths } from '../../../models/sync-task';
 import { errorCode } from '../../../platform';
+import { wasNeverSent } from '../../../platform/http';
 import { debugLog } from '../../../utils/debug-logger';
 import { errorText } from '../../../utils/error-text';
 import { type JsonObject, objectOf } from '../../../utils/json';
@@ -63,7 +65,7 @@ export async function uploadRow(run: SyncRun, id: number): Promise<Outcome> {
     run.check();
     // Nobody has looked at the change: it waits for the next login as if it had not been tried.
     if (error instanceof NotAuthorisedError && !isRepetition) await putBack(run, id);
-    const outcome = error instanceof NotAuthorisedError ? 'held' : await fail(prefix + errorText(error), false);
+    const outcome = error instanceof NotAuthorisedError ? 'held' : await fail(prefix + errorText(error), !isRepetition && wasNeverSent(error));
     await endHopeless(error);
     return outcome;
   }
@@ -72,7 +74,7 @@ export async function uploadRow(run: SyncRun, id: number): Promise<Outcome> {
   const objection = isDone && !isRepetition && isKnown(answer.body) ? await rule.mistaken?.(change, run.connection) : null;
   if (isDone && !objection) return finish(answer.body);
   const isRefused = !!objection || verdict === 'refused' || verdict === 'turned away';
-  return fail(objection ?? (message || (status === 200 ? 'API返回失败' : `${prefix}HTTP ${status}`)), isRefused && (!isRepetition || isHarmless(request, row)));
+  return fail(objection ?? (message || (status === 200 ? 'API返回失败' : `${prefix}HTTP ${status}`)), isRefused && (!isRepetition || isHarmless(request, row, change)));
 }
 
 /**
@@ -80,8 +82,8 @@ export async function uploadRow(run: SyncRun, id: number): Promise<Outcome> {
  * fields, and was refused until it rests, takes in what came since: to set them twice does no harm, and later changes of
  * the record would wait for ever.
  */
-const isHarmless = ({ kind }: UploadRequest, { retry_count: failures, data }: Row): boolean =>
-  kind === 'update' && Number(failures ?? 0) + 1 >= failuresAtMost && !String(data).includes('"stock_change_quantity"');
+const isHarmless = ({ kind }: UploadRequest, { retry_count: failures }: Row, { data }: Change): boolean =>
+  kind === 'update' && Number(failures ?? 0) + 1 >= failuresAtMost && !movesStock(data);
 
 async function dataOf(run: SyncRun, row: Row): Promise<Change['data']> {
   const data = JSON.parse(String(row.data ?? row.data_json ?? '{}')) as Change['data'];

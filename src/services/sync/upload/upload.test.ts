@@ -143,6 +143,33 @@ test('a new record that was refused after a lost answer can be put right, once t
   expect([await waiting(), control.shop().records('products').find({ barcode: '6999' })?.product_name]).toEqual([[], '砖茶']);
 });
 
+test('a new record that the server lists before it has answered is not there twice', async () => {
+  const id = await database().insert('products', { merchant_id: 100001, product_name: '散装核桃', current_stock: 10 });
+  await queue('products', id, 'INSERT', { product_name: '散装核桃', current_stock: 10 });
+  control.fail('lose-answer', { action: 'create' });
+  await upload();
+  const here = () => database().query("SELECT id, current_stock FROM products WHERE product_name = '散装核桃'");
+  await download();
+  expect(await here()).toEqual([{ id, current_stock: 10 }]);
+  control.heal();
+  await upload();
+  await download();
+  expect(await here()).toEqual([{ id: control.shop().records('products').find({ product_name: '散装核桃' })!.id, current_stock: 10 }]);
+});
+
+test('the stock here stays as long as nobody knows whether the server has a sale', async () => {
+  await download();
+  const [{ id, current_stock: stock }] = (await database().query('SELECT id, current_stock FROM products ORDER BY id LIMIT 1')) as [{ id: number; current_stock: number }];
+  await database().insert('orders', { id: 9, order_no: 'A1', merchant_id: 100001, payment_status: 'paid', created_at: 1 });
+  await database().insert('order_items', { order_id: 9, product_id: id, quantity: 5 });
+  await database().update('products', { current_stock: stock - 5 }, 'id = ?', [id]);
+  await database().addToSyncQueue('orders', 9, 'INSERT', { ...sold, items: [{ product_id: id, quantity: 5 }] });
+  control.fail('lose-answer', { action: 'create' });
+  await upload();
+  await download();
+  expect(await one('SELECT current_stock FROM products WHERE id = ?', id)).toEqual({ current_stock: stock - 5 });
+});
+
 test('what names a new record waits as long as that is not there, and nothing else does', async () => {
   const id = await database().insert('products', { merchant_id: 100001, product_name: '散装核桃' });
   const card = await database().insert('members', { merchant_id: 100001, member_no: 'M9' });

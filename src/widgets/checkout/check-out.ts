@@ -1,0 +1,38 @@
+import type { SaleService } from '../../services/cart/sale-service';
+import { completeSale, payInCash } from '../../services/checkout/pay-sale';
+import { isOpen } from '../../services/payments/open-payments';
+import { PermissionService } from '../../services/session/permission-service';
+import { shared } from '../../utils/registry';
+import { lookUpsOf } from '../cart/look-ups';
+import { tillMessages } from '../cart/till-messages';
+import { ask } from '../shell/navigator';
+import { CheckoutDialog, type CheckoutDialogProps } from './checkout-dialog';
+import { conclude } from './conclude';
+import { watchPayment } from './watch-payment';
+
+let isOpening = false;
+
+export interface Opening extends Omit<CheckoutDialogProps, 'service'> {
+  /** Settles what is due in cash, without a dialog. */
+  inCash?: boolean;
+}
+
+/** Takes the money for what is in a cart, once all that was scanned is in it; one at a time, whatever was tapped or typed twice. */
+export async function checkOut(service: SaleService, { inCash = false, ...opening }: Opening = {}): Promise<void> {
+  const { isRunning, whenReady } = lookUpsOf(service);
+  if (isOpening || (service.isEmpty && !isRunning())) return;
+  if (!shared(PermissionService).hasPosPermission('cashier', 'process_sale')) return tillMessages.noPermission('处理销售');
+  isOpening = true;
+  try {
+    if (!(await whenReady()) || service.isEmpty) return;
+    const open = service.payments.find(isOpen);
+    if (open) return await watchPayment(service, open);
+    // What was paid before counts: it has to be seen.
+    if (!inCash || service.payments.length) return void (await ask(CheckoutDialog, { service, ...opening }, { dismissible: false }));
+    service.payWith('cash');
+    const { left } = service.totals;
+    await conclude(service, left > 0 ? await payInCash(service, left) : await completeSale(service));
+  } finally {
+    isOpening = false;
+  }
+}

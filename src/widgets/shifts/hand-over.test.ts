@@ -1,0 +1,68 @@
+import { expect, test, vi } from 'vitest';
+import { setUpPrinter } from '../../../test/printer';
+import { openShop } from '../../../test/shop';
+import { database } from '../../database/database-helper';
+import { Order } from '../../models/order';
+import { OrderService } from '../../services/orders/order-service';
+import { NetworkManager } from '../../services/sync/network-manager';
+import { shared } from '../../utils/registry';
+import { navigator } from '../shell/navigator';
+import { ShiftHandoverState } from './shift-handover-state';
+
+const answer = async (name: string, value?: unknown): Promise<void> => {
+  await vi.waitFor(() => expect(navigator().top?.name).toBe(name), 10_000);
+  navigator().top!.close(value);
+};
+
+const sell = (orderNo: string, amount: number) =>
+  new OrderService().createOrder(Order.create({ orderNo, items: [], totalAmount: amount, finalAmount: amount, paidAmount: amount, cashAmount: amount, paymentMethod: 'cash', status: 'paid', employeeId: 1 }), []);
+
+async function openDialog(): Promise<ShiftHandoverState> {
+  const state = new ShiftHandoverState();
+  await state.load();
+  return state;
+}
+
+test('a shift that can’t be stored stays open; once it is, it is printed and sent with what was sold until then', async () => {
+  const control = await openShop();
+  await shared(NetworkManager).checkConnection();
+  const { printer } = await setUpPrinter();
+  await sell('A1', 12.5);
+  const state = await openDialog();
+  expect(state.shift?.takings.sales.cash).toBe(1250);
+  // While the dialog stands.
+  await sell('A2', 0.1);
+
+  await database().execute("CREATE TRIGGER disk_full BEFORE INSERT ON shift_records BEGIN SELECT RAISE(ABORT, 'disk full'); END");
+  const left = state.handOver();
+  expect(await state.handOver()).toBe(false);
+  await answer('NotStoredDialog', 'leave');
+  expect([await left, printer.slips, await database().query('SELECT id FROM sync_queue WHERE table_name = ?', ['shift_records'])]).toEqual([true, [], []]);
+  const stayed = state.handOver();
+  await answer('NotStoredDialog', 'again');
+  await answer('NotStoredDialog');
+  expect(await stayed).toBe(false);
+  await database().execute('DROP TRIGGER disk_full');
+
+  expect(await state.handOver()).toBe(true);
+  expect(printer.slips[0]?.text).toMatch(/应交现金 +[¥￥]?12\.60/);
+  expect(await database().query('SELECT shift_no, is_synced FROM shift_records')).toEqual([{ shift_no: state.shift!.shiftNo, is_synced: 1 }]);
+  expect(control.shop().records('shift_records').all()).toMatchObject([{ actual_cash: 12.6, order_count: 2 }]);
+  expect(control.shop().records('orders').all()).toHaveLength(2);
+});
+
+test('without server and paper the shift is over all the same; the sheet can be printed again, the record goes later', async () => {
+  const control = await openShop();
+  const { printer } = await setUpPrinter();
+  await control.goOffline();
+  await shared(NetworkManager).checkConnection();
+  await printer.unplug();
+  const state = await openDialog();
+  const done = state.handOver();
+  await vi.waitFor(() => expect(navigator().top?.name).toBe('ConfirmDialog'), 10_000);
+  await printer.plugIn();
+  navigator().top!.close(true);
+  expect(await done).toBe(true);
+  expect(printer.slips).toHaveLength(1);
+  expect(await database().query('SELECT is_synced, (SELECT COUNT(*) FROM sync_queue WHERE table_name = ?) AS waiting FROM shift_records', ['shift_records'])).toEqual([{ is_synced: 0, waiting: 1 }]);
+});
