@@ -81,3 +81,37 @@ browserTest('what is in the cart, or held, outlives a change to the other till a
   await again.sees(String(open!.barcode));
   await again.sees('挂单(1)');
 });
+
+browserTest('who scans on while a question opens, or while cash is counted, loses no goods and pays no barcode', async () => {
+  const till = await openKeyboardTill();
+  const { page, demo, press, scan, sees } = till;
+  const [known, late] = piecesOf(till);
+  for (const code of ['690123456789', String(known!.barcode)]) {
+    await page.keyboard.type(code);
+    await page.keyboard.press('Enter');
+  }
+  await page.getByText('快速录入商品').waitFor();
+  await sees(String(known!.product_name));
+  await press('Escape', 'Enter', 'F2');
+  await scan(late!.barcode);
+  await sees('正在收款，请稍候');
+  await press('Enter');
+  await sees('结算成功');
+  await expect.poll(() => demo.control.shop().records('orders').all()).toMatchObject([{ final_amount: known!.retail_price, change_amount: 0 }]);
+});
+
+browserTest('a code that was scanned first is charged with Enter, and is on screen again when the till starts anew meanwhile', async () => {
+  const till = await openKeyboardTill();
+  const { page, data, host, demo, press, scan, sees } = till;
+  demo.control.enablePaymentChannels(['shouqianba']);
+  demo.control.hesitation = 60_000;
+  await scan(piecesOf(till)[0]!.barcode);
+  await scan('130000000000000018');
+  await sees('确认收款');
+  await press('Enter');
+  const waits = /等待顾客输入密码/;
+  await page.getByText(waits).waitFor();
+  await page.context().close();
+  await host.close();
+  await (await openTill({ data, server: demo.url })).page.getByText(waits).waitFor();
+});

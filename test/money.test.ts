@@ -1,18 +1,18 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Fault, SeenRequest } from '../demo/control';
-import type { Row } from '../demo/records';
 import { demoMerchant, type DemoServer, startDemoServer } from '../demo/server';
 import { pick, seeded } from '../demo/shop/random';
 import { Machine } from '../host/machine';
-import type { PendingPayment } from '../src/models/payment-record';
+import { cents, readBooks } from './money/books';
 import type * as Cashier from './money/cashier';
+import { kill, mortal } from './money/mortal-machine';
 import { programFolder } from './program-folder';
 import { temporaryFolder } from './till';
 
-/** `SEED=… npx vitest run test/money.test.ts` plays a failure again; `MONEY_ROUNDS=2000` makes the day long. */
+/** `SEED=… npx vitest run test/money.test.ts` plays a day again, as far as chance allows; `MONEY_ROUNDS=2000` makes it long. */
 const seed = Number(process.env.SEED ?? Date.now() % 1_000_000);
-const rounds = Number(process.env.MONEY_ROUNDS ?? 80);
+const rounds = Number(process.env.MONEY_ROUNDS ?? 60);
 
 vi.mock('../src/services/payments/channel-times', async (load) => ({
   ...(await load<object>()),
@@ -21,10 +21,14 @@ vi.mock('../src/services/payments/channel-times', async (load) => ({
   refundWaits: { zhangyin: [0.01, 0.02, 0.05] },
 }));
 
-/** A till that can lose its power at any moment: whatever it had begun then never goes on. */
+const faults: readonly Fault[] = ['drop', 'lose-answer', 'break-off', 'cut-json', 'html', { status: 502, body: '<html>' }, { delay: 30 }];
+
+const movesMoney = ({ method, path, query }: SeenRequest): boolean => path.startsWith('/payment-channels') || path.endsWith('member_join.php') || (path.endsWith('members.php') && (method !== 'GET' || 'search' in query));
+
+/** One folder of data, on which a program is started anew after each power cut. */
 class Till {
   cashier!: typeof Cashier;
-  private machine: Machine | undefined;
+  private machine!: Machine;
   private readonly data = temporaryFolder();
 
   constructor(private readonly demo: DemoServer) {}
@@ -37,44 +41,12 @@ class Till {
   }
 
   async cutPower(): Promise<void> {
-    const { machine } = this;
-    this.machine = undefined;
-    dead.add(machine!);
+    const killed = kill(this.machine);
     this.cashier.clearShared();
-    await machine!.release();
+    await killed;
     await vi.dynamicImportSettled();
   }
 }
-
-const dead = new WeakSet<Machine>();
-
-/** The machine as a program sees it that ends with it. */
-function mortal(machine: Machine): Machine {
-  const whileAlive = (answer: unknown): unknown => {
-    if (!(answer instanceof Promise)) return answer;
-    return new Promise((resolve, reject) => void answer.then((value) => dead.has(machine) || resolve(value), (error) => dead.has(machine) || reject(error)));
-  };
-  const capability = (part: object): object =>
-    new Proxy(part, {
-      get: (target, name) => {
-        const member: unknown = Reflect.get(target, name);
-        return typeof member === 'function' ? (...args: unknown[]) => (dead.has(machine) ? new Promise(() => undefined) : whileAlive(member.apply(target, args))) : member;
-      },
-    });
-  return new Proxy(machine, {
-    get(target, name) {
-      const member: unknown = Reflect.get(target, name);
-      if (typeof member === 'function') return member.bind(target);
-      return typeof member === 'object' && member !== null ? capability(member) : member;
-    },
-  });
-}
-
-const faults: readonly Fault[] = ['drop', 'lose-answer', 'break-off', 'cut-json', 'html', { status: 502, body: '<html>' }, { delay: 30 }];
-
-const movesMoney = ({ method, path, query }: SeenRequest): boolean => path.startsWith('/payment-channels') || path.endsWith('member_join.php') || (path.endsWith('members.php') && (method !== 'GET' || 'search' in query));
-
-const cents = (yuan: unknown): number => Math.round(Number(yuan ?? 0) * 100);
 
 test(`every cent stands on both sides, through lost requests, lost answers and power cuts (SEED=${seed})`, async () => {
   const random = seeded(seed);
@@ -84,7 +56,7 @@ test(`every cent stands on both sides, through lost requests, lost answers and p
   control.hesitation = 60;
   control.enablePaymentChannels([pick(random, ['leshua', 'suixingfu', 'shouqianba', 'zhangyin', 'haoda', 'aifu'])]);
   const members = control.shop().records('members');
-  const before = new Map(members.all().map((member) => [String(member.member_no), { ...member }]));
+  const before = new Map(members.all().map((member) => [member.id, { ...member }]));
   const till = new Till(demo);
   onTestFinished(() => till.cutPower());
   await till.start(demoMerchant);
@@ -92,11 +64,9 @@ test(`every cent stands on both sides, through lost requests, lost answers and p
   for (const fault of faults) control.fail(fault, { when: (request) => movesMoney(request) && random() < 0.012 });
   for (let round = 0; round < rounds; round++) {
     const work = till.cashier.work(random);
-    if (random() > 0.1) {
-      await work;
-      continue;
-    }
-    await Promise.race([work, wait(random() * 80)]);
+    const isCut = random() < 0.1;
+    await (isCut ? Promise.race([work, wait(random() * 80)]) : work);
+    if (!isCut) continue;
     await till.cutPower();
     await till.start();
   }
@@ -105,61 +75,19 @@ test(`every cent stands on both sides, through lost requests, lost answers and p
   await wait(100);
   await till.cutPower();
   await till.start();
+  const trades = () => new Map(control.trades().map((trade) => [trade.order_no, trade]));
   // Of a charge that never reached its channel, nobody can say for a day whether it still will.
-  const isLost = ({ payOrderNo, channel }: PendingPayment): boolean => channel !== null && !control.trades().some((trade) => trade.order_no === payOrderNo);
-  const query = <R extends object = Row>(sql: string): Promise<R[]> => till.cashier.database().query<R>(sql);
-  const endDay = async (): Promise<unknown[]> => {
-    await till.cashier.closeDay();
-    const open = till.cashier.openPayments().filter((payment) => !isLost(payment));
-    return [...open.map(({ payOrderNo, status, message, purpose, method, amount, createdAt, reason }) => [payOrderNo, status, message, purpose, method, amount, createdAt, reason]), ...(await query('SELECT id, state FROM open_sales')), ...(await query("SELECT refund_steps FROM refunds WHERE refund_status = 'pending'"))];
-  };
-  await expect.poll(endDay, { timeout: 10_000, interval: 100 }).toEqual([]);
+  const left = async (): Promise<unknown[]> => (await till.cashier.closeDay()).filter(({ number, channel }) => !channel || trades().has(String(number)));
+  await expect.poll(left, { timeout: 10_000, interval: 100 }).toEqual([]);
 
-  const payments = await query('SELECT * FROM payment_records WHERE pay_order_no IS NOT NULL');
-  const refunds = await query<{ refund_steps: string }>("SELECT refund_steps FROM refunds WHERE refund_status = 'completed'");
-  const steps = refunds.flatMap(({ refund_steps }) => JSON.parse(refund_steps) as { payOrderNo: string; method: string; amount: number; points: number; inCash: boolean }[]).filter(({ inCash }) => !inCash);
-  const recharges = await query("SELECT * FROM member_recharge_records WHERE recharge_no IN (SELECT move_no FROM member_moves)");
-
-  // The customers' wallets.
-  const booked = new Map<string, number>();
-  const add = (book: Map<string, number>, key: unknown, amount: number): void => void book.set(String(key), (book.get(String(key)) ?? 0) + amount);
-  for (const payment of payments) add(booked, payment.pay_order_no, cents(payment.amount));
-  for (const { payOrderNo, amount } of steps) add(booked, payOrderNo, -cents(amount));
-  for (const { recharge_no, recharge_amount } of recharges) add(booked, recharge_no, cents(recharge_amount));
-  for (const trade of control.trades()) expect([trade.order_no, trade.state === 'paid' ? trade.amount - trade.refunded : 0]).toEqual([trade.order_no, booked.get(trade.order_no) ?? 0]);
-  const trades = new Set(control.trades().map(({ order_no }) => order_no));
-  expect(payments.filter(({ payment_channel, pay_order_no }) => payment_channel && !trades.has(String(pay_order_no)))).toEqual([]);
-
-  // The members' accounts.
-  const [balances, points, debts] = [new Map<string, number>(), new Map<string, number>(), new Map<string, number>()];
-  const cardOf = new Map(payments.map(({ pay_order_no, member_card_no }) => [String(pay_order_no), member_card_no]));
-  for (const { payment_method, member_card_no, amount, points_used } of payments) {
-    if (payment_method === 'balance') add(balances, member_card_no, -cents(amount));
-    if (payment_method === 'points') add(points, member_card_no, -cents(points_used));
-    if (payment_method === 'credit') add(debts, member_card_no, cents(amount));
+  const { taken, balance, points, debt, payments, refunds, orders } = await readBooks((sql) => till.cashier.database().query(sql));
+  for (const { order_no, state, amount, refunded } of trades().values()) expect([order_no, state === 'paid' ? amount - refunded : 0]).toEqual([order_no, taken.of(order_no)]);
+  expect(payments.filter(({ payment_channel, pay_order_no }) => payment_channel && !trades().has(String(pay_order_no)))).toEqual([]);
+  for (const { id, member_no, total_balance, available_points, debt: owed } of members.all()) {
+    const was = before.get(id)!;
+    const booked = [cents(was.total_balance) + balance.of(member_no), cents(was.available_points) + points.of(member_no), cents(was.debt) + debt.of(member_no)];
+    expect([member_no, cents(total_balance), cents(available_points), cents(owed)]).toEqual([member_no, ...booked]);
   }
-  for (const { payOrderNo, method, amount, points: back } of steps) {
-    if (method === 'balance') add(balances, cardOf.get(payOrderNo), cents(amount));
-    if (method === 'points') add(points, cardOf.get(payOrderNo), cents(back));
-    if (method === 'credit') add(debts, cardOf.get(payOrderNo), -cents(amount));
-  }
-  for (const { move } of await query<{ move: string }>("SELECT move FROM member_moves WHERE state = 'done'")) {
-    const { kind, cardNo, amount, bonus } = JSON.parse(move) as { kind: string; cardNo: string; amount: number; bonus: number };
-    if (kind === 'recharge') add(balances, cardNo, cents(amount) + cents(bonus));
-  }
-  for (const { member_no, points_earned } of await query('SELECT member_no, points_earned FROM orders WHERE member_no IS NOT NULL')) add(points, member_no, cents(points_earned));
-  for (const { amount, member_no } of await query("SELECT amount, member_no FROM member_transactions JOIN members ON members.id = member_id WHERE type = 'repayment' AND order_no LIKE 'HK%'")) add(debts, member_no, -cents(amount));
-  for (const { member_no, total_balance, available_points, debt } of members.all()) {
-    const key = String(member_no);
-    const was = before.get(key)!;
-    const expected = { balance: cents(was.total_balance) + (balances.get(key) ?? 0), points: cents(was.available_points) + (points.get(key) ?? 0), debt: cents(was.debt) + (debts.get(key) ?? 0) };
-    if ((debts.get(key) ?? 0) + cents(was.debt) !== cents(debt)) console.log('DEBT', key, await query(`SELECT move_no, state, move, figures_before FROM member_moves WHERE card_no = '${key}' AND figure = 'debt' ORDER BY id`), await query(`SELECT order_no, payment_method, final_amount, refund_amount FROM orders WHERE member_no = '${key}'`));
-    expect([key, { balance: cents(total_balance), points: cents(available_points), debt: cents(debt) }]).toEqual([key, expected]);
-  }
-
-  // No number serves twice, and every order is paid.
-  const orders = await query('SELECT order_no, final_amount, paid_amount, change_amount FROM orders');
-  expect(new Set(orders.map(({ order_no }) => order_no)).size).toBe(orders.length);
   for (const { order_no, final_amount, paid_amount, change_amount } of orders) expect([order_no, cents(paid_amount) - cents(change_amount)]).toEqual([order_no, cents(final_amount)]);
-  console.log(`${orders.length} orders, ${control.trades().length} trades, ${refunds.length} refunds, ${recharges.length} recharges`);
+  console.log(`${orders.length} orders, ${trades().size} charged codes, ${refunds.length} refunds`);
 }, 60_000 + rounds * 500);

@@ -1,9 +1,10 @@
 import { between, pick, type Random } from '../../demo/shop/random';
 import type { Machine } from '../../host/machine';
 import { database } from '../../src/database/database-helper';
+import type { Row } from '../../src/database/executor';
 import type { Member } from '../../src/models/member';
 import type { PendingPayment } from '../../src/models/payment-record';
-import { installPlatform } from '../../src/platform';
+import { installPlatform, platform } from '../../src/platform';
 import { addPiece } from '../../src/services/cart/cart-lines';
 import { chooseMember, removeMember } from '../../src/services/cart/choose-member';
 import { SaleService } from '../../src/services/cart/sale-service';
@@ -17,7 +18,7 @@ import { recharge } from '../../src/services/members/recharge';
 import { recordRepaymentByNo } from '../../src/services/members/repayment';
 import { getOrderByNo } from '../../src/services/orders/order-queries';
 import { type RefundOutcome, RefundService } from '../../src/services/orders/refunds';
-import { isEnded, isOpen, OpenPayments } from '../../src/services/payments/open-payments';
+import { isOpen, OpenPayments } from '../../src/services/payments/open-payments';
 import { PaymentConfigService } from '../../src/services/payments/payment-config-service';
 import { PendingPaymentService } from '../../src/services/payments/pending-payment-service';
 import { AuthService } from '../../src/services/session/auth-service';
@@ -37,6 +38,7 @@ export async function start(machine: Machine, login?: { phone: string; password:
     await shared(AuthService).loginWithPhone(login.phone, login.password);
     await shared(SyncManager).exclusive('full', (run) => new DataSyncService().downloadAllData(run), { wait: 10_000 });
     await shared(PaymentConfigService).refreshConfig();
+    await platform.preferences.setBool('change_to_balance_enabled', true);
   } else {
     await database().openLastMerchant();
     await passTime();
@@ -145,11 +147,11 @@ async function refund(random: Random): Promise<void> {
   for (let attempt = 0; attempt < 3 && 'refund' in outcome && outcome.state !== 'completed'; attempt++) outcome = await shared(RefundService).resume(outcome.refund);
 }
 
-/** What is left of a day, as a person ends it: payments on the list, refunds, sales that nobody comes back for. */
-export async function closeDay(): Promise<void> {
+/** Ends what a day has left, as a person does: payments on the list, refunds, sales that nobody comes back for. Answers what is still open. */
+export async function closeDay(): Promise<Row[]> {
   const till = shared(SaleService);
   await passTime();
-  for (const payment of openPayments()) {
+  for (const payment of shared(OpenPayments).payments) {
     if (isOpen(payment)) await shared(PendingPaymentService).undo(payment.payOrderNo);
     else if (payment.status === 'paid') await shared(PendingPaymentService).bookAgain(payment.payOrderNo);
   }
@@ -162,7 +164,6 @@ export async function closeDay(): Promise<void> {
     const { kept } = await returnPayments(shared(OpenPayments).ofSale(sale.id));
     if (!kept.length) await shared(SaleStore).removeAll([sale.id]);
   }
+  return database().query(`SELECT order_no AS number, pay_channel AS channel, status FROM pending_payments WHERE status NOT IN ('confirmed', 'failed', 'cancelled')
+    UNION ALL SELECT id, NULL, state FROM open_sales UNION ALL SELECT refund_no, NULL, refund_steps FROM refunds WHERE refund_status = 'pending'`);
 }
-
-/** The payments that nobody has an end for yet. */
-export const openPayments = (): readonly PendingPayment[] => shared(OpenPayments).payments.filter((payment) => !isEnded(payment));

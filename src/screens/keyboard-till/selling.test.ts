@@ -1,15 +1,19 @@
 import { expect, test } from 'vitest';
+import { openShop } from '../../../test/shop';
 import { startTill } from '../../../test/till';
 import { CartItem } from '../../models/cart-item';
 import { Member } from '../../models/member';
 import { Product } from '../../models/product';
+import { CentralBarcodeService } from '../../services/catalogue/codes/central-barcode-service';
 import { ProductService } from '../../services/catalogue/product-service';
 import { PromotionCalculatorService } from '../../services/promotions/promotion-calculator-service';
 import { AuthService } from '../../services/session/auth-service';
+import { PermissionService } from '../../services/session/permission-service';
 import { registerShared, shared } from '../../utils/registry';
 import { navigator } from '../../widgets/shell/navigator';
 import { KeyboardTillState } from './keyboard-till-state';
 import { decreaseQuantity, deleteLine, giveLine } from './line-actions';
+import { takeMemberCode } from './member-actions';
 import { openCheckout } from './open-checkout';
 import { savingsOf, totalOf } from './savings';
 import { takeCode, typedPrice } from './take-code';
@@ -99,4 +103,31 @@ test('the checkout waits for goods that are looked up, and those that come after
   answer(product(8, 4));
   await late;
   expect(till.service.isEmpty).toBe(true);
+});
+
+test('the question what new goods are comes before the checkout that waits for their name', async () => {
+  const till = await openTill();
+  put(till, line(product(1, 4), 1));
+  let answer!: (found: null) => void;
+  registerShared(CentralBarcodeService, { queryByBarcode: () => new Promise((resolve) => (answer = resolve)) } as unknown as CentralBarcodeService);
+  const scanned = takeCode(till, '6901234567892');
+  await expect.poll(() => answer).toBeDefined();
+  const checkout = openCheckout(till);
+  answer(null);
+  await checkout;
+  expect(navigator().layers.map(({ name }) => name)).toEqual(['/', 'CentralBarcodeDialog']);
+  navigator().top!.close();
+  await scanned;
+});
+
+test('whoever may not sell is not offered the balance of a member who shows a code', async () => {
+  const control = await openShop();
+  const member = control.shop().records('members').all().find(({ total_balance }) => Number(total_balance) > 100)!;
+  shared(PromotionCalculatorService).activities = [];
+  registerShared(PermissionService, { hasPosPermission: (_module: string, action: string) => action !== 'process_sale' } as unknown as PermissionService);
+  void navigator().push('/');
+  const till = new KeyboardTillState();
+  put(till, line(product(1, 4), 1));
+  await takeMemberCode(till, `66${String(member.phone)}12345`);
+  expect([till.member?.name, navigator().top!.kind]).toEqual([member.member_name, 'page']);
 });

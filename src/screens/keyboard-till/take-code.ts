@@ -50,6 +50,6 @@ function sell(change: () => void): boolean {
 /** Charged when the cashier has seen the amount. */
 async function takePaymentCode(state: KeyboardTillState, code: string): Promise<void> {
   const { service } = state;
-  if (service.isEmpty && !lookUpsOf(service).isRunning()) return tillMessages.center(S('cashier.cart_empty_add_first'), 'orange');
+  if (service.isEmpty && !lookUpsOf(service).isRunning) return tillMessages.center(S('cashier.cart_empty_add_first'), 'orange');
   await openCheckout(state, { method: 'scan', pendingCode: code });
 }

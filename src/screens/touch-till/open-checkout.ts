@@ -7,6 +7,6 @@ import { checkOut, type Opening } from '../../widgets/checkout/check-out';
 
 export async function openCheckout(opening?: Opening): Promise<void> {
   const service = shared(SaleService);
-  if (service.isEmpty && !lookUpsOf(service).isRunning()) return tillMessages.error(S('cashier.cart_empty'));
+  if (service.isEmpty && !lookUpsOf(service).isRunning) return tillMessages.error(S('cashier.cart_empty'));
   await checkOut(service, opening);
 }

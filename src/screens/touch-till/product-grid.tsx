@@ -1,4 +1,5 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
+import { computed } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { memo, useLayoutEffect, useRef, useState } from 'react';
 import { S } from '../../l10n/localization-service';
@@ -28,7 +29,6 @@ export const ProductGrid = observer(function ProductGrid({ state }: { state: Tou
   useLayoutEffect(() => void virtual.measure(), [virtual, cardHeight]);
   useLayoutEffect(() => void view.current?.scrollTo(0, 0), [state.categoryId]);
 
-  const sold = soldQuantities();
   if (state.isLoaded && !products.length) {
     return (
       <div className={styles.empty}>
@@ -43,7 +43,7 @@ export const ProductGrid = observer(function ProductGrid({ state }: { state: Tou
         {virtual.getVirtualItems().map(({ index, start }) => (
           <div key={index} className={styles.row} style={{ transform: `translateY(${start}px)`, height: cardHeight, gap, gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}>
             {products.slice(index * columns, (index + 1) * columns).map((product) => (
-              <ProductCard key={product.id} product={product} sold={sold.get(product.id) ?? 0} withPicture={showProductImages} />
+              <ProductCard key={product.id} product={product} withPicture={showProductImages} />
             ))}
           </div>
         ))}
@@ -52,20 +52,21 @@ export const ProductGrid = observer(function ProductGrid({ state }: { state: Tou
   );
 });
 
-function soldQuantities(): Map<number | null, number> {
-  const sold = new Map<number | null, number>();
-  for (const { product, quantity } of shared(SaleService).sale.lines) sold.set(product.id, (sold.get(product.id) ?? 0) + quantity);
-  return sold;
-}
+const soldOf = (id: number | null): number => shared(SaleService).sale.lines.reduce((sum, { product, quantity }) => (product.id === id ? sum + quantity : sum), 0);
+
+/** How much of a product is in the cart. It is drawn anew for that product only: a scan has no time for the whole grid. */
+const SoldBadge = observer(function SoldBadge({ id, weighed }: { id: number | null; weighed: boolean }) {
+  const [quantity] = useState(() => computed(() => soldOf(id)));
+  const sold = quantity.get();
+  return sold > 0 && <span className={styles.sold}>{weighed ? sold.toFixed(2) : Math.trunc(sold)}</span>;
+});
 
 interface ProductCardProps {
   product: Product;
-  /** How much of it is in the cart. */
-  sold: number;
   withPicture: boolean;
 }
 
-const ProductCard = memo(function ProductCard({ product, sold, withPicture }: ProductCardProps) {
+const ProductCard = memo(function ProductCard({ product, withPicture }: ProductCardProps) {
   const { name, price, memberPrice, unit } = product;
   const weighed = isWeighedProduct(product);
   const forMembers = memberPrice !== null && memberPrice > 0 && memberPrice < price && <span className={styles.memberPrice}>会员 ￥{Money.format(memberPrice)}</span>;
@@ -73,7 +74,7 @@ const ProductCard = memo(function ProductCard({ product, sold, withPicture }: Pr
     <button type="button" className={withPicture && product.image ? styles.pictured : styles.card} data-product={product.id} onClick={() => void tapProduct(product)}>
       {withPicture && product.image && <SmartImage image={product.image} errorView={null} />}
       {weighed && <span className={styles.weighed}>{S('cashier.weigh_badge')}</span>}
-      {sold > 0 && <span className={styles.sold}>{weighed ? sold.toFixed(2) : Math.trunc(sold)}</span>}
+      <SoldBadge id={product.id} weighed={weighed} />
       <span className={styles.foot}>
         <span className={styles.name}>{name}</span>
         <span className={styles.prices}>

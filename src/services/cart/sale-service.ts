@@ -163,6 +163,11 @@ export class SaleService {
     await written;
   }
 
+  /** The same, where it may be stored already: nothing is on its way to the store when this ends. */
+  saveChanges(): Promise<unknown> {
+    return this.saving ? this.save() : this.written;
+  }
+
   /** After a start: the sale that was at the till comes back, unless somebody has begun another. */
   async restore(): Promise<void> {
     // What money was taken for keeps its price.

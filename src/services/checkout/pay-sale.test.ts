@@ -178,8 +178,7 @@ test('a sale that is booked at a start does not come back to the till, nor does 
   for (const table of ['orders', 'open_sales', 'pending_payments']) expect(await database().query(`SELECT * FROM ${table}`), table).toEqual([]);
 
   await shared(AuthService).loginWithPhone(demoMerchant.phone, demoMerchant.password);
-  // However its own booking and the till's page meet.
-  while (!(await orders()).length) await till.restore();
-  await expect.poll(() => till.isEmpty).toBe(true);
-  expect([await orders(), await database().query('SELECT id FROM open_sales')]).toMatchObject([[{ wechat_amount: due / 100 }], []]);
+  await till.restore();
+  await expect.poll(orders).toMatchObject([{ wechat_amount: due / 100 }]);
+  expect([till.isEmpty, await database().query('SELECT id FROM open_sales')]).toEqual([true, []]);
 });

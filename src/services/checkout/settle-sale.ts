@@ -41,12 +41,18 @@ async function settle(sale: Sale, payments: readonly PaymentRecord[]): Promise<O
   if (!isAtTill()) await shared(SaleStore).setAside(sale.id);
   const locks = isAtTill();
   if (locks) service.storing = true;
+  // Some of what follows books payments, which can make orders of sales in turn. It is there before the order is.
+  const following = import('./after-sale-steps').catch((error: unknown) => (debugLog(`❌ [结算] ${String(error)}`), null));
   try {
-    // What waits to be written must not bring the sale back after it has become an order.
-    if (locks) await service.save();
-    const sold = await withCurrentFigures(sale);
-    const pointsEarned = earnedPoints(sold, totalsOf(sold, payments).due, await getPointsConfig());
-    const order = orderOfSale(sold, payments, { ...(await factsOf(payments)), pointsEarned });
+    const [sold, points, facts] = await Promise.all([
+      withCurrentFigures(sale),
+      sale.member && getPointsConfig(),
+      factsOf(payments),
+      // What waits to be written must not bring the sale back after it has become an order.
+      locks && service.saveChanges(),
+    ]);
+    const pointsEarned = earnedPoints(sold, totalsOf(sold, payments).due, points);
+    const order = orderOfSale(sold, payments, { ...facts, pointsEarned });
     const moves: PendingPayment[] = [];
     // What was taken beforehand bears a number.
     const taken = payments.flatMap(({ payOrderNo }) => payOrderNo || []);
@@ -63,8 +69,7 @@ async function settle(sale: Sale, payments: readonly PaymentRecord[]): Promise<O
       service.lastOrder = order;
       service.begin();
     }
-    // Some of what follows books payments, which can make orders of sales in turn.
-    void import('./after-sale-steps').then(({ takeAfterSaleSteps }) => takeAfterSaleSteps({ sale, order, payments, moves, atTill }));
+    void following.then((steps) => steps?.takeAfterSaleSteps({ sale, order, payments, moves, atTill }));
     return order;
   } finally {
     if (locks) service.storing = false;
@@ -81,13 +86,14 @@ async function factsOf(payments: readonly PaymentRecord[]): Promise<Omit<Paramet
   const auth = shared(AuthService);
   const merchantId = auth.currentMerchantId;
   if (merchantId === null) throw new Error('无法获取当前用户信息，请重新登录');
-  const dailySerial = await shared(DailySerialService).next().catch((error: unknown) => (debugLog(`⚠️ 当日流水号: ${String(error)}`), null));
+  const serial = shared(DailySerialService).next().catch((error: unknown) => (debugLog(`⚠️ 当日流水号: ${String(error)}`), null));
+  const [dailySerial, storeName] = await Promise.all([serial, shared(StorageService).getSetting('merchant_name')]);
   return {
     orderNo: payments.find(({ payOrderNo }) => payOrderNo)?.payOrderNo ?? shared(OrderNumberGenerator).generate(),
     merchantId,
     cashierId: Number.parseInt(auth.currentEmployeeId ?? '', 10) || 1001,
     cashierName: auth.loginEmployeeNo ?? auth.currentEmployeeId ?? '收银员',
-    storeName: (await shared(StorageService).getSetting('merchant_name')) ?? '',
+    storeName: storeName ?? '',
     dailySerial,
   };
 }

@@ -132,6 +132,23 @@ test('money that was taken for an account reaches it, also after a restart, or g
   expect(there().total_balance).toBe(225);
 });
 
+test('what may stand on the account already is not paid back', async () => {
+  const { control, there } = await openAccount();
+  const payments = shared(PendingPaymentService);
+  // The card is credited, and the till hears of it neither at once nor when it asks.
+  control.fail('lose-answer', { action: 'recharge', times: 1 });
+  control.fail('drop', { action: 'list', when: () => control.timesApplied('recharge') > 0 });
+  const recharge = move(there(), { kind: 'recharge', amount: 100 });
+  expect(await payments.take(taking({ payOrderNo: 'RC1', amount: 100, method: 'cash', purpose: { kind: 'member', move: recharge } }), 'till')).toMatchObject({ status: 'paid' });
+  expect(await payments.undo('RC1')).toBe(false);
+
+  control.heal();
+  await payments.pause();
+  await payments.resume();
+  await expect.poll(() => shared(OpenPayments).payments).toEqual([]);
+  expect([there().total_balance, control.timesApplied('recharge')]).toEqual([220, 1]);
+});
+
 test('an answer that comes after the end of the login is looked for with the next one', async () => {
   const { control, there, here } = await openAccount();
   const asked = move(there(), { kind: 'recharge', amount: 80 });

@@ -15,11 +15,11 @@ export const lookUpsOf = ({ sale }: SaleService): LookUps => shared(LookUps, sal
 export class LookUps {
   /** Whether the till is the page on screen. */
   isPageShown = true;
-  private readonly running = new Set<Promise<unknown>>();
+  private running = 0;
   private questions: Promise<unknown> = Promise.resolve();
 
   constructor() {
-    makeAutoObservable<this, 'running' | 'questions'>(this, { running: false, questions: false }, { autoBind: true });
+    makeAutoObservable<this, 'questions'>(this, { questions: false }, { autoBind: true });
   }
 
   /** For `usePageShown`. */
@@ -28,31 +28,31 @@ export class LookUps {
     return () => (this.isPageShown = false);
   }
 
-  isRunning(): boolean {
-    return this.running.size > 0;
+  get isRunning(): boolean {
+    return this.running > 0;
   }
 
   /** Keeps the checkout waiting until the look-up has ended. */
   async during<T>(lookUp: Promise<T>): Promise<T> {
-    this.running.add(lookUp);
+    this.running += 1;
     try {
       return await lookUp;
     } finally {
-      this.running.delete(lookUp);
+      this.running -= 1;
     }
   }
 
   /**
    * What was scanned is in the cart, at the price of the day; after three seconds the sale goes on without. False where
-   * a question of what was looked up is open by then.
+   * a question about it is open by then.
    */
   async whenReady(): Promise<boolean> {
     const promotions = shared(PromotionCalculatorService);
     if (!promotions.activities) this.during(promotions.load()).catch(() => undefined);
-    if (!this.isRunning()) return true;
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    await Promise.race([this.allEnded(), new Promise((resolve) => (timer = setTimeout(resolve, patience)))]);
-    clearTimeout(timer);
+    if (!this.isRunning) return true;
+    await when(() => !this.isRunning || !this.isFree, { timeout: patience }).catch(() => undefined);
+    // What was found goes into the cart first.
+    await new Promise((resolve) => setTimeout(resolve));
     return this.isFree;
   }
 
@@ -65,11 +65,6 @@ export class LookUps {
 
   private get isFree(): boolean {
     return this.isPageShown && navigator().top?.kind === 'page';
-  }
-
-  /** Those that begin meanwhile included. */
-  private async allEnded(): Promise<void> {
-    while (this.isRunning()) await Promise.allSettled(this.running);
   }
 
   private async pause(): Promise<void> {

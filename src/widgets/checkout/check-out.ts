@@ -19,12 +19,12 @@ export interface Opening extends Omit<CheckoutDialogProps, 'service'> {
 
 /** Takes the money for what is in a cart, once all that was scanned is in it; one at a time, whatever was tapped or typed twice. */
 export async function checkOut(service: SaleService, { inCash = false, ...opening }: Opening = {}): Promise<void> {
-  const { isRunning, whenReady } = lookUpsOf(service);
-  if (isOpening || (service.isEmpty && !isRunning())) return;
+  const lookUps = lookUpsOf(service);
+  if (isOpening || (service.isEmpty && !lookUps.isRunning)) return;
   if (!shared(PermissionService).hasPosPermission('cashier', 'process_sale')) return tillMessages.noPermission('处理销售');
   isOpening = true;
   try {
-    if (!(await whenReady()) || service.isEmpty) return;
+    if (!(await lookUps.whenReady()) || service.isEmpty) return;
     const open = service.payments.find(isOpen);
     if (open) return await watchPayment(service, open);
     // What was paid before counts: it has to be seen.

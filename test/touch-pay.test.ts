@@ -1,0 +1,33 @@
+import { expect } from 'vitest';
+import { browserTest, logIn, openTill } from './browser';
+import { cashierAt, piecesOf } from './keyboard-cashier';
+
+browserTest('the touch till takes money: a refused code is told, a double tap takes a part once, a payment outlives the page', async () => {
+  const till = await openTill();
+  const { page, demo } = till;
+  const { press, scan, sees } = cashierAt(page);
+  await logIn(page);
+  await page.locator('[data-product]').first().waitFor();
+  const piece = piecesOf(till).find(({ retail_price }) => Number(retail_price) > 3)!;
+  const due = Number(piece.retail_price);
+  await scan(piece.barcode);
+  await press('Enter');
+  await page.getByPlaceholder('扫描或输入付款码').waitFor();
+  await scan('134567890123456789');
+  await sees('顾客余额不足');
+
+  await press('F2', '1');
+  await page.getByRole('button', { name: '结算' }).dblclick({ delay: 30 });
+  await sees(`支付 ￥1.00 成功，还需支付 ￥${(due - 1).toFixed(2)}`);
+  await page.waitForTimeout(600);
+  await press('F1');
+
+  demo.control.hesitation = 4000;
+  await scan('134567890123456788');
+  await sees('取消支付');
+  await page.reload();
+  await sees('取消支付');
+  await expect.poll(() => demo.control.shop().records('orders').all(), { timeout: 15_000 }).toMatchObject([{ final_amount: due, cash_amount: 1, wechat_amount: due - 1 }]);
+  await sees('上一单');
+  expect(demo.control.trades().map(({ state }) => state)).toEqual(['declined', 'paid']);
+});
