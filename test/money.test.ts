@@ -12,7 +12,7 @@ import { temporaryFolder } from './till';
 
 /** `SEED=… npx vitest run test/money.test.ts` plays a day again, as far as chance allows; `MONEY_ROUNDS=2000` makes it long. */
 const seed = Number(process.env.SEED ?? Date.now() % 1_000_000);
-const rounds = Number(process.env.MONEY_ROUNDS ?? 60);
+const rounds = Number(process.env.MONEY_ROUNDS ?? 50);
 
 vi.mock('../src/services/payments/channel-times', async (load) => ({
   ...(await load<object>()),

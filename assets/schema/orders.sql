@@ -210,7 +210,6 @@ CREATE TABLE IF NOT EXISTS pending_payments (
   member_card_no TEXT,
   points_used REAL,
   taken INTEGER,
-  figure_before REAL,
   created_at TEXT NOT NULL,
   updated_at TEXT
 );

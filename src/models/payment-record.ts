@@ -27,7 +27,6 @@ export type PaymentStatus = 'querying' | 'pending' | 'paid' | 'returning' | 'con
 /** What a payment is for: this is booked once it is paid. */
 export type Purpose =
   | { kind: 'sale'; saleId: string }
-  | { kind: 'timesCard'; cardNo: string; templateId: number; price: number }
   | { kind: 'member'; move: MemberMove }
   /** From an earlier version of the till: the lines of a sale, as JSON. */
   | { kind: 'goods'; cartItems: string };
@@ -42,8 +41,6 @@ export interface PendingPayment extends PaymentRecord {
   wallet: Wallet | null;
   /** The other side has said that the money is ours. */
   taken: boolean;
-  /** The member's figure before it was to change, where a lost answer is decided by it. */
-  before: number | null;
   message: string;
   createdAt: string;
 }

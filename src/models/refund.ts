@@ -12,8 +12,6 @@ export interface RefundStep {
   points: number;
   /** Handed out by the cashier instead of through the payment's own channel. */
   inCash: boolean;
-  /** The member's figure before the step, where a lost answer is decided by it. */
-  before: number | null;
   /** Null until it was tried. */
   answer: ChannelAnswer | null;
 }

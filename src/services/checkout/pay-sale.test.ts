@@ -43,7 +43,8 @@ test('a code pays once, for what the cart held, under the number of the order', 
   const { control, till, sell } = await openTill();
   sell();
   const due = till.totals.due;
-  const paying = payByCode(till, code.pays, 'till');
+  // The goods were dearer when the customer was asked.
+  const paying = payByCode(till, code.pays, 'till', due + 100);
   // A second tap, and goods that come meanwhile.
   expect(await payByCode(till, code.pays, 'till')).toEqual({ state: 'busy' });
   expect(sell).toThrow('paying');

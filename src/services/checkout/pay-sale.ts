@@ -40,8 +40,6 @@ export interface SalePayment {
   charge?: Charge;
   memberCardNo?: string | null;
   pointsUsed?: number | null;
-  /** The member's figure before it was to change. */
-  before?: number | null;
   /** What its number begins with, where that tells where it was taken. */
   prefix?: string;
 }

@@ -1,6 +1,7 @@
 import type { Order } from '../../models/order';
 import type { PaymentRecord } from '../../models/payment-record';
 import type { Sale } from '../../models/sale';
+import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
@@ -9,7 +10,7 @@ import { CheckoutLogger } from '../logs/checkout-logger';
 
 const notStored = '订单保存失败';
 
-/** Writes down what is settled, with which payments, and how it ends. */
+/** Writes down what is settled, with which payments, and how it ends. What breaks off has stored nothing, and can be tried again. */
 export async function traced(sale: Sale, payments: readonly PaymentRecord[], settle: () => Promise<Order | null>): Promise<Order | null> {
   const log = shared(CheckoutLogger);
   const { goods, due, paid } = totalsOf(sale, payments);
@@ -26,6 +27,7 @@ export async function traced(sale: Sale, payments: readonly PaymentRecord[], set
   } catch (error) {
     log.error(`提交订单异常: ${errorText(error)}`, (error as Error).stack);
     log.complete(errorText(error), false);
-    throw error;
+    debugLog(`❌ [结算] ${errorText(error)}`);
+    return null;
   }
 }

@@ -7,7 +7,7 @@ import { shared } from '../../utils/registry';
 import { OpenPayments } from '../payments/open-payments';
 import { PendingPaymentService, type Taking } from '../payments/pending-payment-service';
 import { NetworkManager } from '../sync/network-manager';
-import { moveMemberMoney } from './member-money';
+import { decideMove, isUndecided, moveMemberMoney } from './member-money';
 
 const move = (member: Row, values: Partial<MemberMove>): MemberMove => ({ kind: 'pay', cardNo: String(member.member_no), amount: 0, bonus: 0, packageId: null, orderNo: null, paidBy: null, remark: null, ...values });
 
@@ -147,6 +147,14 @@ test('what may stand on the account already is not paid back', async () => {
   await payments.resume();
   await expect.poll(() => shared(OpenPayments).payments).toEqual([]);
   expect([there().total_balance, control.timesApplied('recharge')]).toEqual([220, 1]);
+
+  // Another till has changed the balance meanwhile: only a person can tell, and says that nothing was credited.
+  control.fail('drop', { action: 'recharge', times: 1 });
+  expect(await payments.take(taking({ payOrderNo: 'RC2', amount: 100, method: 'cash', purpose: { kind: 'member', move: recharge } }), 'till')).toMatchObject({ status: 'paid' });
+  control.shop().records('members').change(there(), { principal_balance: 190, total_balance: 210 });
+  expect([await payments.undo('RC2'), await isUndecided('RC2')]).toEqual([false, true]);
+  await decideMove('RC2', false);
+  expect([await payments.undo('RC2'), there().total_balance]).toEqual([true, 210]);
 });
 
 test('an answer that comes after the end of the login is looked for with the next one', async () => {

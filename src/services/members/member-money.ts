@@ -89,6 +89,9 @@ export async function decideMove(no: string, hasHappened: boolean): Promise<void
   void refreshMembersFromCloud(read(sent).move.cardNo);
 }
 
+/** Whether nobody knows yet if a move was made: something else has changed the same figure meanwhile. */
+export const isUndecided = async (no: string): Promise<boolean> => (await database().query("SELECT 1 FROM member_moves WHERE move_no = ? AND state = 'sent'", [no])).length > 0;
+
 /** Null where the card is busy. What breaks off, such as the end of a login, leaves the move to whoever asks next. */
 const attempt = (cardNo: string, work: () => Promise<ChannelAnswer>): Promise<ChannelAnswer | null> =>
   inTurn(cardNo, work).catch((error: unknown) => (debugLog(`⚠️ [会员] ${errorText(error)}`), undecided()));

@@ -40,7 +40,6 @@ const unpaid = (payOrderNo: string, move: Partial<MemberMove> & Pick<MemberMove,
   purpose: { kind: 'member', move: { bonus: 0, packageId: null, orderNo: null, paidBy: null, remark: null, ...move } },
   wallet: null,
   taken: true,
-  before: null,
   message: '',
 });
 

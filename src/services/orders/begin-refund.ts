@@ -47,6 +47,6 @@ function numbered(steps: readonly PlannedStep[], refundNo: string): OrderRefundS
   const ofBalance = ordered.findIndex(({ method }) => method === 'balance');
   return ordered.map((step, index) => {
     const ofMember = index === ofBalance ? refundNo : `${refundNo}_${index + 1}`;
-    return { ...step, no: isMemberMethod(step.method) ? ofMember : `R${shared(OrderNumberGenerator).generate()}`, before: null, answer: null };
+    return { ...step, no: isMemberMethod(step.method) ? ofMember : `R${shared(OrderNumberGenerator).generate()}`, answer: null };
   });
 }

@@ -30,7 +30,7 @@ export interface WishedLine {
  */
 export type RefundRefusal = 'nothing' | 'too much' | 'too many' | 'only whole';
 
-export type PlannedStep = Omit<OrderRefundStep, 'no' | 'before' | 'answer'>;
+export type PlannedStep = Omit<OrderRefundStep, 'no' | 'answer'>;
 
 export interface RefundPlan extends Pick<Refund, 'type' | 'method' | 'amount' | 'items'> {
   steps: readonly PlannedStep[];

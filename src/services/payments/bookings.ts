@@ -20,7 +20,6 @@ import { isOpen, OpenPayments } from './open-payments';
 const bookings: { readonly [Kind in Purpose['kind']]: (payment: PendingPayment, purpose: Extract<Purpose, { kind: Kind }>) => Promise<unknown> } = {
   sale: (payment, { saleId }) => bookSale(payment, saleId),
   goods: (payment, { cartItems }) => settleSale(saleOfGoods(payment, cartItems), [payment]),
-  timesCard: async () => undefined,
   member: bookMove,
 };
 

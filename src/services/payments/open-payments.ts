@@ -148,7 +148,6 @@ const rowOf = (payment: Omit<PendingPayment, 'id' | 'createdAt'>): Values => ({
   member_card_no: payment.memberCardNo,
   points_used: payment.pointsUsed,
   taken: payment.taken ? 1 : 0,
-  figure_before: payment.before,
   purpose: JSON.stringify(payment.purpose),
   remark: payment.message,
 });
@@ -175,7 +174,6 @@ function readPayment(row: Row): PendingPayment | null {
     memberCardNo: text(row.member_card_no),
     pointsUsed: real(row.points_used),
     taken: row.taken === 1,
-    before: real(row.figure_before),
     purpose: purpose ?? { kind: 'goods', cartItems: text(row.cart_items_json) ?? '[]' },
     message: text(row.remark) ?? '',
     createdAt: text(row.created_at) ?? '',

@@ -19,7 +19,6 @@ import { UnifiedPaymentService } from './unified-payment-service';
 export interface Taking extends PaymentRecord {
   purpose: Purpose;
   wallet?: Wallet | null;
-  before?: number | null;
 }
 
 /** Seconds that the end of a session leaves to answers that are on their way. */
@@ -52,8 +51,8 @@ export class PendingPaymentService {
    * Takes a payment, and answers how it stands once it is booked, refused, undone, or was asked about in vain: then it is
    * "pending" and followed on. Throws only where it could not be stored, and then nothing was sent.
    */
-  async take({ purpose, wallet = null, before = null, ...payment }: Taking, place: ChargingPlace, charge?: Charge): Promise<PendingPayment> {
-    const taken = await shared(OpenPayments).add({ ...payment, purpose, wallet, before, status: 'querying', reason: '', taken: false, message: '' });
+  async take({ purpose, wallet = null, ...payment }: Taking, place: ChargingPlace, charge?: Charge): Promise<PendingPayment> {
+    const taken = await shared(OpenPayments).add({ ...payment, purpose, wallet, status: 'querying', reason: '', taken: false, message: '' });
     const { payOrderNo } = payment;
     await this.step(payOrderNo, async (signal) => {
       const answer = await shared(UnifiedPaymentService).channelOf(taken).charge(taken, charge);
@@ -280,7 +279,6 @@ export class PendingPaymentService {
       amount: payment.amount,
       points: payment.pointsUsed ?? 0,
       inCash: false,
-      before: null,
       answer: this.unanswered.has(payOrderNo) ? { state: 'unknown', message: '' } : null,
     };
     const answer = await shared(UnifiedPaymentService).channelOf(payment).refund(payment, step);

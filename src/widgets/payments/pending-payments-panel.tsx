@@ -6,6 +6,7 @@ import { paymentName } from '../../models/payment-name';
 import type { PaymentStatus, PendingPayment } from '../../models/payment-record';
 import { saleInHand } from '../../services/cart/sale-service';
 import { type ChannelKey, channelNames } from '../../services/payments/channel-configs';
+import { decideMove, isUndecided } from '../../services/members/member-money';
 import { isEnded, OpenPayments } from '../../services/payments/open-payments';
 import { PendingPaymentService } from '../../services/payments/pending-payment-service';
 import { shared } from '../../utils/registry';
@@ -125,7 +126,17 @@ async function query({ payOrderNo }: PendingPayment, onOrderCreated: () => void)
   return result(known, known ? 'dialogs.pending_payments.query_complete' : 'dialogs.pending_payments.query_failed', answer.state === 'open' ? '仍在等待支付' : answer.message || '支付失败');
 }
 
-async function cancel({ payOrderNo }: PendingPayment): Promise<void> {
+/** Where the figures of a card do not tell whether money was credited, somebody has to look there. */
+async function isFoundThere({ payOrderNo }: PendingPayment, wasMade: boolean): Promise<boolean> {
+  if (!(await isUndecided(payOrderNo))) return false;
+  const [content, yes] = wasMade ? ['已核对会员账户，这笔款项已经入账？', '已经入账'] : ['已核对会员账户，这笔款项没有入账？确认后退款给顾客。', '没有入账，退款'];
+  if (!(await confirm({ title: '请核对会员账户', content, yes, danger: !wasMade }, { dismissible: false }))) return false;
+  await decideMove(payOrderNo, wasMade);
+  return true;
+}
+
+async function cancel(payment: PendingPayment): Promise<void> {
+  const { payOrderNo } = payment;
   const content = (
     <>
       {S('dialogs.pending_payments.confirm_cancel_order')} {payOrderNo}？<br />
@@ -134,7 +145,8 @@ async function cancel({ payOrderNo }: PendingPayment): Promise<void> {
   );
   const title = S('dialogs.pending_payments.confirm_cancel');
   if (!(await confirm({ title, content, yes: title, danger: true }, { dismissible: false }))) return;
-  const isFree = await shared(PendingPaymentService).undo(payOrderNo);
+  const undo = (): Promise<boolean> => shared(PendingPaymentService).undo(payOrderNo);
+  const isFree = (await undo()) || ((await isFoundThere(payment, false)) && (await undo()));
   const { message = '' } = shared(OpenPayments).find(payOrderNo) ?? {};
   return result(isFree, isFree ? 'dialogs.pending_payments.cancel_success' : 'dialogs.pending_payments.cancel_failed', isFree ? '撤销成功' : message);
 }
@@ -146,7 +158,10 @@ async function confirmByHand(payment: PendingPayment, onOrderCreated: () => void
   await tellBooked(payment, await shared(PendingPaymentService).confirmByHand(payment.payOrderNo), onOrderCreated);
 }
 
-const bookNow = async (payment: PendingPayment, onOrderCreated: () => void): Promise<void> => tellBooked(payment, await shared(PendingPaymentService).bookAgain(payment.payOrderNo), onOrderCreated);
+async function bookNow(payment: PendingPayment, onOrderCreated: () => void): Promise<void> {
+  const book = (): Promise<boolean> => shared(PendingPaymentService).bookAgain(payment.payOrderNo);
+  await tellBooked(payment, (await book()) || ((await isFoundThere(payment, true)) && (await book())), onOrderCreated);
+}
 
 async function tellBooked({ payOrderNo }: PendingPayment, isBooked: boolean, onOrderCreated: () => void): Promise<void> {
   if (isBooked) onOrderCreated();

@@ -21,7 +21,7 @@ const payment = (channel: string, amount = 12.5): PaymentRecord => {
   return { payOrderNo, method: 'scan', amount, channel, transactionId: null, sxfUuid: null, memberCardNo: null, pointsUsed: null };
 };
 
-const step = ({ payOrderNo }: PaymentRecord, amount: number, no: string): RefundStep => ({ no: no + payOrderNo, payOrderNo, amount, points: 0, inCash: false, before: null, answer: null });
+const step = ({ payOrderNo }: PaymentRecord, amount: number, no: string): RefundStep => ({ no: no + payOrderNo, payOrderNo, amount, points: 0, inCash: false, answer: null });
 
 const show = (code: string) => ({ code, wallet: code.startsWith('1') ? ('WECHAT' as const) : ('ALIPAY' as const), subject: '扫码支付' });
 
