@@ -93,6 +93,14 @@ browserTest('the number pad types where the cursor stands, in the login that sho
   await page.getByRole('button', { name: '清空' }).click();
   await page.getByRole('button', { name: '确认登录' }).click();
   await page.getByText('请填写此项').waitFor();
+
+  // Among texts that run from right to left, the other login lies on the other side.
+  await page.getByRole('button', { name: '简体中文' }).click();
+  await page.getByRole('button', { name: 'ئۇيغۇرچە' }).click();
+  for (const [tab, field] of [phone, merchantId].entries()) {
+    await page.getByRole('tab').nth(tab).click();
+    await expect.poll(async () => (await field.boundingBox())!.x).toBeGreaterThan(0);
+  }
 });
 
 browserTest('data that was never sent is not cleared in passing', async () => {

@@ -2,11 +2,11 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Fault, SeenRequest } from '../demo/control';
 import { demoMerchant, type DemoServer, startDemoServer } from '../demo/server';
-import { pick, seeded } from '../demo/shop/random';
+import { between, pick, seeded } from '../demo/shop/random';
 import { Machine } from '../host/machine';
 import { cents, readBooks } from './money/books';
 import type * as Cashier from './money/cashier';
-import { kill, mortal } from './money/mortal-machine';
+import { kill, killAfter, mortal } from './money/mortal-machine';
 import { programFolder } from './program-folder';
 import { temporaryFolder } from './till';
 
@@ -40,6 +40,10 @@ class Till {
     await this.cashier.start(mortal(this.machine), login);
   }
 
+  failAfter(calls: number): void {
+    killAfter(this.machine, calls);
+  }
+
   async cutPower(): Promise<void> {
     const killed = kill(this.machine);
     this.cashier.clearShared();
@@ -63,8 +67,9 @@ test(`every cent stands on both sides, through lost requests, lost answers and p
 
   for (const fault of faults) control.fail(fault, { when: (request) => movesMoney(request) && random() < 0.012 });
   for (let round = 0; round < rounds; round++) {
-    const work = till.cashier.work(random);
     const isCut = random() < 0.1;
+    if (isCut && random() < 0.5) till.failAfter(between(random, 0, 60));
+    const work = till.cashier.work(random);
     await (isCut ? Promise.race([work, wait(random() * 80)]) : work);
     if (!isCut) continue;
     await till.cutPower();
@@ -90,4 +95,34 @@ test(`every cent stands on both sides, through lost requests, lost answers and p
   }
   for (const { order_no, final_amount, paid_amount, change_amount } of orders) expect([order_no, cents(paid_amount) - cents(change_amount)]).toEqual([order_no, cents(final_amount)]);
   console.log(`${orders.length} orders, ${trades().size} charged codes, ${refunds.length} refunds`);
+}, 60_000 + rounds * 500);
+
+test(`a sale that the power fails in is once among the orders, or still at the till (SEED=${seed})`, async () => {
+  const random = seeded(seed);
+  const demo = await startDemoServer();
+  onTestFinished(() => demo.close());
+  const till = new Till(demo);
+  onTestFinished(() => till.cutPower());
+  await till.start(demoMerchant);
+  const query = <R extends object>(sql: string): Promise<R[]> => till.cashier.database().query<R>(sql);
+  const stocks = async () => new Map((await query<{ id: number; current_stock: number }>('SELECT id, current_stock FROM products')).map(({ id, current_stock }) => [id, current_stock]));
+  const stockBefore = await stocks();
+
+  let sales = 0;
+  for (let round = 0; round < rounds / 4; round++) {
+    if (await till.cashier.bringGoods(random)) sales++;
+    till.failAfter(between(random, 0, 30));
+    await Promise.race([till.cashier.takeCash(), wait(100)]);
+    await till.cutPower();
+    await till.start();
+    const [{ orders }] = (await query<{ orders: number }>('SELECT COUNT(*) AS orders FROM orders')) as [{ orders: number }];
+    expect(orders + (till.cashier.isSelling() ? 1 : 0)).toBe(sales);
+  }
+
+  for (const { product_id, sold } of await query<{ product_id: number; sold: number }>('SELECT product_id, SUM(quantity) AS sold FROM order_items GROUP BY product_id')) {
+    stockBefore.set(product_id, stockBefore.get(product_id)! - sold);
+  }
+  expect(await stocks()).toEqual(stockBefore);
+  const paid = 'SELECT order_id, SUM(amount) - SUM(change_amount) AS paid FROM payment_records GROUP BY order_id';
+  expect(await query(`SELECT o.id FROM orders o LEFT JOIN (${paid}) ON order_id = o.id WHERE paid IS NULL OR ABS(paid - final_amount) > 0.001`)).toEqual([]);
 }, 60_000 + rounds * 500);

@@ -52,7 +52,8 @@ export class LocalizationService {
 
   translate(key: string, args: TextArguments = {}): string {
     let text = this.translations.get(key) ?? key;
-    if (text === key && !key.startsWith('common.')) this.reportMissing(key);
+    // Some names are given as they are shown, and have no key.
+    if (text === key && key.includes('.') && !key.startsWith('common.')) this.reportMissing(key);
     for (const [name, value] of Object.entries(args)) text = text.replaceAll(`{${name}}`, () => String(value));
     return text;
   }

@@ -69,11 +69,31 @@ export async function work(random: Random): Promise<void> {
   return refund(random);
 }
 
+function scan(random: Random, till: SaleService): void {
+  const products = shared(ProductCatalogue).products.filter(({ isWeighed, price, stock }) => isWeighed !== 1 && price > 1 && stock > 0);
+  for (let count = between(random, 1, 4); count > 0; count--) till.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, pick(random, products)) }));
+}
+
+/** The sale that stands at the till, or else a new one, stored and ready to be paid. Answers whether it is a new one. */
+export async function bringGoods(random: Random): Promise<boolean> {
+  const till = shared(SaleService);
+  const isNew = till.isEmpty;
+  if (isNew) scan(random, till);
+  await till.save();
+  return isNew;
+}
+
+export const isSelling = (): boolean => !shared(SaleService).isEmpty;
+
+export function takeCash(): Promise<PayOutcome> {
+  const till = shared(SaleService);
+  return payInCash(till, till.totals.left);
+}
+
 async function sell(random: Random): Promise<void> {
   const till = shared(SaleService);
   if (!till.isPaying) {
-    const products = shared(ProductCatalogue).products.filter(({ isWeighed, price, stock }) => isWeighed !== 1 && price > 1 && stock > 0);
-    for (let count = between(random, 1, 4); count > 0; count--) till.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, pick(random, products)) }));
+    scan(random, till);
     if (!till.sale.member && random() < 0.6) await chooseMember(till, pick(random, await customers()));
   }
   for (let attempt = 0; attempt < 8 && !till.isEmpty; attempt++) {

@@ -1,6 +1,19 @@
 import type { Machine } from '../../host/machine';
 
 const dead = new WeakSet<Machine>();
+const callsLeft = new WeakMap<Machine, number>();
+
+/** The power fails after so many more calls: also between two that no timer comes between. */
+export function killAfter(machine: Machine, calls: number): void {
+  callsLeft.set(machine, calls);
+}
+
+function carriesOut(machine: Machine): boolean {
+  const left = callsLeft.get(machine) ?? Infinity;
+  if (left <= 0) dead.add(machine);
+  callsLeft.set(machine, left - 1);
+  return !dead.has(machine);
+}
 
 /** From now on nothing that the machine was asked for is ever answered, and nothing new is done. */
 export async function kill(machine: Machine): Promise<void> {
@@ -19,7 +32,7 @@ export function mortal(machine: Machine): Machine {
       get(target, name) {
         const member: unknown = Reflect.get(target, name);
         if (typeof member !== 'function') return member;
-        return (...args: unknown[]) => (dead.has(machine) ? new Promise(() => undefined) : whileAlive(member.apply(target, args)));
+        return (...args: unknown[]) => (carriesOut(machine) ? whileAlive(member.apply(target, args)) : new Promise(() => undefined));
       },
     });
   return new Proxy(machine, {

@@ -49,7 +49,7 @@ export const Footer = observer(function Footer({ state }: { state: KeyboardTillS
         <button type="button" className={styles.due} onClick={() => void (!service.isEmpty && told(() => openCheckout(state)))}>
           <span>
             {S('keyboard.due')}
-            {payments.length > 0 && <small>{payments.some(isOpen) ? S('keyboard.paying') : `${S('keyboard.paid')} ¥${Money.display(totals.paid)}`}</small>}
+            {payments.length > 0 && <small>{payments.some(isOpen) ? S('keyboard.paying') : <>{S('keyboard.paid')} <bdi dir="ltr">¥{Money.display(totals.paid)}</bdi></>}</small>}
           </span>
           <b>¥{Money.display(totals.due)}</b>
         </button>

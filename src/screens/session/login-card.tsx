@@ -77,9 +77,12 @@ const LockHeader = observer(function LockHeader({ state: { form, lockedUserName,
 const Tabs = observer(function Tabs({ state, inputs }: LoginCardProps) {
   const { form } = state;
   const panes = useRef<HTMLDivElement>(null);
-  const shown = (): LoginType => types[Math.round(panes.current!.scrollLeft / panes.current!.clientWidth)]!;
+  // Where texts run from right to left, so do the panes: the distance is negative there.
+  const shown = (): LoginType => types[Math.round(Math.abs(panes.current!.scrollLeft) / panes.current!.clientWidth)]!;
   useLayoutEffect(() => {
-    if (shown() !== form.type) panes.current!.scrollLeft = types.indexOf(form.type) * panes.current!.clientWidth;
+    const view = panes.current!;
+    const pane = view.children[types.indexOf(form.type)] as HTMLElement;
+    if (shown() !== form.type) view.scrollLeft = pane.offsetLeft - view.offsetLeft;
   }, [form.type]);
   return (
     <>

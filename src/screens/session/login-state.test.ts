@@ -103,7 +103,10 @@ test('the owner opens a locked till too, with and without the server; another me
     await logIn(locked);
   }
   await control.comeBack();
+  // Where the lock itself can't be stored, the screen is the same.
+  vi.spyOn(platform.preferences, 'setBool').mockRejectedValueOnce(new Error('ENOSPC'));
   const locked = await openScreen({ isLockScreen: true });
+  expect(locked.form.active).toBe('password');
   locked.form.fillIn(other);
   await logIn(locked, [['DataSyncDialog']]);
   expect(shared(AuthService).currentMerchantIdStr).not.toBe('100001');
@@ -120,8 +123,15 @@ test('a shift that was left open goes on, or a new one begins now', async () => 
   await database().execute('UPDATE local_employees SET last_login_time = ?', [began]);
   await logIn(state, [['ShiftDialog', true]]);
   expect(await shiftStart()).toBe(began);
+  const takings = { merchant_id: 100001, payment_status: 'paid', payment_method: 'cash', final_amount: 12.5 };
+  await database().insert('orders', { ...takings, order_no: 'A1', created_at: dayjs().subtract(1, 'hour').unix() });
   await logIn(state, [['ShiftDialog', false]]);
   expect(dayjs().diff(await shiftStart(), 'minute')).toBe(0);
+  // What was forgotten for longer is not offered: it is in the books all the same.
+  await database().execute('UPDATE local_employees SET last_login_time = ?', [dayjs().subtract(3, 'day').format('YYYY-MM-DDTHH:mm:ss.SSS')]);
+  await database().insert('orders', { ...takings, order_no: 'A2', created_at: dayjs().unix() });
+  await logIn(state);
+  expect(await database().query('SELECT cashier_id, actual_cash FROM shift_records')).toEqual([{ cashier_id: 101, actual_cash: 12.5 }, { cashier_id: 101, actual_cash: 12.5 }]);
 });
 
 test('what is typed wrongly is told at the field, what the server refuses above', async () => {

@@ -94,9 +94,10 @@ export class LoginState {
 
   /** A locked till stays locked when the program ends. The owner, too, has only the password left to type. */
   private async lock(): Promise<void> {
-    await rememberLock(true);
     if (this.form.type === 'phone') this.form.texts.set({ phone: (await shared(StorageService).getSetting('login_username')) ?? '' });
     this.form.goOn();
+    // Last: on a full disk it fails.
+    await rememberLock(true);
   }
 
   /** Nobody finds the password of a locked till filled in. */

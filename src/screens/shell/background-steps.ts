@@ -14,6 +14,8 @@ import { loadFrame } from './routes';
 
 /** What comes up behind the first page, one after the other. */
 export const backgroundSteps: readonly Step[] = [
+  // Before anybody unlocks the till: their login would begin a shift that leaves out what came in earlier.
+  { timeout: 3000, failure: '⚠️ 班次检查异常', run: continueShift },
   // Nobody waits for a server that may be far away: the till sells without it.
   { failure: '❌ 网络管理器失败', run: () => void shared(NetworkManager).initialize() },
   { timeout: 10_000, failure: '❌ 同步管理器失败', run: () => shared(SyncManager).initialize() },
@@ -22,7 +24,6 @@ export const backgroundSteps: readonly Step[] = [
   { timeout: 5000, failure: '⚠️ 图片缓存服务初始化异常', run: () => shared(ImageCacheService).initialize() },
   { timeout: 3000, failure: '⚠️ 存储清理守护初始化异常', run: () => shared(DiskCleanupService).initialize() },
   { timeout: 5000, failure: '⚠️ 时间同步异常', run: () => shared(TimeSyncService).syncOnStartup() },
-  { timeout: 3000, failure: '⚠️ 班次检查异常', run: continueShift },
   // While somebody logs in: what a login opens is there when it has succeeded.
   { failure: '⚠️ 主界面加载异常', run: () => fetchView(loadFrame) },
   // And its pages, so that each stands at the first tap.

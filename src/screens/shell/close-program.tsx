@@ -3,6 +3,7 @@ import { platform } from '../../platform';
 import { AppCleanupService } from '../../services/maintenance/app-cleanup-service';
 import { AuthService } from '../../services/session/auth-service';
 import { Interruption } from '../../services/shell/interruption';
+import { continueShift } from '../../services/shifts/shift';
 import { shared } from '../../utils/registry';
 import { Wheel } from '../../widgets/kit/wheel';
 import { confirm } from '../../widgets/shell/confirm';
@@ -20,7 +21,10 @@ export async function leaveTill(): Promise<void> {
 
 /** Ends everything in its order, then the program. There is no way back. */
 export async function closeProgram(): Promise<void> {
-  if (!shared(Interruption).mayEnd && !(await confirm({ title: S('shell.end_busy'), content: S('shell.end_busy_text'), yes: S('common.close'), danger: true }))) return;
+  if (!shared(Interruption).mayEnd && !(await confirm({ title: S('shell.end_busy'), content: S('shell.end_busy_text'), yes: S('common.close'), danger: true }))) {
+    // The shift may have been handed over: what is sold now belongs to the next one, whoever logs in then.
+    return continueShift();
+  }
   const farewell = S('shell.closed');
   navigator().openDialog(ClosingDialog, {}, { dismissible: false });
   // The dialog must be seen before the work begins.

@@ -22,7 +22,7 @@ export const CartLine = memo(function CartLine({ line, number, selected }: CartL
     <li className={styles.line} aria-current={selected} onClick={() => void editLine(line)}>
       <div className={styles.first}>
         <span className={styles.name}>
-          <b>{number}.</b> {product.name}
+          <span>{number}.</span> {product.name}
           {line.isWeighed && <em className={styles.weighed}> {S('cashier.edit_dialog.weigh_badge')}</em>}
           {isGift && <em className={styles.gift}> {S('cashier.gift')}</em>}
         </span>

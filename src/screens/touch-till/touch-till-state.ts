@@ -30,7 +30,8 @@ export class TouchTillState {
 
   get products(): readonly Product[] {
     const { products } = shared(ProductCatalogue);
-    return this.categoryId === null ? products : products.filter(({ categoryId }) => categoryId === this.categoryId);
+    const { categoryId: chosen } = this;
+    return chosen === null ? products : products.filter(({ categoryId }) => categoryId === chosen);
   }
 
   /** For as long as the page is open: categories follow the products, and the last order goes when the next sale begins. */

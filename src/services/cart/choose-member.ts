@@ -1,4 +1,5 @@
 import type { Member } from '../../models/member';
+import type { MemberLevel } from '../../models/member-level';
 import { platform } from '../../platform';
 import { shared } from '../../utils/registry';
 import { blockedReason } from '../members/card-validity';
@@ -28,8 +29,16 @@ export async function chooseMember(service: SaleService, chosen: Member, action:
   // Whom the server has found comes without.
   const coupons = member.coupons ?? (member.id ? await usableCoupons(member.id) : []);
   if (choice !== latest || service.sale.id !== id) return '';
-  service.change(action, (sale) => ({ ...sale, member: { ...member, coupons }, level }));
+  service.change(action, (sale) => ({ ...sale, member: { ...withLevel(member, level), coupons }, level }));
   return null;
+}
+
+/** The server lists members without what their level gives. Whoever is barred from the group's price gets none of it. */
+function withLevel(member: Member, level: MemberLevel | null): Member {
+  const isBarred = member.groupPriceState !== 'NONE' && !member.groupPriceCanEnjoy;
+  if (!level || isBarred) return member;
+  const { levelName, discountRate, enableMemberPrice } = member;
+  return { ...member, levelName: levelName ?? level.levelName, discountRate: discountRate ?? level.discountRate / 100, enableMemberPrice: enableMemberPrice ?? level.enableMemberPrice };
 }
 
 export function removeMember(service: SaleService): void {

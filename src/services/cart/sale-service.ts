@@ -1,4 +1,5 @@
 import { makeAutoObservable, reaction } from 'mobx';
+import { DatabaseError } from '../../database/database-error';
 import type { Order } from '../../models/order';
 import type { PendingPayment } from '../../models/payment-record';
 import { Sale, type Till } from '../../models/sale';
@@ -8,6 +9,7 @@ import { isOpen, OpenPayments } from '../payments/open-payments';
 import { PromotionCalculatorService } from '../promotions/promotion-calculator-service';
 import { PermissionService } from '../session/permission-service';
 import { Interruption } from '../shell/interruption';
+import { tell } from '../shell/notices';
 import { withCurrentNumbers } from './current-numbers';
 import { priceLines } from './price-lines';
 import { ruleOf, type SaleAction } from './sale-actions';
@@ -238,7 +240,7 @@ export class SaleService {
   }
 
   private saveSoon(): void {
-    this.saving ??= setTimeout(() => void this.save().catch((error: unknown) => debugLog(`❌ 保存当前购物车失败: ${String(error)}`)), saveAfter);
+    this.saving ??= setTimeout(() => void this.save().catch(tellUnsaved), saveAfter);
   }
 
   private async write(sale: Sale): Promise<void> {
@@ -252,6 +254,12 @@ export class SaleService {
     await shared(SaleStore).forget(sale.id);
     this.stored = false;
   }
+}
+
+/** The cashier hears of a full disk before the customer has paid. */
+function tellUnsaved(error: unknown): void {
+  debugLog(`❌ 保存当前购物车失败: ${String(error)}`);
+  if (error instanceof DatabaseError) tell(error.message, { kind: 'error', topic: 'database' });
 }
 
 /** The amount that was set by hand was meant for these lines and this member, a coupon for its own member. */

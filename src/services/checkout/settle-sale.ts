@@ -86,14 +86,12 @@ async function factsOf(payments: readonly PaymentRecord[]): Promise<Omit<Paramet
   const auth = shared(AuthService);
   const merchantId = auth.currentMerchantId;
   if (merchantId === null) throw new Error('无法获取当前用户信息，请重新登录');
-  const serial = shared(DailySerialService).next().catch((error: unknown) => (debugLog(`⚠️ 当日流水号: ${String(error)}`), null));
-  const [dailySerial, storeName] = await Promise.all([serial, shared(StorageService).getSetting('merchant_name')]);
   return {
     orderNo: payments.find(({ payOrderNo }) => payOrderNo)?.payOrderNo ?? shared(OrderNumberGenerator).generate(),
     merchantId,
     cashierId: Number.parseInt(auth.currentEmployeeId ?? '', 10) || 1001,
     cashierName: auth.loginEmployeeNo ?? auth.currentEmployeeId ?? '收银员',
-    storeName: storeName ?? '',
-    dailySerial,
+    storeName: (await shared(StorageService).getSetting('merchant_name')) ?? '',
+    dailySerial: shared(DailySerialService).next(),
   };
 }

@@ -11,12 +11,14 @@ import { askMembers, memberScript } from './server-member';
 export async function deleteMember(id: number): Promise<boolean> {
   if (!shared(NetworkManager).isOnline) return false;
   try {
-    const [row] = await database().query<{ member_name: string | null; phone: string | null; member_no: string | null }>('SELECT member_name, phone, member_no FROM members WHERE id = ?', [id]);
+    // All of it on the file of the merchant whose member it is, also where the answer comes after the end of the login.
+    const books = await database().database();
+    const [row] = await books.query<{ member_name: string | null; phone: string | null; member_no: string | null }>('SELECT member_name, phone, member_no FROM members WHERE id = ?', [id]);
     const { member_name: name, phone = null, member_no = null } = row ?? {};
     const merchant_id = database().currentMerchantIdInt;
     const { verdict, status, body, message } = await askMembers({ method: 'DELETE', path: memberScript, query: { action: 'delete', merchant_id: merchant_id ?? undefined }, body: { id, member_no, phone, merchant_id }, timeouts: { receive: 10_000 } });
     if (verdict !== 'accepted' && !(status === 200 && /不存在|not found/.test(String(body.message)))) return debugLog(`❌ 云端删除会员失败: ${message}`), false;
-    await database().transaction('delete member', async (txn) => {
+    await books.transaction('delete member', async (txn) => {
       await txn.delete('member_faces', `member_id = ? AND ${database().getMerchantIdWhereClause()}`, [id, ...database().getMerchantIdWhereArgs()]);
       await txn.delete('members', 'id = ?', [id]);
     });

@@ -2,9 +2,9 @@ import { Member } from '../../models/member';
 import { readList } from '../../models/read-json';
 import { objectOf } from '../../utils/json';
 import { shared } from '../../utils/registry';
-import { ApiService } from '../sync/api-service';
 import { NetworkManager } from '../sync/network-manager';
 import { searchMembers } from './member-lookups';
+import { askMembers, memberScript } from './server-member';
 
 export interface FoundMembers {
   members: readonly Member[];
@@ -14,12 +14,12 @@ export interface FoundMembers {
 
 /** By a part of phone, card or name: from the server, since other tills move balances too, else from this till. */
 export async function findMembers(text: string): Promise<FoundMembers> {
-  const members = shared(NetworkManager).isOnline ? await askServer(text).catch(() => null) : null;
+  const members = shared(NetworkManager).isOnline ? await askServer(text) : null;
   return members ? { members, fromServer: true } : { members: await searchMembers(text), fromServer: false };
 }
 
 async function askServer(search: string): Promise<Member[] | null> {
-  const answer = await new ApiService().get('/backend/merchant-backend/api/members.php', { params: { action: 'list', search, page_size: '50' } });
-  const { members } = objectOf(answer.data) ?? {};
-  return answer.success === true ? readList(members, Member.fromJson, '会员') : null;
+  // A customer stands at the till: the till's own copies are better than a server that lets them wait.
+  const { verdict, body } = await askMembers({ path: memberScript, query: { action: 'list', search, page_size: '50' }, timeouts: { connect: 5000, receive: 5000 } });
+  return verdict === 'accepted' ? readList(objectOf(body.data)?.members, Member.fromJson, '会员') : null;
 }

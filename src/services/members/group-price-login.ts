@@ -2,7 +2,7 @@ import type { Member } from '../../models/member';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { NetworkManager } from '../sync/network-manager';
-import { GroupPriceService, GroupQualification } from './group-price-service';
+import { type GroupPassResult, GroupPriceService, GroupQualification } from './group-price-service';
 
 /** A member with what the server says of the group price; or why nobody can be charged as a member now. */
 export async function withGroupPrice(member: Member): Promise<Member | { refused: string }> {
@@ -27,6 +27,14 @@ export async function withGroupPrice(member: Member): Promise<Member | { refused
     groupPriceOfficialGroupAlias: said.officialGroupAlias,
     ...(isShut && { discountRate: null, enableMemberPrice: 0 }),
   };
+}
+
+/** The cashier vouches for a member whose group is still being verified. Answers the member as this order may charge them. */
+export async function letPass(member: Member): Promise<GroupPassResult & { passed: Member | null }> {
+  const answer = await shared(GroupPriceService).cashierPass(member.id ?? 0, '');
+  const group = { groupPriceState: 'VALID', groupPriceCanEnjoy: true, groupPriceNeedVerify: false, groupPriceMessage: `${member.groupPriceAlias ?? '群友'} · 本单已放行` };
+  // What the level gives was withheld; it comes with the member once more.
+  return { ...answer, passed: answer.success ? { ...member, ...group, discountRate: null, enableMemberPrice: null } : null };
 }
 
 function refuse({ name }: Member, refused: string): { refused: string } {

@@ -154,7 +154,7 @@ async function isHeld(books: DatabaseConnection, cardNo: string, figure: MemberF
   for (const other of others) {
     if (isSettledByHand(other)) continue;
     const fate = await settle(books, other, member);
-    if (fate === 'on its way' || fate === 'unclear') return true;
+    if (fate === 'on its way' || (fate === 'unclear' && isForPerson(other))) return true;
   }
   return false;
 }
@@ -164,6 +164,9 @@ function isSettledByHand({ move_no }: SentMove): boolean {
   const payment = shared(OpenPayments).find(move_no);
   return !!payment && (isEnded(payment) || (payment.purpose.kind === 'sale' && payment.taken));
 }
+
+/** What nobody paid for is on no list: a card that waited for somebody to decide about it would wait for a day. */
+const isForPerson = ({ move_no }: SentMove): boolean => shared(OpenPayments).find(move_no)?.amount !== 0;
 
 const read = ({ move, figures_before }: SentMove): { move: MemberMove; before: MemberFigures } => ({ move: JSON.parse(move), before: JSON.parse(figures_before) });
 

@@ -44,12 +44,20 @@ export const recharge = (sending: Sending): Promise<ServerAnswer> => {
 export async function sendDebt(sending: Sending, type: 'credit' | 'repayment'): Promise<ServerAnswer> {
   const { move, member, before, after } = sending;
   const order_no = sourceOf(sending);
-  if (!sending.isRepeated || !(await findOnServer('get_member_transactions', { pageSize: '500' }, (known) => known.order_no === order_no && known.type === type))) {
+  const merchant_id = database().currentMerchantIdInt;
+  /** In another merchant's shop that number is somebody else: the rest is done with the next login here. */
+  const mustBeHere = (): void => {
+    if (database().currentMerchantIdInt !== merchant_id) throw new Error('登录已变更');
+  };
+  const isNoted = sending.isRepeated && (await findOnServer('get_member_transactions', { pageSize: '500' }, (known) => text(known.order_no) === order_no && known.type === type));
+  if (!isNoted) {
+    mustBeHere();
     const details = { member_id: text(member.id) ?? '', member_no: move.cardNo, type, amount: move.amount, balance_before: before.debt, balance_after: after.debt, order_no, remark: move.remark ?? '' };
     const noted = await sendForm(sending, memberScript, 'add_member_transaction', { ...details, ...(move.paidBy && { payment_method: move.paidBy }) });
     if (noted.verdict !== 'accepted') return noted;
   }
-  const body = { id: member.id, member_no: move.cardNo, debt: after.debt, merchant_id: database().currentMerchantIdInt };
+  mustBeHere();
+  const body = { id: member.id, member_no: move.cardNo, debt: after.debt, merchant_id };
   const changed = await askMembers({ method: 'PUT', path: memberScript, query: { action: 'update' }, body });
   // The first step stands, whatever became of this one.
   return changed.verdict === 'accepted' ? changed : { ...changed, verdict: 'unclear' };

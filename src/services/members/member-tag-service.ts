@@ -1,3 +1,4 @@
+import type { DatabaseConnection } from '../../database/connection';
 import { currentId, database } from '../../database/database-helper';
 import type { Row } from '../../database/executor';
 import { dateTime, real } from '../../models/read-json';
@@ -35,15 +36,16 @@ export class MemberTagService {
   async autoTagMember(givenId: number): Promise<string[]> {
     const memberId = currentId('members', givenId);
     try {
-      const [member] = await database().query('SELECT * FROM members WHERE id = ?', [memberId]);
+      const books = await database().database();
+      const [member] = await books.query('SELECT * FROM members WHERE id = ?', [memberId]);
       if (!member) return [];
       const { add, drop } = tagsFor(member);
       const before = String(member.tags ?? '').split(',').filter(Boolean);
       const tags = [...new Set([...before, ...add])].filter((tag) => !drop.includes(tag));
       const text = tags.join(',');
       if (text === member.tags) return tags;
-      await database().update('members', { tags: text, updated_at: localTimeText() }, 'id = ?', [memberId]);
-      await tellServer(memberId, text);
+      await books.update('members', { tags: text, updated_at: localTimeText() }, 'id = ?', [memberId]);
+      await tellServer(books, memberId, text);
       return tags;
     } catch (error) {
       debugLog(`❌ 自动打标失败: ${String(error)}`);
@@ -52,11 +54,12 @@ export class MemberTagService {
   }
 }
 
-/** What does not arrive at once goes with the next upload. */
-async function tellServer(memberId: number, tags: string): Promise<void> {
+/** What does not arrive at once goes with the next upload of the same merchant. */
+async function tellServer(books: DatabaseConnection, memberId: number, tags: string): Promise<void> {
   const merchantId = database().currentMerchantIdStr;
   if (merchantId === null) return;
   const body = { action: 'updateTags', merchant_id: merchantId, member_id: memberId, tags };
   const { verdict } = await askMembers({ method: 'POST', path: '/backend/miniprogram/api/member.php', body });
-  if (verdict !== 'accepted') await database().addToSyncQueue('members', memberId, 'UPDATE', { id: memberId, tags });
+  if (verdict === 'accepted') return;
+  await books.transaction('queue tags', (executor) => database().addToSyncQueue('members', memberId, 'UPDATE', { id: memberId, tags }, { merchantId, executor }));
 }

@@ -15,8 +15,11 @@ import { PendingPaymentService } from '../payments/pending-payment-service';
 import { NetworkManager } from '../sync/network-manager';
 import { adjustGiftBalance } from './adjustments';
 import { CouponService } from './coupon-service';
+import { deleteMember } from './delete-member';
+import { findMembers } from './find-members';
 import { GiftClaimService } from './gift-claim-service';
 import { getMemberByCardNo } from './member-lookups';
+import { moveMemberMoney } from './member-money';
 import { getMemberTransactions } from './member-statement';
 import { MemberTagService } from './member-tag-service';
 import { verifyMemberPayCode } from './pay-codes';
@@ -68,6 +71,8 @@ test('a member is added once, and an edit changes neither money nor what it did 
   control.fail('lose-answer', { action: 'add', path: 'members.php', times: 1 });
   expect(await saveMember(Member.create({ name: '新会员', memberNo: '90000001', phone: '13700000001', levelId: null }))).toBeNull();
   expect(members.size).toBe(count + 1);
+  control.fail({ status: 200, body: { success: true } }, { action: 'add', path: 'members.php', times: 1 });
+  expect(await saveMember(Member.create({ name: '无编号', memberNo: '90000009', phone: '13700000009', levelId: null }))).toBeNull();
   expect(await saveMember(Member.create({ name: '重复', memberNo: '90000001', phone: '13700000002', levelId: null }))).toBe('会员已存在');
 
   const there = members.find({ member_no: '90000001' })!;
@@ -77,6 +82,42 @@ test('a member is added once, and an edit changes neither money nor what it did 
   expect(await saveMember({ ...here, name: '改名', debt: 99, balance: 99, creditLimit: 0 })).toBeNull();
   expect(members.get(there.id)).toMatchObject({ member_name: '改名', debt: 30, tags: 'vip', total_balance: 5 });
   expect(await getMemberByCardNo('90000001')).toMatchObject({ name: '改名', balance: 0, debt: 0 });
+});
+
+test('an answer that comes after the end of the login changes nobody in the next merchant\'s shop', async () => {
+  const { control, members, first } = await openMembers();
+  const member = await first();
+  const credit = () => moveMemberMoney({ kind: 'credit', cardNo: member.memberNo!, amount: 5, bonus: 0, packageId: null, orderNo: null, paidBy: null, remark: null }, 'K1');
+  const neighbours = () => database().query('SELECT id, member_name FROM members');
+  await database().switchToMerchant('100002');
+  await database().insert('members', { id: member.id, member_no: '1', member_name: '邻居', phone: '1', merchant_id: 100002 });
+  const known = await neighbours();
+  for (const [action, work] of [
+    ['update', () => saveMember({ ...member, name: '改名' })],
+    ['add', () => saveMember(Member.create({ name: '新会员', memberNo: '90000001', phone: '13700000001', levelId: null }))],
+    ['add_member_transaction', credit],
+    ['delete', () => deleteMember(member.id!)],
+  ] as const) {
+    await database().switchToMerchant('100001');
+    const asked = control.requests.length;
+    control.fail({ delay: 200 }, { action, times: 1 });
+    const answer = work();
+    await expect.poll(() => control.requests.slice(asked).some((request) => request.action === action)).toBe(true);
+    await database().switchToMerchant('100002');
+    await answer;
+    expect(await neighbours(), action).toEqual(known);
+    // The second half of a debt names a member by the number.
+    if (action === 'add_member_transaction') expect(members.get(member.id)).toMatchObject({ debt: member.debt });
+  }
+});
+
+test('whom the server has found buys on the terms of the level', async () => {
+  const { members } = await openMembers();
+  const { member_no, level_id } = members.all().find((member) => member.level_id !== 1)!;
+  const { fromServer, members: found } = await findMembers(String(member_no));
+  await chooseMember(shared(SaleService), found[0]!);
+  const [level] = await database().query('SELECT discount_rate FROM member_levels WHERE id = ?', [Number(level_id)]);
+  expect([fromServer, shared(SaleService).sale.member!.discountRate]).toEqual([true, Number(level!.discount_rate) / 100]);
 });
 
 test('a recharge brings its gifts, each as often as its limit allows', async () => {
@@ -96,6 +137,10 @@ test('a recharge brings its gifts, each as often as its limit allows', async () 
   expect([one.success, other]).toEqual([true, { success: false, message: '每次充值限领2个，已达上限' }]);
   expect(await gifts.getMemberGiftProducts(member.id!)).toEqual([]);
   expect(await gifts.getMemberClaimRecords(member.id!)).toMatchObject([{ productName, quantity: 2, operatorName: '古丽' }]);
+  // The server tells the time in its own way; limits by the day compare it.
+  await upload();
+  await download();
+  expect((await gifts.getMemberClaimRecords(member.id!))[0]!.createdAt).toMatch(/^\d{4}-\d\d-\d\dT/);
 
   await database().execute("UPDATE member_recharge_records SET created_at = 1000 WHERE recharge_no = 'RC1'");
   expect((await gifts.claimGift(claim)).message).toMatch(/^该赠品已过期（有效期至 1970-01-31）/);
@@ -130,6 +175,13 @@ test('an undecided correction tells the figure as it stands, and is carried out 
   await expect.poll(() => members.get(id)).toMatchObject({ gift_balance: giftBalance + 5 });
   expect(await adjustGiftBalance(-1000, memberNo!, '')).toEqual({ success: false, message: `赠送余额不足，当前赠送: ¥${(giftBalance + 5).toFixed(2)}` });
   expect((await getMemberTransactions(id!))[0]).toMatchObject({ type: 'adjust', amount: 5, remark: '补赠' });
+
+  // Another till changes the balance meanwhile: nobody can tell any longer, and nobody is asked.
+  control.fail('drop', { action: 'adjust_gift_balance', times: 1 });
+  await adjustGiftBalance(1, memberNo!, '');
+  members.change(members.get(id)!, { gift_balance: 40, total_balance: 400 });
+  await askAgain();
+  expect(await adjustGiftBalance(2, memberNo!, '')).toMatchObject({ success: true });
 });
 
 test('a live code names its member, and tags reach the server', async () => {

@@ -18,7 +18,7 @@ export interface BalancePaymentCheck {
 /** To be asked before a card pays: another till, or the member, may have changed everything since it was looked up. */
 export async function prepareBalancePayment(known: Member, level: MemberLevel | null, cents: number): Promise<BalancePaymentCheck> {
   const [record, purchases] = await Promise.all([known.memberNo ? memberOnServer(known.memberNo.trim()).catch(() => null) : null, countPurchases(known, level)]);
-  const { balance, principalBalance, giftBalance, status, cardExpiryDate, payPassword, payPasswordEnabled } = record ? Member.fromJson(record) : known;
+  const { balance, principalBalance, giftBalance, status, cardExpiryDate, payPassword, payPasswordEnabled } = record ? Member.fromJson({ ...Member.toJson(known), ...record }) : known;
   const member = { ...known, balance, principalBalance, giftBalance, status, cardExpiryDate, payPassword, payPasswordEnabled };
   return { member, refusal: balanceRefusal(member, level, cents, purchases), needsPassword: payPasswordEnabled && !!payPassword };
 }

@@ -13,7 +13,10 @@ import type { ServerAnswer } from '../sync/server-client';
 import { MemberService } from './member-service';
 import { askMembers, findOnServer, memberScript } from './server-member';
 
-/** Adds a member, or changes the one with this id: on the server first. Answers why not, in words for the user; null when it is saved. */
+/**
+ * Adds a member, or changes the one with this id: on the server first. Answers why not, in words for the user; null when it
+ * is saved. An answer that comes after the end of the login changes nothing here: by then another merchant's file is open.
+ */
 export async function saveMember(member: Member): Promise<string | null> {
   const isNew = member.id === null;
   if (!shared(NetworkManager).isOnline) return isNew ? '网络不可用，新增会员需要联网' : '网络不可用，会员编辑需要联网';
@@ -23,22 +26,29 @@ export async function saveMember(member: Member): Promise<string | null> {
 }
 
 async function update(member: Member): Promise<string | null> {
+  const books = await database().database();
   const { verdict, message } = await askMembers({ method: 'PUT', path: memberScript, query: { action: 'update' }, body: { id: currentId('members', member.id), ...changesOf(member) } });
   if (verdict !== 'accepted') return verdict === 'refused' ? message || '云端更新失败' : `网络异常，会员更新失败: ${message}`;
+  if (!books.isOpen) return null;
   const { gender } = Member.toJson(member) as Values;
-  await stored(member.name, () => database().update('members', { ...changesOf(member), ...(member.gender && { gender }), updated_at: epochSeconds() }, 'id = ?', [currentId('members', member.id)]));
+  await stored(member.name, () => books.update('members', { ...changesOf(member), ...(member.gender && { gender }), updated_at: epochSeconds() }, 'id = ?', [currentId('members', member.id)]));
   void shared(OperationLogService).logMemberEdit(member.name);
   return null;
 }
 
 async function add(member: Member): Promise<string | null> {
+  const books = await database().database();
   const answer = await askMembers({ method: 'POST', path: memberScript, query: { action: 'add' }, body: additionOf(member) });
   const { verdict, message } = answer;
-  const data = verdict === 'unclear' ? await lookFor(member) : objectOf(answer.body.data);
   if (verdict === 'refused') return message || '未知错误';
-  if (!data) return verdict === 'accepted' ? message || '未知错误' : `网络异常，创建会员失败: ${message}`;
+  const isAccepted = verdict === 'accepted';
+  const told = isAccepted ? objectOf(answer.body.data) : null;
+  const data = told ?? (isAccepted || verdict === 'unclear' ? await lookFor(member) : null);
+  if (!data && !isAccepted) return `网络异常，创建会员失败: ${message}`;
+  // Without its number, the new member comes with the next download.
+  if (!data || !books.isOpen) return null;
   const row = { ...rowOf(member), ...given({ id: integer(data.member_id ?? data.id), member_no: text(data.member_no) }), created_at: epochSeconds() };
-  await stored(member.name, () => database().insert('members', row, 'replace'));
+  await stored(member.name, () => books.insert('members', row, 'replace'));
   void shared(OperationLogService).logMemberAdd(member);
   return null;
 }

@@ -61,8 +61,9 @@ export async function storeServerMember(executor: Executor, record: JsonRecord):
 export async function keepMember(member: Member): Promise<void> {
   if (!member.id || !member.memberNo) return;
   try {
-    const [known] = await database().query('SELECT id FROM members WHERE id = ? OR member_no = ? LIMIT 1', [member.id, member.memberNo]);
-    if (!known) await insertMember(database(), member);
+    const books = await database().database();
+    const [known] = await books.query('SELECT id FROM members WHERE id = ? OR member_no = ? LIMIT 1', [member.id, member.memberNo]);
+    if (!known) await insertMember(books, member);
   } catch (error) {
     debugLog(`⚠️ 保存会员失败: ${errorText(error)}`);
   }
@@ -74,8 +75,9 @@ const insertMember = (executor: Executor, member: Member): Promise<number> => ex
 export async function refreshMembersFromCloud(cardNo: string): Promise<void> {
   if (!cardNo.trim() || !shared(NetworkManager).isOnline) return;
   try {
+    const books = await database().database();
     const record = await memberOnServer(cardNo.trim());
-    if (record) await storeServerMember(database(), record);
+    if (record) await storeServerMember(books, record);
     shared(MemberService).notifySingleMemberChanged(cardNo);
   } catch (error) {
     debugLog(`⚠️ 云端刷新会员数据失败: ${errorText(error)}`);

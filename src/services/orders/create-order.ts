@@ -1,5 +1,5 @@
 import { currentId, database } from '../../database/database-helper';
-import { type Executor, insertStatement, places, type Values } from '../../database/executor';
+import { type Executor, insertStatement, type Values } from '../../database/executor';
 import { Order, type OrderItem } from '../../models/order';
 import type { PaymentRecord } from '../../models/payment-record';
 import { epochSeconds, localTimeText } from '../../utils/local-time';
@@ -8,8 +8,8 @@ import { shared } from '../../utils/registry';
 import { applyMemberEffects } from './member-effects';
 import { cardNoOf } from './order-payments';
 import { OrderTrace } from './order-trace';
-import { reuploadPayload, roundToTenth, type StoredOrder } from './reupload-payload';
-import { queueMovements, sellStock, type StockMovement } from './sell-stock';
+import { roundToTenth, type StoredOrder, uploadedItems, uploadedOrder } from './reupload-payload';
+import { queueMovements, sellStock, Shelves, type StockMovement } from './sell-stock';
 
 /** What else has to be stored with the order, or not at all. */
 export type Within = (txn: Executor, orderId: number) => Promise<void>;
@@ -31,7 +31,11 @@ export async function storeOrder(txn: Executor, sold: Order, payments: readonly 
   if (!merchantId) throw new Error('商户ID不能为空');
   if (order.employeeId === null) throw new Error('收银员ID不能为空');
 
-  const [known] = await txn.query<{ id: number; final_amount: number }>('SELECT id, final_amount FROM orders WHERE order_no = ?', [order.orderNo]);
+  // A cheap terminal takes long for each answer: what does not depend on another is asked for at once.
+  const [[known], shelves] = await Promise.all([
+    txn.query<{ id: number; final_amount: number }>('SELECT id, final_amount FROM orders WHERE order_no = ?', [order.orderNo]),
+    Shelves.load(txn, merchantId, order.items.map(({ productId }) => productId)),
+  ]);
   if (known) {
     if (Money.yuanToCents(known.final_amount) !== Money.yuanToCents(order.finalAmount)) return false;
     await within?.(txn, known.id);
@@ -41,13 +45,12 @@ export async function storeOrder(txn: Executor, sold: Order, payments: readonly 
 
   const id = await txn.insert('orders', orderRow(order, merchantId));
   trace(`订单主表插入完成: orderId=${id}`);
-  const costs = await unitCosts(txn, order.items);
   await txn.batch([
-    ...order.items.map((item) => insertStatement('order_items', itemRow(item, id, merchantId, costs.get(item.productId) ?? null))),
+    ...order.items.map((item) => insertStatement('order_items', itemRow(item, id, merchantId, shelves.byId.get(item.productId)?.cost ?? null))),
     ...payments.map((payment, index) => insertStatement('payment_records', paymentRow(payment, order, { id, merchantId, index, count: payments.length }))),
   ]);
   trace('订单明细插入完成');
-  const movements = await sellStock(txn, merchantId, order.items);
+  const movements = await sellStock(txn, shelves, order.items);
   trace('库存冲减完成');
   await applyMemberEffects(txn, order, id, merchantId);
   await within?.(txn, id);
@@ -132,15 +135,8 @@ function paymentRow(payment: PaymentRecord, order: Order, { id, merchantId, inde
   };
 }
 
-async function unitCosts(txn: Executor, items: readonly OrderItem[]): Promise<Map<number, number | null>> {
-  const ids = [...new Set(items.map(({ productId }) => productId))];
-  if (!ids.length) return new Map();
-  const rows = await txn.query<{ id: number; cost_price: number | null; purchase_price: number | null }>(`SELECT id, cost_price, purchase_price FROM products WHERE id IN (${places(ids)})`, ids);
-  return new Map(rows.map(({ id, cost_price: cost, purchase_price: purchase }) => [id, cost && cost > 0 ? cost : purchase]));
-}
-
 async function queueUploads(txn: Executor, id: number, orderNo: string, merchantId: number, movements: readonly StockMovement[]): Promise<void> {
-  const [stored] = await txn.query<StoredOrder>('SELECT * FROM orders WHERE id = ?', [id]);
-  await database().addToSyncQueue('orders', id, 'INSERT', await reuploadPayload(txn, stored!), { executor: txn, priority: 1 });
+  const [[stored], items] = await Promise.all([txn.query<StoredOrder>('SELECT * FROM orders WHERE id = ?', [id]), uploadedItems(txn, id)]);
+  await database().addToSyncQueue('orders', id, 'INSERT', uploadedOrder(stored!, items), { executor: txn, priority: 1 });
   await queueMovements(txn, merchantId, orderNo, movements);
 }

@@ -41,11 +41,11 @@ test('a station counts its numbers, and gives none twice: in a rush, over a rest
   vi.useRealTimers();
 });
 
-test('sales of a day are counted from one, two at a time too', async () => {
+test('sales of a day are counted from one', () => {
   const serials = new DailySerialService();
   vi.useFakeTimers({ now: new Date(2025, 2, 2, 23, 59), toFake: ['Date'] });
-  expect(await Promise.all([serials.next(), serials.next()])).toEqual([1, 2]);
+  expect([serials.next(), serials.next()]).toEqual([1, 2]);
   vi.setSystemTime(new Date(2025, 2, 3, 0, 1));
-  expect(serials.format(await serials.next())).toBe('0001');
+  expect(serials.format(serials.next())).toBe('0001');
   vi.useRealTimers();
 });

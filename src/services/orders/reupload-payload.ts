@@ -4,8 +4,9 @@ import { localTimeText } from '../../utils/local-time';
 export type StoredOrder = Row & { id: number; order_no: string };
 
 /** A stored order in the form in which the server takes one. */
-export async function reuploadPayload(executor: Executor, order: StoredOrder): Promise<Record<string, unknown>> {
-  const items = await orderItems(executor, order.id);
+export const reuploadPayload = async (executor: Executor, order: StoredOrder): Promise<Record<string, unknown>> => uploadedOrder(order, await uploadedItems(executor, order.id));
+
+export function uploadedOrder(order: StoredOrder, items: readonly Record<string, unknown>[]): Record<string, unknown> {
   const paidByCard = Number(order.member_card_amount ?? 0) > 0;
   const same = (...names: string[]): Record<string, unknown> => Object.fromEntries(names.map((name) => [name, order[name] ?? null]));
   const amounts = (...names: string[]): Record<string, unknown> => Object.fromEntries(names.map((name) => [name, order[name] ?? 0]));
@@ -33,7 +34,7 @@ export async function reuploadPayload(executor: Executor, order: StoredOrder): P
   };
 }
 
-async function orderItems(executor: Executor, orderId: number): Promise<Record<string, unknown>[]> {
+export async function uploadedItems(executor: Executor, orderId: number): Promise<Record<string, unknown>[]> {
   const rows = await executor.query(
     `SELECT item.*, product.current_stock FROM order_items item LEFT JOIN products product ON product.id = item.product_id
      WHERE item.order_id = ? ORDER BY item.id`,

@@ -20,6 +20,8 @@ interface StockedProduct {
   packagingQuantity: number;
   smallPackageBarcode: string | null;
   masterBarcode: string | null;
+  /** Yuan for one, as far as it is known. */
+  cost: number | null;
 }
 
 /** What the upload of the order does not tell the server: stock that moved on products other than those sold. */
@@ -32,7 +34,7 @@ export interface StockMovement {
   stockAfter: number;
 }
 
-const columns = 'id, barcode, product_name, current_stock, unit_type, is_weighed, packaging_quantity, small_package_barcode, master_product_barcode';
+const columns = 'id, barcode, product_name, current_stock, unit_type, is_weighed, packaging_quantity, small_package_barcode, master_product_barcode, cost_price, purchase_price';
 
 const read = (row: Row): StockedProduct => ({
   id: Number(row.id),
@@ -43,14 +45,14 @@ const read = (row: Row): StockedProduct => ({
   packagingQuantity: Number(row.packaging_quantity ?? 0),
   smallPackageBarcode: row.small_package_barcode === null ? null : String(row.small_package_barcode),
   masterBarcode: row.master_product_barcode ? String(row.master_product_barcode) : null,
+  cost: Number(row.cost_price) > 0 ? Number(row.cost_price) : row.purchase_price === null ? null : Number(row.purchase_price),
 });
 
 /**
  * Takes the goods of a sale from the stock: a further barcode from its main product, missing pieces from opened
  * packages, and batches by their expiry. A sale is never refused for lack of stock; it may go below zero.
  */
-export async function sellStock(txn: Executor, merchantId: number, items: readonly OrderItem[]): Promise<StockMovement[]> {
-  const shelves = await Shelves.load(txn, merchantId, items.map(({ productId }) => productId));
+export async function sellStock(txn: Executor, shelves: Shelves, items: readonly OrderItem[]): Promise<StockMovement[]> {
   const sold = new Map<number, number>();
   for (const { productId, productName, quantity } of items) {
     const product = shelves.byId.get(productId);
@@ -93,7 +95,8 @@ export async function queueMovements(txn: Executor, merchantId: number, referenc
   }
 }
 
-class Shelves {
+/** The products of a sale or a refund, as they change step by step. */
+export class Shelves {
   readonly movements: StockMovement[] = [];
   private readonly changed = new Set<StockedProduct>();
   readonly byId: ReadonlyMap<number, StockedProduct>;

@@ -191,6 +191,8 @@ export class PendingPaymentService {
 
   private async bookOn(payOrderNo: string, signal: AbortSignal, waits: Waits = [0, ...laterWaits]): Promise<void> {
     for (const seconds of waits) {
+      // A minute in vain: it goes on the list, where a person can decide about it.
+      if (seconds > 60) await shared(OpenPayments).change(payOrderNo, ({ status, reason }) => (status === 'paid' && !reason ? { reason: 'unknown' } : null));
       await pause(seconds, signal);
       const payment = shared(OpenPayments).find(payOrderNo);
       if (signal.aborted || payment?.status !== 'paid') return;

@@ -92,7 +92,8 @@ export class CommScaleService {
         if (request !== this.request) return line.close().then(() => false);
         this.line = line;
       } catch (error) {
-        debugLog(`❌ 通讯秤端口 ${connection.port} 打开失败: ${String(error)}`);
+        // A till without a scale would fill its log with it.
+        if (!this.attempts) debugLog(`❌ 通讯秤端口 ${connection.port} 打开失败: ${String(error)}`);
         this.errorMessage = `无法打开端口 ${connection.port}`;
         this.tryLater(request);
         return false;

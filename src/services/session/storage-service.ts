@@ -101,7 +101,13 @@ export class StorageService {
   /** Whoever logged in last. */
   async getUser(): Promise<StoredUser | null> {
     const row = await lastEmployee();
-    return row && this.userOf(row, row.role === 'owner' ? ownerId : employeeNumber(row.employee_code));
+    return row && this.userOf(row, numberOf(row));
+  }
+
+  /** Whoever began the shift that is open. */
+  async getShiftOwner(): Promise<StoredUser | null> {
+    const row = await firstOfShift();
+    return row && this.userOf(row, numberOf(row));
   }
 
   async getMerchantId(): Promise<string | null> {
@@ -201,7 +207,7 @@ export class StorageService {
   /** The shift that whoever logs in now may go on with, whoever began it. */
   async getLastShiftInfo(): Promise<ShiftInfo | null> {
     try {
-      const [shift] = await database().query<LocalEmployee>('SELECT * FROM local_employees WHERE last_login_time IS NOT NULL ORDER BY last_login_time LIMIT 1');
+      const shift = await firstOfShift();
       if (!shift?.last_login_time) return null;
       const now = new Date();
       const lastLoginTime = new Date(shift.last_login_time);
@@ -260,6 +266,11 @@ async function lastEmployee(): Promise<LocalEmployee | null> {
   return row ?? null;
 }
 
+async function firstOfShift(): Promise<LocalEmployee | null> {
+  const [row] = await database().query<LocalEmployee>('SELECT * FROM local_employees WHERE last_login_time IS NOT NULL ORDER BY last_login_time LIMIT 1');
+  return row ?? null;
+}
+
 async function writeSetting(executor: Executor, key: string, value: string): Promise<void> {
   await executor.insert('app_settings', { key, value, updated_at: epochSeconds() }, 'replace');
 }
@@ -279,4 +290,4 @@ async function strengthen({ id }: LocalEmployee, password: string): Promise<void
 
 const localNow = (): string => dayjs().startOf('second').format('YYYY-MM-DDTHH:mm:ss.SSS');
 
-const employeeNumber = (code: string): string => code.slice(code.lastIndexOf('-') + 1) || ownerId;
+const numberOf = ({ role, employee_code: code }: LocalEmployee): string => (role === 'owner' ? ownerId : code.slice(code.lastIndexOf('-') + 1) || ownerId);

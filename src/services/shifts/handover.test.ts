@@ -1,5 +1,5 @@
 import dayjs from 'dayjs';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { demoMerchant, startDemoServer } from '../../../demo/server';
 import { between, pick, seeded } from '../../../demo/shop/random';
 import { download } from '../../../test/shop';
@@ -150,4 +150,23 @@ test('the till has one shift: whoever logs in is offered the earliest login, and
   expect(await storage.getLastShiftInfo()).toMatchObject({ cashierName: '收银101', hoursDiff: 3 });
   await storage.beginShift('100001-102');
   expect(dayjs().diff((await openShift()).start, 'minute')).toBe(0);
+});
+
+const today = dayjs('2026-03-10T12:00:00');
+
+test.each<[what: string, logins: string[], handover: string | null, start: string]>([
+  ['with the earliest login', ['2026-03-10 09:00:00', '2026-03-10T08:00:00.000'], '2026-03-09 22:00:00', '2026-03-10 08:00:00'],
+  ['after a restart, with the last handover', [], '2026-03-09 22:00:00', '2026-03-09 22:00:00'],
+  ['never before it, whatever a dead battery made of the clock', ['2000-01-01T00:00:09.000'], '2026-03-09 22:00:00', '2026-03-09 22:00:00'],
+  ['nor later than now', ['2027-01-01T08:00:00.000'], '2026-03-09 22:00:00', '2026-03-09 22:00:00'],
+  ['though the last one was handed over in the future', ['2026-03-10T08:00:00.000'], '2027-01-01 22:00:00', '2026-03-10 08:00:00'],
+  ['before the first of all, at midnight', [], null, '2026-03-10 00:00:00'],
+])('a shift begins %s', async (_, logins, handover, start) => {
+  vi.useFakeTimers({ now: today.toDate(), toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  await startTill();
+  await database().switchToMerchant('100001');
+  for (const [index, time] of logins.entries()) await database().insert('local_employees', { merchant_id: 100001, login_account: `${index}`, employee_code: `${index}`, employee_name: '收银', password_hash: '', last_login_time: time });
+  if (handover) await database().insert('shift_records', { merchant_id: 100001, shift_no: '1', shift_date: '', shift_time: '', cashier_id: 1, end_time: handover });
+  expect(dayjs((await openShift()).start).format('YYYY-MM-DD HH:mm:ss')).toBe(start);
 });

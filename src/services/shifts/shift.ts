@@ -39,8 +39,8 @@ export async function openShift(): Promise<Shift> {
  * Ends the open shift with figures of this very moment: its record, the way to the server and the end are stored together
  * or not at all. Null where a shift that nobody asked about has neither begun nor taken anything.
  */
-export async function closeShift(status: ShiftStatus, shiftNo = `AUTO_${Date.now()}`): Promise<ClosedShift | null> {
-  const user = await shared(StorageService).getUser();
+export async function closeShift(status: ShiftStatus, shiftNo = `AUTO_${Date.now()}`, cashier?: StoredUser | null): Promise<ClosedShift | null> {
+  const user = cashier ?? (await shared(StorageService).getUser());
   if (!user) throw new Error('未登录');
   await nextSecond();
   return database().transaction('close shift', async (txn) => {
@@ -55,6 +55,12 @@ export async function closeShift(status: ShiftStatus, shiftNo = `AUTO_${Date.now
     await txn.update('local_employees', { last_login_time: null }, 'merchant_id = ?', [user.merchant_id]);
     return { ...shift, id, record };
   });
+}
+
+/** A new shift begins: what the former one has taken, and nobody has handed over, is recorded for the cashier who had it. */
+export async function closeForgottenShift(): Promise<void> {
+  const { takings } = await openShift();
+  if (!isEmpty(takings)) await closeShift('normal', String(Date.now()), await shared(StorageService).getShiftOwner());
 }
 
 /**
@@ -80,11 +86,17 @@ const nameOf = (user: StoredUser | null): string => user?.user_name || user?.mer
  * and before the first since midnight.
  */
 async function beginningOfShift(executor: Executor): Promise<{ start: Date; isOpen: boolean }> {
-  const logins = await executor.query<{ time: string }>('SELECT last_login_time AS time FROM local_employees WHERE last_login_time IS NOT NULL');
-  const times = logins.map(({ time }) => (/^\d+$/.test(time) ? dayjs.unix(Number(time)) : dayjs(time))).filter((time) => time.isValid());
-  if (times.length) return { start: new Date(Math.min(...times.map(Number))), isOpen: true };
-  const [last] = await executor.query<{ end: string }>('SELECT end_time AS "end" FROM shift_records WHERE end_time IS NOT NULL ORDER BY end_time DESC LIMIT 1');
-  return { start: (last ? dayjs(last.end) : dayjs().startOf('day')).toDate(), isOpen: false };
+  const now = Date.now();
+  const midnight = dayjs().startOf('day').valueOf();
+  const rows = await executor.query<{ time: string }>('SELECT last_login_time AS time FROM local_employees WHERE last_login_time IS NOT NULL');
+  const logins = rows.map(({ time }) => (/^\d+$/.test(time) ? dayjs.unix(Number(time)) : dayjs(time))).filter((time) => time.isValid()).map(Number);
+  const [last] = await executor.query<{ end: string }>('SELECT end_time AS "end" FROM shift_records WHERE end_time IS NOT NULL ORDER BY id DESC LIMIT 1');
+  const handover = last ? dayjs(last.end).valueOf() : null;
+  if (!logins.length) return { start: new Date(Math.min(handover ?? midnight, now)), isOpen: false };
+  // A terminal's clock can be wrong until it has a network: no shift began before the last handover, nor later than now.
+  const isPast = (time: number): boolean => time <= now;
+  const known = [Math.min(...logins.filter(isPast)), handover ?? Infinity].filter(isPast);
+  return { start: new Date(known.length ? Math.max(...known) : midnight), isOpen: true };
 }
 
 const isEmpty = ({ orders, recharged, refunded, changeKept, repayments }: Takings): boolean => ![orders, recharged, refunded, changeKept, ...Object.values(repayments)].some(Boolean);

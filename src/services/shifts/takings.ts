@@ -144,7 +144,8 @@ async function readRefunds(executor: Executor, period: Period): Promise<Pick<Tak
   const [totals, steps, older] = await Promise.all([
     executor.query<{ refunded: number; toMembers: number }>(`SELECT TOTAL(refund_amount) AS refunded, TOTAL(member_card_refund) AS toMembers FROM refunds refund WHERE ${inPeriod}`, bounds),
     executor.query<MethodSum>(
-      `SELECT CASE WHEN step.value ->> 'inCash' THEN 'cash' ELSE step.value ->> 'method' END AS method, TOTAL(step.value ->> 'amount') AS amount
+      // What a channel has refused after all, the cashier hands out.
+      `SELECT CASE WHEN step.value ->> 'inCash' OR step.value ->> '$.answer.state' = 'refused' THEN 'cash' ELSE step.value ->> 'method' END AS method, TOTAL(step.value ->> 'amount') AS amount
        FROM refunds refund, json_each(refund.refund_steps) step WHERE ${inPeriod} GROUP BY 1`,
       bounds,
     ),

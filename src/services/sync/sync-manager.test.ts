@@ -161,6 +161,15 @@ test('a till whose first download failed does not call itself synced', async () 
   control.fail('html', { path: 'categories' });
   await manager.syncDownload();
   expect([manager.pendingCount, manager.isDataComplete]).toEqual([0, false]);
+
+  // Whoever opens the till the next time finds it brought up to date.
+  control.heal();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  await manager.initialize();
+  vi.advanceTimersByTime(10_000);
+  vi.useRealTimers();
+  await expect.poll(() => manager.isDataComplete, { timeout: 5000 }).toBe(true);
 });
 
 test('what is given up is written down; money, what is on its way and what those name is not given up', async () => {

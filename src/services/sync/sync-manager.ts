@@ -44,6 +44,7 @@ const uploadEvery = 300_000;
 const reconcileEvery = 180_000;
 /** A burst of changes leads to one upload. */
 const newTaskDelay = 500;
+const catchUpDelay = 10_000;
 const shownFor: Readonly<Record<'success' | 'partialSuccess' | 'error', number>> = { success: 500, partialSuccess: 500, error: 3000 };
 
 const temporaryErrors = ['timeout', 'connection', 'socket', 'network', '503', '502', '504', '服务器繁忙', '请稍后重试'];
@@ -89,6 +90,8 @@ export class SyncManager {
     if (!this.isOnline) return;
     this.startAutoSync();
     if (this.pendingCount > 0) this.onNewTask();
+    // Where the login does not fetch everything itself: after a restart, or when a locked till is opened.
+    if (!this.isDataComplete) this.after('catch up', catchUpDelay, this.catchUp);
   }
 
   async syncUpload(): Promise<boolean> {
@@ -251,10 +254,12 @@ export class SyncManager {
   private onNetworkChanged(online: boolean): void {
     if (!online) return this.stopAutoSync();
     this.startAutoSync();
-    this.after('catch up', 1000, async () => {
-      await this.updateCounts();
-      if (this.pendingCount > 0 || !this.isDataComplete) await this.syncAll();
-    });
+    this.after('catch up', 1000, this.catchUp);
+  }
+
+  private async catchUp(): Promise<void> {
+    await this.updateCounts();
+    if (this.pendingCount > 0 || !this.isDataComplete) await this.syncAll();
   }
 
   private async reviveFailedRows(): Promise<void> {

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import type { MemberCoupon } from '../../models/member-coupon';
+import { dateTime } from '../../models/read-json';
 import { couponCents } from '../../services/cart/coupon-discount';
 import { Money } from '../../utils/money';
 import { TouchButton } from '../kit/touch-button';
@@ -22,7 +23,9 @@ function unusable({ status, minAmount, expiryDate }: MemberCoupon, cents: number
   if (status === 0) return S('dialogs.coupon.used');
   if (status !== 1) return S('dialogs.coupon.expired');
   if (minAmount !== null && cents < Money.yuanToCents(minAmount)) return `未满¥${minAmount.toFixed(0)}`;
-  return expiryDate && Date.parse(expiryDate) < Date.now() ? S('dialogs.coupon.expired') : null;
+  // Without a time of day it lasts to the end of its day, here as in the list of the member's coupons.
+  const end = dateTime(expiryDate?.length === 10 ? `${expiryDate}T23:59:59` : expiryDate);
+  return end && end.getTime() < Date.now() ? S('dialogs.coupon.expired') : null;
 }
 
 /** What the coupon is worth, as its badge says it. */
@@ -67,7 +70,7 @@ export const CouponSelectDialog = observer(function CouponSelectDialog({ coupons
     <>
       <TouchButton onClick={() => close()}>{S('common.cancel')}</TouchButton>
       <TouchButton kind="primary" onClick={() => close(chosen)}>
-        {chosen ? `${S('dialogs.coupon.use_coupon')} (-¥${Money.display(couponCents(chosen, orderAmount))})` : S('common.confirm')}
+        {chosen ? <>{S('dialogs.coupon.use_coupon')} <bdi dir="ltr">(-¥{Money.display(couponCents(chosen, orderAmount))})</bdi></> : S('common.confirm')}
       </TouchButton>
     </>
   );

@@ -1,9 +1,12 @@
 import { observer } from 'mobx-react-lite';
 import { S } from '../../l10n/localization-service';
+import type { Member } from '../../models/member';
 import type { SaleService } from '../../services/cart/sale-service';
+import { letPass } from '../../services/members/group-price-login';
+import { tillMessages } from '../cart/till-messages';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
-import { selectMember } from '../members/choose-member';
+import { selectMember, takeMember } from '../members/choose-member';
 import { topUp } from '../members/top-up';
 import { UserIcon } from '../shell/icons';
 import styles from './checkout-dialog.module.css';
@@ -52,12 +55,31 @@ export const MemberCard = observer(function MemberCard({ service, isResolving, o
           {badge && <i data-state={member.groupPriceState}>{badge}</i>}
         </b>
         <small>
-          {S('checkout.balance')}: ￥{member.balance.toFixed(2)} · {S('checkout.points')}: {member.points.toFixed(1)}
+          {S('checkout.balance')}: <bdi dir="ltr">￥{member.balance.toFixed(2)}</bdi> · {S('checkout.points')}: {member.points.toFixed(1)}
         </small>
-        {badge && member.groupPriceMessage && <small data-enjoys={member.groupPriceCanEnjoy}>{member.groupPriceMessage}</small>}
       </span>
       <TouchButton onClick={() => void topUp(service, member)}>{S('checkout.recharge')}</TouchButton>
       <TouchButton onClick={select}>{S('checkout.change_member')}</TouchButton>
+      {badge && (
+        <div className={styles.group}>
+          <small data-enjoys={member.groupPriceCanEnjoy}>{member.groupPriceMessage}</small>
+          {member.groupPriceCanEnjoy && !member.groupPriceInOfficialGroup && <i data-state="PENDING">非本店群 · 可邀入群</i>}
+          {member.groupPriceState === 'PENDING' && (
+            <TouchButton size="small" onClick={() => pass(service, member)}>
+              本单放行
+            </TouchButton>
+          )}
+        </div>
+      )}
     </div>
   );
 });
+
+/** The customer may have gone, or somebody else been chosen, until the server answers. */
+async function pass(service: SaleService, member: Member): Promise<void> {
+  const { id } = service.sale;
+  const { passed, message, alreadyValid } = await letPass(member);
+  if (service.sale.id !== id || service.sale.member?.memberNo !== member.memberNo) return;
+  if (!passed) tillMessages.center(message, 'orange');
+  else if (await takeMember(service, passed, 'memberFollows')) tillMessages.center(alreadyValid ? '该会员资格本就有效' : '已放行本单，按群友价计算', 'teal');
+}

@@ -22,7 +22,7 @@ export const PaymentRecords = observer(function PaymentRecords({ service }: { se
       <h3>
         {S('checkout.payment_records')}
         <span>
-          {S('checkout.total_paid')}: ￥{Money.display(totals.paid)}
+          {S('checkout.total_paid')}: <bdi dir="ltr">￥{Money.display(totals.paid)}</bdi>
         </span>
       </h3>
       {!payments.length && <p>{S('checkout.no_payment_records')}</p>}

@@ -53,7 +53,10 @@ export const BalancePaymentDialog = observer(function BalancePaymentDialog({ mem
   };
   const topUp = async () => {
     const changed = await recharge?.(member);
-    if (changed) setMember(changed);
+    if (!changed) return;
+    setMember(changed);
+    const held = Money.yuanToCents(changed.balance);
+    if (Money.yuanToCents(entry.value) > held) entry.propose(Money.display(held));
   };
 
   return (

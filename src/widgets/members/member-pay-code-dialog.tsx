@@ -47,7 +47,7 @@ export const MemberPayCodeDialog = observer(function MemberPayCodeDialog({ membe
         </span>
         <button type="button" disabled={!canUseBalance} aria-pressed={method === 'balance'} onClick={() => setMethod('balance')}>
           {S('dialogs.member_pay_code.balance_payment')}
-          <small>{canUseBalance ? S('dialogs.member_pay_code.use_balance') : `${S('dialogs.member_pay_code.insufficient_short')} ¥${Money.display(amount - balance)}`}</small>
+          <small>{canUseBalance ? S('dialogs.member_pay_code.use_balance') : <>{S('dialogs.member_pay_code.insufficient_short')} <bdi dir="ltr">¥{Money.display(amount - balance)}</bdi></>}</small>
         </button>
         <button type="button" aria-pressed={method === 'other'} onClick={() => setMethod('other')}>
           {S('dialogs.member_pay_code.other_payment')}

@@ -52,7 +52,7 @@ export const QuickRechargeDialog = observer(function QuickRechargeDialog({ membe
         <span>
           <b>{member.name}</b>
           <small>
-            {S('dialogs.quick_recharge.current_balance')}: ¥{Money.format(member.balance)}
+            {S('dialogs.quick_recharge.current_balance')}: <bdi dir="ltr">¥{Money.format(member.balance)}</bdi>
           </small>
         </span>
       </div>
@@ -102,7 +102,8 @@ export const QuickRechargeDialog = observer(function QuickRechargeDialog({ membe
 const AmountBox = observer(function AmountBox({ state, box, label }: { state: QuickRechargeState; box: RechargeBox; label: string }) {
   return (
     <button type="button" aria-pressed={state.box === box} onClick={() => state.select(box)}>
-      <small>{label}</small>¥ {state[box].text || '0'}
+      <small>{label}</small>
+      <bdi dir="ltr">¥ {state[box].text || '0'}</bdi>
     </button>
   );
 });

@@ -1,6 +1,6 @@
 import { reaction } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { paymentName } from '../../models/payment-name';
 import type { PaymentMethod, PendingPayment } from '../../models/payment-record';
@@ -27,14 +27,22 @@ export interface PaymentDialogProps {
   setAside?: (payment: PendingPayment) => Promise<void>;
 }
 
+/** Milliseconds for which a channel may take its time before the cashier can do without its answer. */
+const patience = 8000;
+
 /**
- * One payment, from its request until nobody has to wait for it any longer. It takes no tap until the channel has
- * answered; then the cashier may give up, and after waiting in vain decides what becomes of it.
+ * One payment, from its request until nobody has to wait for it any longer. While the customer confirms, or the channel
+ * takes too long to answer, the cashier may give up; after waiting in vain, decide what becomes of it.
  */
 export const PaymentDialog = observer(function PaymentDialog({ find, method: expected, cents, place, setAside, close }: PaymentDialogProps & DialogProps<void>) {
   const payment = find();
   const method = payment?.method ?? expected;
   const { color, Icon } = lookOf(method);
+  const [isLong, setLong] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setLong(true), patience);
+    return () => clearTimeout(timer);
+  }, []);
   const question = payment && shared(PendingPaymentService).questions.get(payment.payOrderNo);
   useEffect(() => {
     let wasOpen = false;
@@ -57,7 +65,7 @@ export const PaymentDialog = observer(function PaymentDialog({ find, method: exp
       <b className={styles.amount}>￥{Money.display(cents)}</b>
       <Wheel size={36} />
       <p role="status">{question ? `${S('checkout.waiting_password')} (${question}/${paymentWaits(payment.channel as ChannelKey, place).length})` : '正在处理支付，请稍候...'}</p>
-      {question && (
+      {payment && (question || isLong) && (
         <TouchButton wide onClick={() => shared(PendingPaymentService).undo(payment.payOrderNo)}>
           取消支付
         </TouchButton>

@@ -26,6 +26,15 @@ test('each dialog answers whoever opened it, in whatever order they close', asyn
   expect(navigator().layers).toMatchObject([{ name: '/login', args: { isLockScreen: true } }]);
 });
 
+test('a double tap opens what it asks for once', async () => {
+  void navigator().push('/pos');
+  const open = ask<{ id: number }, string>(Dialog, { id: 1 });
+  expect(await ask(Dialog, { id: 1 })).toBeUndefined();
+  void ask(Dialog, { id: 2 });
+  navigator().layers.forEach(({ close }) => close('answer'));
+  expect([await open, navigator().layers.length]).toEqual(['answer', 0]);
+});
+
 test('a key reaches the layer in front only, and Escape closes what may be dismissed', async () => {
   const heard: string[] = [];
   const listen = (who: string) => shared(KeyboardRouter).register({ layer: navigator().top!.id, handle: ({ key }) => heard.push(`${who} ${key}`) > 0 && key !== 'Escape' });

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from 'mobx';
+import { compareShallow, makeAutoObservable, observableRef } from 'mobx';
 import type { ComponentType, ReactNode } from 'react';
 import { shared } from '../../utils/registry';
 
@@ -35,6 +35,8 @@ export interface Layer {
   name: string;
   args: RouteArguments;
   dismissible: boolean;
+  /** Of a dialog: what was asked for. */
+  asked?: { Dialog: unknown; props: object };
   render: () => ReactNode;
   close: (result?: unknown) => void;
 }
@@ -91,14 +93,17 @@ export class Navigator {
     props: Props,
     { dismissible = true, name = Dialog.displayName ?? Dialog.name }: DialogOptions = {},
   ): OpenDialog<Result> {
-    const dialog: OpenDialog<Result> = this.open<Result>('dialog', name, {}, dismissible, () => <Dialog {...props} close={dialog.close} />);
+    // The second half of a double tap asks for what came while its code or its data was still on the way.
+    const { top } = this;
+    if (top?.asked?.Dialog === Dialog && top.name === name && compareShallow(top.asked.props, props)) return { result: Promise.resolve(undefined), close: () => undefined };
+    const dialog: OpenDialog<Result> = this.open<Result>('dialog', name, {}, dismissible, () => <Dialog {...props} close={dialog.close} />, { Dialog, props });
     return dialog;
   }
 
-  private open<Result>(kind: Layer['kind'], name: string, args: RouteArguments, dismissible: boolean, render: () => ReactNode): OpenDialog<Result> {
+  private open<Result>(kind: Layer['kind'], name: string, args: RouteArguments, dismissible: boolean, render: () => ReactNode, asked?: Layer['asked']): OpenDialog<Result> {
     let answer!: (result: Result | undefined) => void;
     const result = new Promise<Result | undefined>((resolve) => (answer = resolve));
-    const layer: Layer = { id: ++this.lastId, kind, name, args, dismissible, render, close: (value) => this.remove(layer, () => answer(value as Result)) };
+    const layer: Layer = { id: ++this.lastId, kind, name, args, dismissible, asked, render, close: (value) => this.remove(layer, () => answer(value as Result)) };
     const previous = this.top;
     this.layers = [...this.layers, layer];
     this.observers.forEach((observer) => observer.didPush?.(layer, previous));

@@ -1,4 +1,6 @@
 import { type Executor, places } from '../../../database/executor';
+import { dateTime, integer } from '../../../models/read-json';
+import { localTimeText } from '../../../utils/local-time';
 import type { Draft, SaveRule, SaveRules, Slice } from './save-rule';
 
 /** A member without a phone is filed under the card, so that the phone stays a name for one member. */
@@ -72,11 +74,18 @@ function consumptionFields(row: Draft): void {
   row.card_id ??= row.member_times_card_id;
 }
 
+/** The limits of a gift count by time, and compare it as the till writes it. */
+function claimFields(row: Draft): void {
+  const time = dateTime(integer(row.created_at) ?? row.created_at);
+  if (time) row.created_at = localTimeText(time);
+}
+
 export const memberRules: SaveRules = {
   members,
   memberLevels: { protects: 'record', sameBy: ['level_code'] },
   memberPointsSettings: { single: true },
   memberSettings: { single: true },
   balanceDetails: { protects: 'record', absent: 'keep' },
+  giftClaimRecords: { fields: claimFields },
   timesCardConsumption: { fields: consumptionFields, protects: 'record' },
 };

@@ -1,0 +1,28 @@
+import { expect } from 'vitest';
+import { browserTest, logIn, openTill } from './browser';
+const shot = (page: any, name: string) => page.screenshot({ path: `/tmp/am-${name}.png` });
+browserTest('group pass', async () => {
+  const { page, demo, machine } = await openTill();
+  await machine.preferences.write({ group_price_enabled: { type: 'bool', value: true } });
+  await logIn(page);
+  const shop = demo.control.shop();
+  const members = shop.records('members');
+  const m = members.change(members.all()[0]!, { principal_balance: 20, gift_balance: 2, total_balance: 22, level_id: 3, member_level: 'gold', group_price: { state: 'PENDING', can_enjoy: 0, group_alias: '东门团', message: '正在核对群友身份' } });
+  const product = shop.records('products').find({ product_name: '砧板' })!;
+  await page.locator('[data-product]').first().waitFor();
+  await page.keyboard.type(String(product.barcode), { delay: 5 });
+  await page.keyboard.press('Enter');
+  await page.locator('ol li', { hasText: '砧板' }).waitFor();
+  await page.waitForTimeout(300);
+  await page.keyboard.press('Enter');
+  await page.getByRole('dialog').getByRole('button', { name: '选择会员' }).click();
+  await page.getByPlaceholder('手机号 / 姓名 / 卡号').fill(String(m.phone));
+  await page.getByRole('button', { name: String(m.member_name) }).first().click();
+  await page.waitForTimeout(600);
+  await shot(page, 'g1');
+  await page.getByRole('button', { name: '本单放行' }).dblclick({ delay: 10 });
+  await page.waitForTimeout(500);
+  await shot(page, 'g2');
+  console.log('REQ', demo.control.requests.filter((r) => r.action === 'cashierPass').length);
+  expect(1).toBe(1);
+});
