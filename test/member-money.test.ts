@@ -31,6 +31,11 @@ browserTest('a member tops up the card by code in the middle of a sale, and pays
   await page.getByText('余额支付').first().waitFor();
   // An Enter that was meant for the page below does not pay.
   await page.waitForTimeout(600);
+  // A cashier who would rather have cash while the server is slow begins no second payment.
+  demo.control.fail({ delay: 800 }, { action: 'list', times: 1 });
+  await page.keyboard.press('Enter');
+  await page.waitForTimeout(200);
+  await page.keyboard.press('F2');
   await page.keyboard.press('Enter');
   await page.getByText('上一单').waitFor();
   await expect.poll(() => members.get(id), { timeout: 10_000 }).toMatchObject({ total_balance: 70.99, gift_balance: 0, available_points: 34 });

@@ -85,7 +85,7 @@ test(`every cent stands on both sides, through lost requests, lost answers and p
   const left = async (): Promise<unknown[]> => (await till.cashier.closeDay()).filter(({ number, channel }) => !channel || trades().has(String(number)));
   await expect.poll(left, { timeout: 10_000, interval: 100 }).toEqual([]);
 
-  const { taken, balance, points, debt, payments, refunds, orders } = await readBooks((sql) => till.cashier.database().query(sql));
+  const { taken, balance, points, debt, drawer, payments, refunds, orders } = await readBooks((sql) => till.cashier.database().query(sql));
   for (const { order_no, state, amount, refunded } of trades().values()) expect([order_no, state === 'paid' ? amount - refunded : 0]).toEqual([order_no, taken.of(order_no)]);
   expect(payments.filter(({ payment_channel, pay_order_no }) => payment_channel && !trades().has(String(pay_order_no)))).toEqual([]);
   for (const { id, member_no, total_balance, available_points, debt: owed } of members.all()) {
@@ -94,6 +94,9 @@ test(`every cent stands on both sides, through lost requests, lost answers and p
     expect([member_no, cents(total_balance), cents(available_points), cents(owed)]).toEqual([member_no, ...booked]);
   }
   for (const { order_no, final_amount, paid_amount, change_amount } of orders) expect([order_no, cents(paid_amount) - cents(change_amount)]).toEqual([order_no, cents(final_amount)]);
+  // And the shifts together hold it once: what lies in the drawer, and with the channels.
+  const channels = [...trades().values()].reduce((sum, { state, amount, refunded }) => sum + (state === 'paid' ? amount - refunded : 0), 0);
+  expect(await till.cashier.readShifts()).toEqual({ channels, drawer });
   console.log(`${orders.length} orders, ${trades().size} charged codes, ${refunds.length} refunds`);
 }, 60_000 + rounds * 500);
 

@@ -214,6 +214,15 @@ CREATE TABLE IF NOT EXISTS pending_payments (
   updated_at TEXT
 );
 
+-- What a channel has taken and keeps, and the cashier has given back from the drawer.
+CREATE TABLE IF NOT EXISTS cash_returns (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  pay_order_no TEXT NOT NULL,
+  method TEXT NOT NULL,
+  amount REAL NOT NULL,
+  created_at INTEGER NOT NULL
+);
+
 CREATE TABLE IF NOT EXISTS shift_records (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   merchant_id INTEGER NOT NULL,

@@ -9,6 +9,7 @@ const marketing = '/backend/merchant-backend/api/marketing.php';
 const supplier: Resource = { records: 'suppliers', what: '供应商' };
 const customer: Resource = { records: 'wholesalers', what: '批发客户', numbers: [['customer_code']] };
 const order: Resource = { records: 'wholesale_orders', what: '批发订单', numbers: [['wholesale_no']] };
+const activity: Resource = { records: 'promotions', what: '营销活动' };
 const goodsReturn: Resource = { records: 'wholesale_returns', what: '批发退货单', numbers: [['return_no']] };
 
 /** Suppliers, wholesale customers and what is bought from the one and sold to the other. */
@@ -34,4 +35,7 @@ export const tradeRoutes: Routes = {
   'POST /backend/merchant-backend/api/product_batches_api.php sync': save({ records: 'product_batches', what: '商品批次', numbers: [['batch_no']] }),
 
   [`GET ${marketing} get_list`]: list('promotions'),
+  [`POST ${marketing} add`]: add(activity),
+  [`PUT ${marketing} update`]: change(activity),
+  [`DELETE ${marketing} delete`]: remove(activity),
 };

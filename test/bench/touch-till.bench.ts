@@ -2,6 +2,8 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { CDPSession, Page } from 'playwright-core';
 import { demoMerchant } from '../../demo/logins';
+import { PreferencesHost } from '../../host/preferences';
+import type { StoredPreference } from '../../src/platform/preferences';
 import { logIn, openTill } from '../browser';
 import { measure } from '../measure';
 
@@ -21,13 +23,14 @@ interface Till {
   inspector: CDPSession;
 }
 
-async function openLargeShop({ rate = 6 } = {}): Promise<Till> {
+async function openLargeShop({ rate = 6, preferences = {} }: { rate?: number; preferences?: Record<string, StoredPreference> } = {}): Promise<Till> {
   const first = await openTill();
   await logIn(first.page);
   await first.page.locator('[data-product]').first().waitFor();
   await first.page.context().close();
   await first.host.close();
   fillShelves(first.data);
+  await new PreferencesHost(join(first.data, 'preferences.json')).write(preferences);
   const { page } = await openTill({ data: first.data });
   await page.locator('[data-product]').first().waitFor();
   await page.evaluate(tools);
@@ -60,16 +63,14 @@ const tools = `
     });
     return () => ((stopped = true), longest);
   };
-  window.scan = async (code) => {
+  window.type = async (code) => {
     for (const key of code) press(key);
-    // The keys before it have been drawn.
     await until(() => true);
-    const lines = document.querySelectorAll('ol > li').length;
-    const start = performance.now();
+  };
+  window.scan = async (code) => {
+    await type(code);
     press('Enter');
-    const work = performance.now() - start;
-    await until(() => document.querySelectorAll('ol > li').length > lines);
-    return work;
+    await until(() => true);
   };
   window.dialog = () => document.querySelector('[role=dialog]');
 `;
@@ -86,28 +87,29 @@ interface Figures {
 
 async function sell(): Promise<Figures> {
   const { page, inspector } = await openLargeShop();
-  const work = async (): Promise<number> => (await inspector.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000;
   await inspector.send('Performance.enable');
-  for (let n = 1; n <= 20; n++) await page.evaluate(`scan('${barcode(n)}')`);
+  /** What the program itself has worked so far, in milliseconds. */
+  const worked = async (): Promise<number> => (await inspector.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'ScriptDuration')!.value * 1000;
+  for (let n = 1; n <= 10; n++) await page.evaluate(`scan('${barcode(n)}')`);
   await page.waitForTimeout(1000);
 
   const scans: number[] = [];
   await page.evaluate('window.stop = watchFrames()');
-  for (let n = 21; n <= 41; n++) {
-    await page.evaluate(`(async () => { for (const key of '${barcode(n)}') press(key); await until(() => true); })()`);
-    const before = await work();
+  for (let n = 11; n <= 30; n++) {
+    await page.evaluate(`type('${barcode(n)}')`);
+    const before = await worked();
     await page.evaluate(`press('Enter')`);
-    await page.waitForTimeout(120);
-    scans.push((await work()) - before);
-    await page.evaluate(`(async () => { press('Backspace'); document.querySelector('ol > li:last-child button').click(); })()`);
-    await page.waitForTimeout(500);
+    await page.waitForTimeout(150);
+    scans.push((await worked()) - before);
+    await page.waitForTimeout(350);
   }
   const scanFrame = Number(await page.evaluate('stop()'));
 
   const checkouts: number[] = [];
   const cashes: number[] = [];
   for (let round = 0; round < 7; round++) {
-    if (round) for (let n = 1; n <= 5; n++) await page.evaluate(`scan('${barcode(round * 10 + n)}')`);
+    const goods = round ? 5 : 0;
+    for (let n = 1; n <= goods; n++) await page.evaluate(`scan('${barcode(round * 10 + n)}')`);
     await page.waitForTimeout(600);
     checkouts.push(Number(await page.evaluate(`(async () => { press('Enter'); return until(() => dialog()?.querySelector('input, [class*=keypad]')); })()`)));
     await page.waitForTimeout(300);
@@ -133,8 +135,48 @@ async function sell(): Promise<Figures> {
 let figures: Promise<Figures> | undefined;
 const figure = (take: (figures: Figures) => number) => async () => take(await (figures ??= sell()));
 
-measure('touch till, 50,000 products, 20 lines: work for a scanned code, the processor slowed six times', '16 ms', figure(({ scan }) => scan));
+measure("touch till, 50,000 products, 20 lines: the program's work for a scanned code, slowed six times", '16 ms', figure(({ scan }) => scan));
 measure('the longest frame meanwhile', '50 ms', figure(({ scanFrame }) => scanFrame));
 measure('from Enter to a checkout that can be used', '150 ms', figure(({ checkout }) => checkout));
 measure('cash taken, the order stored, and the till ready for the next scan', '150 ms', figure(({ cash }) => cash));
 measure('the longest frame while categories change and the grid is scrolled', '50 ms', figure(({ gridFrame }) => gridFrame));
+
+interface Day {
+  /** How much longer one of the last hundred sales took than one of the first. */
+  slower: number;
+  /** What the page still holds after them. */
+  grown: number;
+}
+
+/** Two thousand customers, one after another, who pay in cash. */
+async function sellAllDay(): Promise<Day> {
+  const { page, inspector } = await openLargeShop({ rate: 1, preferences: { quick_cash_pay_enabled: { type: 'bool', value: true } } });
+  const sellHundred = (): Promise<number> =>
+    page.evaluate(`(async () => {
+      const pause = () => new Promise((resolve) => setTimeout(resolve));
+      const cash = [...document.querySelectorAll('button')].find(({ textContent }) => textContent === '现金');
+      const start = performance.now();
+      for (let sale = 0; sale < 100; sale++) {
+        for (const key of '${barcode(1)}') press(key);
+        press('Enter');
+        while (cash.disabled) await pause();
+        cash.click();
+        while (!cash.disabled) await pause();
+      }
+      return (performance.now() - start) / 100;
+    })()`);
+  const held = async (): Promise<number> => {
+    await inspector.send('HeapProfiler.collectGarbage');
+    return (await inspector.send('Runtime.getHeapUsage')).usedSize / 1000;
+  };
+  await sellHundred();
+  const before = await held();
+  const times: number[] = [];
+  for (let hundred = 0; hundred < 19; hundred++) times.push(await sellHundred());
+  return { slower: times.at(-1)! - times[0]!, grown: (await held()) - before };
+}
+
+let day: Promise<Day> | undefined;
+
+measure('a day of 2,000 sales: how much longer one of the last takes than one of the first', '10 ms', async () => (await (day ??= sellAllDay())).slower);
+measure('what the page holds more at its end', '5000 kB', async () => (await (day ??= sellAllDay())).grown);

@@ -23,6 +23,8 @@ export async function readBooks(query: <R extends object = Row>(sql: string) => 
   const payments = await query('SELECT * FROM payment_records WHERE pay_order_no IS NOT NULL');
   const refunds = await query<{ refund_steps: string }>("SELECT refund_steps FROM refunds WHERE refund_status = 'completed'");
   const orders = await query('SELECT * FROM orders');
+  // Change went out of it at once.
+  let drawer = -orders.reduce((sum, { change_amount }) => sum + cents(change_amount), 0);
   const move = (method: unknown, card: unknown, amount: number, used: number): void => {
     if (method === 'balance') balance.add(card, -amount);
     if (method === 'points') points.add(card, -used);
@@ -30,19 +32,22 @@ export async function readBooks(query: <R extends object = Row>(sql: string) => 
   };
   for (const { pay_order_no, payment_method, member_card_no, amount, points_used } of payments) {
     taken.add(pay_order_no, cents(amount));
+    if (payment_method === 'cash') drawer += cents(amount);
     move(payment_method, member_card_no, cents(amount), cents(points_used));
   }
   for (const step of refunds.flatMap(({ refund_steps }) => JSON.parse(refund_steps) as OrderRefundStep[])) {
+    if (step.inCash || step.method === 'cash') drawer -= cents(step.amount);
     if (step.inCash) continue;
     taken.add(step.payOrderNo, -cents(step.amount));
     move(step.method, payments.find(({ pay_order_no }) => pay_order_no === step.payOrderNo)?.member_card_no, -cents(step.amount), -cents(step.points));
   }
   for (const { move_no, kind, card_no, ...sent } of await query("SELECT * FROM member_moves WHERE state = 'done'")) {
-    const { amount, bonus } = JSON.parse(String(sent.move)) as MemberMove;
+    const { amount, bonus, paidBy } = JSON.parse(String(sent.move)) as MemberMove;
+    if (paidBy === 'cash' || kind === 'change') drawer += cents(amount);
     if (kind === 'recharge') taken.add(move_no, cents(amount));
     if (kind === 'recharge' || kind === 'change') balance.add(card_no, cents(amount) + cents(bonus));
     if (kind === 'repayment' && String(move_no).startsWith('HK')) debt.add(card_no, -cents(amount));
   }
   for (const { member_no, points_earned } of orders) points.add(member_no, cents(points_earned));
-  return { taken, balance, points, debt, payments, refunds, orders };
+  return { taken, balance, points, debt, drawer, payments, refunds, orders };
 }

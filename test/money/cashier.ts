@@ -22,6 +22,8 @@ import { isOpen, OpenPayments } from '../../src/services/payments/open-payments'
 import { PaymentConfigService } from '../../src/services/payments/payment-config-service';
 import { PendingPaymentService } from '../../src/services/payments/pending-payment-service';
 import { AuthService } from '../../src/services/session/auth-service';
+import { closeShift, openShift } from '../../src/services/shifts/shift';
+import { actualIncome, incomeOf } from '../../src/services/shifts/takings';
 import { DataSyncService } from '../../src/services/sync/data-sync-service';
 import { NetworkManager } from '../../src/services/sync/network-manager';
 import { SyncManager } from '../../src/services/sync/sync-manager';
@@ -66,6 +68,7 @@ export async function work(random: Random): Promise<void> {
   if (chance < 0.62) return sell(random);
   if (chance < 0.77) return topUp(random);
   if (chance < 0.85) return takeRepayment(random);
+  if (chance < 0.88) return void (await closeShift('normal'));
   return refund(random);
 }
 
@@ -165,6 +168,15 @@ async function refund(random: Random): Promise<void> {
   const lines = order.items.map(({ id, quantity }) => ({ orderItemId: id!, quantity: between(random, 1, quantity), toStock: true }));
   let outcome: RefundOutcome = await shared(RefundService).refund(order, { type: random() < 0.4 ? 'full' : 'partial', lines, inCash: random() < 0.2 });
   for (let attempt = 0; attempt < 3 && 'refund' in outcome && outcome.state !== 'completed'; attempt++) outcome = await shared(RefundService).resume(outcome.refund);
+}
+
+/** What the day's shifts tell of the channels together, and of the drawer, in cents. */
+export async function readShifts(): Promise<{ channels: number; drawer: number }> {
+  const { takings } = await openShift();
+  const closed = await database().query<{ total_amount: number; cash_amount: number }>('SELECT total_amount, cash_amount FROM shift_records');
+  const all = closed.reduce((sum, { total_amount }) => sum + Math.round(total_amount * 100), actualIncome(takings));
+  const drawer = closed.reduce((sum, { cash_amount }) => sum + Math.round(cash_amount * 100), incomeOf(takings, 'cash'));
+  return { channels: all - drawer, drawer };
 }
 
 /** Ends what a day has left, as a person does: payments on the list, refunds, sales that nobody comes back for. Answers what is still open. */

@@ -1,6 +1,6 @@
 import { OrderDetailDialog } from '../../widgets/orders/order-detail-dialog';
 import type { Preset } from './day-range';
-import { money } from './formats';
+import { money, shortTime } from './formats';
 import styles from './report.module.css';
 
 /** The days that most reports offer. */
@@ -15,5 +15,10 @@ export const OrderLink = ({ orderNo }: { orderNo: string }) => (
   </button>
 );
 
+/** Signs and digits keep their order among Uyghur text. */
+export const Plain = ({ text }: { text: string }) => <bdi dir="ltr">{text}</bdi>;
+
+export const Time = ({ time }: { time: Parameters<typeof shortTime>[0] }) => <Plain text={shortTime(time)} />;
+
 /** In green what was earned, in red what was lost. */
-export const Gain = ({ cents, text = money(cents) }: { cents: number; text?: string }) => <span className={cents < 0 ? styles.loss : styles.gain}>{text}</span>;
+export const Gain = ({ cents, text = money(cents) }: { cents: number; text?: string }) => <bdi dir="ltr" className={cents < 0 ? styles.loss : styles.gain}>{text}</bdi>;

@@ -18,3 +18,16 @@ test.each<[now: string, preset: Preset, start: string, end: string]>([
   expect([range.start, range.end].map((day) => dayjs(day).format('YYYY-MM-DD'))).toEqual([start, end]);
   expect(range.period.until).toEqual(dayjs(end).add(1, 'day').toDate());
 });
+
+test('after midnight, today is read anew as the new day; days picked by hand stay', () => {
+  vi.useFakeTimers({ now: new Date('2026-03-09T23:59:00') });
+  const range = new DayRange();
+  vi.setSystemTime(new Date('2026-03-10T00:01:00'));
+  range.renew();
+  expect([range.preset, dayjs(range.start).format('MM-DD')]).toEqual(['today', '03-10']);
+  range.pickStart(new Date('2026-03-08T00:00:00'));
+  const { period } = range;
+  range.renew();
+  expect(range.period).toEqual(period);
+  expect(range.period).not.toBe(period);
+});

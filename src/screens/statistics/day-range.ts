@@ -53,9 +53,10 @@ export class DayRange {
     this.set(null, this.start, day);
   }
 
-  /** For whoever wants the same days read anew. */
+  /** For whoever wants the same days read anew; after midnight, today is another one. */
   renew(): void {
-    this.set(this.preset, new Date(this.start), this.end);
+    if (this.preset) this.choose(this.preset);
+    else this.set(null, new Date(this.start), this.end);
   }
 
   private set(preset: Preset | null, start: Date, end: Date): void {

@@ -6,9 +6,8 @@ import { type MemberOrder, memberOrders } from '../../services/shifts/member-ord
 import type { Period } from '../../services/shifts/takings';
 import { Money } from '../../utils/money';
 import { type TableColumn, VirtualTable } from '../../widgets/kit/virtual-table';
-import { OrderLink, usualDays } from './cells';
+import { OrderLink, Time, usualDays } from './cells';
 import { DateBar } from './date-bar';
-import { shortTime } from './formats';
 import { useDayRange, usePagedReport } from './report';
 import styles from './report.module.css';
 import { SearchBox } from './search-box';
@@ -52,7 +51,7 @@ function methodName(method: string | null): string {
 
 const columns = (): readonly TableColumn<MemberOrder>[] => [
   { key: 'number', title: S('stats.serial_no'), width: '72px', cell: (_, index) => index + 1 },
-  { key: 'time', title: S('statistics.time_label'), width: '120px', cell: ({ createdAt }) => shortTime(createdAt) },
+  { key: 'time', title: S('statistics.time_label'), width: '120px', cell: ({ createdAt }) => <Time time={createdAt} /> },
   { key: 'order', title: S('statistics.order_no_label'), width: 'minmax(0, 2fr)', cell: ({ orderNo }) => <OrderLink orderNo={orderNo} /> },
   { key: 'member', title: S('stats.member'), width: 'minmax(0, 2fr)', cell: ({ memberName, memberPhone }) => <span className={styles.two}><strong>{memberName}</strong>{memberPhone && <small className={styles.soft}>{memberPhone}</small>}</span> },
   { key: 'level', title: S('stats.level'), width: 'minmax(0, 1fr)', cell: ({ levelName }) => (levelName ? <span className={styles.badge} style={{ background: 'var(--warning)' }}>{levelName}</span> : <span className={styles.soft}>-</span>) },

@@ -7,11 +7,11 @@ import type { Period } from '../../services/shifts/takings';
 import { Segments } from '../../widgets/kit/tabs';
 import type { RowSource } from '../../widgets/kit/paged-rows';
 import { type TableColumn, VirtualTable } from '../../widgets/kit/virtual-table';
-import { Gain, OrderLink, Rank, usualDays } from './cells';
+import { Gain, OrderLink, Rank, Time, usualDays } from './cells';
 import { DateBar } from './date-bar';
 import type { DayRange } from './day-range';
 import { Card, colors, Figure, Figures } from './figures';
-import { money, percent, quantity, shortTime } from './formats';
+import { money, percent, quantity } from './formats';
 import { useDayRange, usePagedReport, useReport } from './report';
 import styles from './report.module.css';
 
@@ -69,15 +69,16 @@ const ByGoods = observer(function ByGoods({ range, by }: { range: DayRange; by: 
 
 function Totals({ totals, countLabel }: { totals: ProfitTotals | null; countLabel: string }) {
   const { count, sales, cost } = totals ?? { count: 0, sales: 0, cost: 0 };
+  const shown = (text: string): string => (totals ? text : '-');
   const profitColor = sales < cost ? colors.scan : colors.wechat;
   return (
     <Card>
       <Figures places={5}>
-        <Figure label={S('statistics.sales_total')} value={money(sales)} color={colors.alipay} />
-        <Figure label={S('stats.cost_total')} value={money(cost)} color={colors.cash} />
-        <Figure label={S('stats.profit_total')} value={money(sales - cost)} color={profitColor} />
-        <Figure label={S('stats.profit_rate')} value={percent(marginOf({ sales, cost }))} color={profitColor} />
-        <Figure label={countLabel} value={String(count)} color={colors.violet} />
+        <Figure label={S('statistics.sales_total')} value={shown(money(sales))} color={colors.alipay} />
+        <Figure label={S('stats.cost_total')} value={shown(money(cost))} color={colors.cash} />
+        <Figure label={S('stats.profit_total')} value={shown(money(sales - cost))} color={profitColor} />
+        <Figure label={S('stats.profit_rate')} value={shown(percent(marginOf({ sales, cost })))} color={profitColor} />
+        <Figure label={countLabel} value={shown(String(count))} color={colors.violet} />
       </Figures>
     </Card>
   );
@@ -92,7 +93,7 @@ const amounts = (): readonly TableColumn<Pick<SoldGoods, 'sales' | 'cost'>>[] =>
 
 const orderColumns = (): readonly TableColumn<OrderProfit>[] => [
   { key: 'number', title: S('stats.serial_no'), width: '80px', cell: (_, index) => index + 1 },
-  { key: 'time', title: S('statistics.time_label'), width: '120px', cell: ({ createdAt }) => shortTime(createdAt) },
+  { key: 'time', title: S('statistics.time_label'), width: '120px', cell: ({ createdAt }) => <Time time={createdAt} /> },
   { key: 'order', title: S('statistics.order_no_label'), width: 'minmax(0, 1fr)', cell: ({ orderNo }) => <OrderLink orderNo={orderNo} /> },
   ...amounts(),
 ];

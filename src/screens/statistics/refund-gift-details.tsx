@@ -6,9 +6,9 @@ import type { Period } from '../../services/shifts/takings';
 import { Money } from '../../utils/money';
 import { Segments } from '../../widgets/kit/tabs';
 import { type TableColumn, VirtualTable } from '../../widgets/kit/virtual-table';
-import { OrderLink, usualDays } from './cells';
+import { OrderLink, Time, usualDays } from './cells';
 import { DateBar } from './date-bar';
-import { quantity, shortTime } from './formats';
+import { quantity } from './formats';
 import { useDayRange, usePagedReport } from './report';
 import styles from './report.module.css';
 import { SearchBox } from './search-box';
@@ -41,7 +41,7 @@ const badges = { refund: { label: 'stats.refund_filter', color: 'var(--danger)' 
 
 const columns = (): readonly TableColumn<RefundOrGift>[] => [
   { key: 'number', title: S('stats.serial_no'), width: '72px', cell: (_, index) => index + 1 },
-  { key: 'time', title: S('statistics.time_label'), width: '120px', cell: ({ time }) => shortTime(time) },
+  { key: 'time', title: S('statistics.time_label'), width: '120px', cell: ({ time }) => <Time time={time} /> },
   { key: 'order', title: S('statistics.order_no_label'), width: 'minmax(0, 2fr)', cell: ({ orderNo }) => <OrderLink orderNo={orderNo} /> },
   { key: 'type', title: S('stats.type'), width: '90px', align: 'center', cell: ({ kind }) => <span className={styles.badge} style={{ background: badges[kind].color }}>{S(badges[kind].label)}</span> },
   { key: 'product', title: S('stats.product_name'), width: 'minmax(0, 3fr)', cell: ({ productName }) => productName || S('stats.refund_filter') },

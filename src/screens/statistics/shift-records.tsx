@@ -6,6 +6,7 @@ import { TouchButton } from '../../widgets/kit/touch-button';
 import { type TableColumn, VirtualTable } from '../../widgets/kit/virtual-table';
 import { CloudDoneIcon, RefreshIcon } from '../../widgets/shell/icons';
 import { ask } from '../../widgets/shell/navigator';
+import { Plain } from './cells';
 import { DateBar } from './date-bar';
 import { Card, colors, Figure, Figures } from './figures';
 import { CloudOffIcon } from './icons';
@@ -48,11 +49,11 @@ const columns = (): readonly TableColumn<ShiftRecord>[] => [
   { key: 'number', title: S('stats.serial_no'), width: '64px', cell: (_, index) => index + 1 },
   { key: 'shift', title: S('stats.shift_id'), width: 'minmax(0, 2fr)', cell: ({ shiftNo }) => shiftNo },
   { key: 'cashier', title: S('statistics.cashier_name'), width: 'minmax(0, 1fr)', cell: ({ cashierName }) => cashierName },
-  { key: 'start', title: S('stats.start_shift_time'), width: '160px', cell: ({ startTime }) => <bdi dir="ltr">{storedMinute(startTime)}</bdi> },
-  { key: 'end', title: S('stats.end_shift_time'), width: '160px', cell: ({ endTime }) => <bdi dir="ltr">{storedMinute(endTime)}</bdi> },
+  { key: 'start', title: S('stats.start_shift_time'), width: '160px', cell: ({ startTime }) => <Plain text={storedMinute(startTime)} /> },
+  { key: 'end', title: S('stats.end_shift_time'), width: '160px', cell: ({ endTime }) => <Plain text={storedMinute(endTime)} /> },
   { key: 'orders', title: S('statistics.order_num'), width: '80px', align: 'end', cell: ({ orderCount }) => orderCount },
-  { key: 'sales', title: S('statistics.sales_amount'), width: '130px', align: 'end', cell: ({ totalAmount }) => yuan(totalAmount) },
-  { key: 'cash', title: S('statistics.cash_due'), width: '130px', align: 'end', cell: ({ actualCash }) => yuan(actualCash) },
+  { key: 'sales', title: S('statistics.sales_amount'), width: '130px', align: 'end', cell: ({ totalAmount }) => <Plain text={yuan(totalAmount)} /> },
+  { key: 'cash', title: S('statistics.cash_due'), width: '130px', align: 'end', cell: ({ actualCash }) => <Plain text={yuan(actualCash)} /> },
   { key: 'sent', title: S('statistics.sync_status'), width: '72px', align: 'center', cell: ({ isSynced }) => (isSynced ? <span className={styles.gain}><CloudDoneIcon size={22} /></span> : <span className={styles.warning}><CloudOffIcon size={22} /></span>) },
   { key: 'detail', title: S('statistics.operation'), width: '96px', align: 'center', cell: (record) => <TouchButton kind="quiet" size="small" onClick={() => void ask(ShiftDetailDialog, { record })}>{S('stats.detail')}</TouchButton> },
 ];

@@ -5,6 +5,7 @@ import { isWeighedProduct, sellLabel, sellPiece } from '../../services/cart/add-
 import { codeSources } from '../../services/cart/code-sources';
 import { SaleService } from '../../services/cart/sale-service';
 import { readCode, readGoods, type ScannedCode } from '../../services/cart/scanned-code';
+import { findMembers } from '../../services/members/find-members';
 import { MemberLevelService } from '../../services/members/member-level-service';
 import { MemberService } from '../../services/members/member-service';
 import { saveMember } from '../../services/members/save-member';
@@ -70,12 +71,16 @@ async function welcomeByNumber(code: string, byPhone: boolean): Promise<void> {
   const members = shared(MemberService);
   const find = (): Promise<Member | null> => (byPhone ? members.getMemberByPhone(code) : members.getMemberByCardNo(code));
   const known = await find();
-  if (known) return welcome(service, id, known, S('cashier.welcome_member', { name: known.name, balance: known.balance.toFixed(2) }));
+  const greet = (member: Member): Promise<void> => welcome(service, id, member, S('cashier.welcome_member', { name: member.name, balance: member.balance.toFixed(2) }));
+  if (known) return greet(known);
   const goods = readGoods(code, codeSources('touch'));
   if (goods.kind !== 'unknown') return follow(code, goods);
   const level = await shared(MemberLevelService).getDefaultLevel();
   const name = `会员${byPhone ? code.slice(7) : code}`;
   const refused = await saveMember(Member.create({ name, phone: byPhone ? code : '', memberNo: byPhone ? '' : code, levelId: level?.id ?? null, levelName: level?.levelName ?? null }));
+  // Another till may have added the same member a moment ago.
+  const there = refused && (await findMembers(code)).members.find(({ phone, memberNo }) => (byPhone ? phone : memberNo) === code);
+  if (there) return greet(there);
   if (refused) return tillMessages.center(`${S('cashier.create_member_failed')}: ${refused}`, 'red');
   const created = await find();
   if (created) await welcome(service, id, created, S('cashier.new_member_created', { name }), 'blue');

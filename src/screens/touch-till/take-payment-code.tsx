@@ -10,12 +10,10 @@ import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { tillMessages } from '../../widgets/cart/till-messages';
 import { conclude } from '../../widgets/checkout/conclude';
-import { PaymentDialog } from '../../widgets/payments/payment-dialog';
 import { showPaymentSuccess } from '../../widgets/payments/payment-success';
-import { showPaying } from '../../widgets/payments/show-paying';
+import { showPaying, showPreparing } from '../../widgets/payments/show-paying';
 import { confirm } from '../../widgets/shell/confirm';
 import { ErrorIcon } from '../../widgets/shell/icons';
-import { navigator } from '../../widgets/shell/navigator';
 import { openCheckout } from './open-checkout';
 
 /** One code is not charged twice in passing, whatever came of the first time. */
@@ -71,10 +69,8 @@ async function payAllByCode(service: SaleService, code: string): Promise<PayOutc
 }
 
 /** What the customer's card can pay. Nothing is added to the cart while the server looks for it. */
-async function askForBalance(service: SaleService, code: string): Promise<number> {
-  const dialog = navigator().openDialog(PaymentDialog, { find: () => undefined, method: methodOfWallet(walletOf(code)), cents: service.totals.left, place: 'till' as const }, { dismissible: false });
-  return balanceBehindCode(service, code).finally(() => dialog.close());
-}
+const askForBalance = (service: SaleService, code: string): Promise<number> =>
+  showPreparing({ method: methodOfWallet(walletOf(code)), place: 'till', cents: service.totals.left }, () => balanceBehindCode(service, code));
 
 async function tellFailure(message: string): Promise<void> {
   const seesList = await confirm({ title: S('cashier.payment_failed'), icon: <ErrorIcon size={28} />, content: message || '支付未成功，订单已保存到异常订单', no: '关闭', yes: '查看异常订单' });

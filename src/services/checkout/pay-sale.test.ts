@@ -6,14 +6,17 @@ import { database } from '../../database/database-helper';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { addPiece } from '../cart/cart-lines';
+import { chooseMember } from '../cart/choose-member';
 import { SaleService } from '../cart/sale-service';
 import { SaleStore } from '../cart/sale-store';
 import { ProductCatalogue } from '../catalogue/search/product-catalogue';
+import { getMemberByCardNo } from '../members/member-lookups';
 import { OpenPayments } from '../payments/open-payments';
 import { PaymentConfigService } from '../payments/payment-config-service';
 import { PendingPaymentService } from '../payments/pending-payment-service';
 import { AuthService } from '../session/auth-service';
 import { payByCode, payInCash } from './pay-sale';
+import { balanceBehindCode } from './quick-pay';
 import { releasePayments, returnPayments } from './release-payments';
 
 vi.mock('../payments/channel-times', async (load) => ({
@@ -182,4 +185,15 @@ test('a sale that is booked at a start does not come back to the till, nor does 
   await till.restore();
   await expect.poll(orders).toMatchObject([{ wechat_amount: due / 100 }]);
   expect([till.isEmpty, await database().query('SELECT id FROM open_sales')]).toEqual([true, []]);
+});
+
+test('a card with a password pays in passing only where its owner shows the code', async () => {
+  const { control, till, sell } = await openTill();
+  const members = control.shop().records('members');
+  const { phone, member_no } = members.change(members.all()[0]!, { principal_balance: 500, total_balance: 500, pay_password: '123456', pay_password_enabled: 1 });
+  await download();
+  sell();
+  await chooseMember(till, (await getMemberByCardNo(String(member_no)))!);
+  expect(await balanceBehindCode(till, code.pays)).toBe(0);
+  expect(await balanceBehindCode(till, `13${phone}00001`)).toBe(till.totals.due);
 });

@@ -27,7 +27,8 @@ export async function balanceBehindCode(service: SaleService, code: string): Pro
   const { member, level } = service.sale;
   const cents = member?.memberNo ? balanceLimits(member, level, service.totals.left).most : 0;
   if (!member || cents <= 0) return 0;
-  const { member: now, refusal } = await prepareBalancePayment(member, level, cents);
-  return refusal ? 0 : balanceLimits(now, level, service.totals.left).most;
+  const { member: now, refusal, needsPassword } = await prepareBalancePayment(member, level, cents);
+  // Only the member's own code takes the place of the password.
+  return refusal || (needsPassword && !found) ? 0 : balanceLimits(now, level, service.totals.left).most;
 }
 

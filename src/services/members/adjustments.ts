@@ -1,9 +1,8 @@
 import type { MemberMove } from '../../models/member-move';
 import { Money } from '../../utils/money';
-import { shared } from '../../utils/registry';
-import { PendingPaymentService } from '../payments/pending-payment-service';
 import { figuresOf, newMoveNo } from './member-figures';
 import { memberOnServer } from './server-member';
+import { takeForMember } from './take-for-member';
 
 type Correction = Extract<MemberMove['kind'], 'adjustPrincipal' | 'adjustGift' | 'adjustPoints'>;
 
@@ -29,7 +28,7 @@ async function correct(kind: Correction, amount: number, cardNo: string, remark:
   const { done, part, name } = corrections[kind];
   const move: MemberMove = { kind, cardNo, amount, bonus: 0, packageId: null, orderNo: null, paidBy: null, remark };
   const free = { amount: 0, method: 'cash', channel: null, transactionId: null, sxfUuid: null, pointsUsed: null } as const;
-  const { status, message } = await shared(PendingPaymentService).take({ ...free, payOrderNo: newMoveNo('TZ'), memberCardNo: cardNo, purpose: { kind: 'member', move } }, 'till');
+  const { status, message } = await takeForMember({ ...free, payOrderNo: newMoveNo('TZ'), memberCardNo: cardNo, purpose: { kind: 'member', move } }, 'till');
   if (status === 'confirmed') return { success: true, message: done };
   // Nobody knows yet whether it was done: the server's own figure keeps staff from doing it twice.
   const now = status === 'paid' && (await memberOnServer(cardNo.trim()).catch(() => null));

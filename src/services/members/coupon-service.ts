@@ -92,9 +92,11 @@ export class CouponService {
       if (!members.length) return refused('没有找到符合条件的会员');
       const [needed, left] = [quantity * members.length, template.totalQuantity - template.issuedQuantity];
       if (needed > left) return refused(`剩余优惠券不足，需要 ${needed} 张，剩余 ${left} 张`);
-      let successCount = 0;
-      for (const memberId of members) if (await this.issueCouponToMember(memberId, quantity, templateId)) successCount++;
-      return { success: successCount > 0, message: `成功发放给 ${successCount} 位会员，每人 ${quantity} 张`, successCount, failCount: members.length - successCount };
+      const failed: string[] = [];
+      for (const { id, name } of members) if (!(await this.issueCouponToMember(id, quantity, templateId))) failed.push(name);
+      const successCount = members.length - failed.length;
+      const failures = failed.length ? `；发放失败: ${failed.join('、')}` : '';
+      return { success: successCount > 0, message: `成功发放给 ${successCount} 位会员，每人 ${quantity} 张${failures}`, successCount, failCount: failed.length };
     } catch (error) {
       debugLog(`❌ 批量发放优惠券失败: ${String(error)}`);
       return refused(`发放失败: ${errorText(error)}`);
@@ -131,11 +133,10 @@ async function findTemplate(executor: Executor, id: number): Promise<CouponTempl
   return row ? CouponTemplate.fromJson(row) : null;
 }
 
-async function membersOf(recipients: Recipients): Promise<number[]> {
+async function membersOf(recipients: Recipients): Promise<{ id: number; name: string }[]> {
   const [condition, chosen]: [string, readonly Bindable[]] =
     recipients.type === 'allMembers' ? ['1', []] : recipients.type === 'byLevel' ? [`level_id IN (${places(recipients.levelIds)})`, recipients.levelIds] : [`id IN (${places(recipients.memberIds)})`, recipients.memberIds];
-  const rows = await database().query<{ id: number }>(`SELECT id FROM members WHERE status = 1 AND ${database().getMerchantIdWhereClause()} AND ${condition}`, [...database().getMerchantIdWhereArgs(), ...chosen]);
-  return rows.map(({ id }) => id);
+  return database().query(`SELECT id, COALESCE(member_name, member_no) AS name FROM members WHERE status = 1 AND ${database().getMerchantIdWhereClause()} AND ${condition}`, [...database().getMerchantIdWhereArgs(), ...chosen]);
 }
 
 async function issue(txn: Executor, template: CouponTemplate, memberId: number, index: number): Promise<void> {

@@ -134,9 +134,9 @@ export class GiftClaimService {
 }
 
 /** As the package has it now. Of a gift that was taken out of its package, nothing but the product is known. */
-async function giftOf(txn: Executor, { giftProductId, productId, productName }: GiftClaim): Promise<RechargeGiftProduct> {
+async function giftOf(txn: Executor, { giftProductId, productId, productName, quantity }: GiftClaim): Promise<RechargeGiftProduct> {
   const [row] = await txn.query('SELECT * FROM member_recharge_gift_products WHERE id = ?', [giftProductId]);
-  const gift = row ? RechargeGiftProduct.fromJson(row) : { ...RechargeGiftProduct.fromJson({}), productId, productName };
+  const gift = row ? RechargeGiftProduct.fromJson(row) : { ...RechargeGiftProduct.fromJson({}), productId, productName, quantity };
   if (gift.barcode) return gift;
   const [product] = await txn.query('SELECT barcode FROM products WHERE id = ?', [productId]);
   return { ...gift, barcode: (text(product?.barcode) ?? '').trim() };
@@ -147,9 +147,11 @@ async function refusalOf(txn: Executor, { memberId, rechargeRecordId, quantity }
   const rechargeTime = integer(recharge?.created_at) ?? 0;
   if (RechargeGiftProduct.isExpiredFor(gift, rechargeTime)) return `该赠品已过期（有效期至 ${localDateText(RechargeGiftProduct.expireTimeFrom(gift, rechargeTime)!)}），无法领取`;
   const limit = gift.limitQuantity > 0 ? limits[gift.limitType] : undefined;
-  if (limit && (await countedBy(txn, gift, memberId, rechargeRecordId)) >= gift.limitQuantity) return `${limit.words[0]}限领${gift.limitQuantity}${limit.words[1]}，已达上限`;
-  const allowed = gift.limitQuantity > 0 && gift.limitType !== 'per_member' ? gift.limitQuantity : quantity;
-  return (await claimed(txn, gift, memberId, { rechargeRecordId })) >= allowed ? '该赠品已全部领取完毕' : null;
+  const taken = gift.limitType === 'per_member' ? 1 : quantity;
+  if (limit && (await countedBy(txn, gift, memberId, rechargeRecordId)) + taken > gift.limitQuantity) return `${limit.words[0]}限领${gift.limitQuantity}${limit.words[1]}，已达上限`;
+  const left = await leftOf(txn, gift, memberId, rechargeRecordId);
+  if (quantity <= left) return null;
+  return left > 0 ? `该赠品只剩${left}个可领` : '该赠品已全部领取完毕';
 }
 
 /** How many the member may still take of this recharge. */

@@ -133,7 +133,7 @@ test('money that was taken for an account reaches it, also after a restart, or g
 });
 
 test('what may stand on the account already is not paid back', async () => {
-  const { control, there } = await openAccount();
+  const { control, there, here } = await openAccount();
   const payments = shared(PendingPaymentService);
   // The card is credited, and the till hears of it neither at once nor when it asks.
   control.fail('lose-answer', { action: 'recharge', times: 1 });
@@ -155,6 +155,17 @@ test('what may stand on the account already is not paid back', async () => {
   expect([await payments.undo('RC2'), await isUndecided('RC2')]).toEqual([false, true]);
   await decideMove('RC2', false);
   expect([await payments.undo('RC2'), there().total_balance]).toEqual([true, 210]);
+
+  // The same, but it was: what lies in the drawer for it is in the books, as of now.
+  control.fail('lose-answer', { action: 'recharge', times: 1 });
+  control.fail('drop', { action: 'list', when: () => control.timesApplied('recharge') > 1, times: 1 });
+  await payments.take(taking({ payOrderNo: 'RC3', amount: 100, method: 'cash', purpose: { kind: 'member', move: recharge } }), 'till');
+  control.shop().records('members').change(there(), { principal_balance: 250, total_balance: 270 });
+  expect([await payments.bookAgain('RC3'), await isUndecided('RC3')]).toEqual([false, true]);
+  await decideMove('RC3', true);
+  expect(await payments.bookAgain('RC3')).toBe(true);
+  expect(await database().query("SELECT recharge_amount, payment_method FROM member_recharge_records WHERE recharge_no = 'RC3'")).toEqual([{ recharge_amount: 100, payment_method: 'cash' }]);
+  await expect.poll(async () => (await here())!.total_balance).toBe(270);
 });
 
 test('an answer that comes after the end of the login is looked for with the next one', async () => {

@@ -85,8 +85,11 @@ export async function decideMove(no: string, hasHappened: boolean): Promise<void
   const books = await database().database();
   const [sent] = await books.query<SentMove>("SELECT * FROM member_moves WHERE move_no = ? AND state = 'sent'", [no]);
   if (!sent) return;
-  await books.update('member_moves', { state: hasHappened ? 'done' : 'undone' }, 'id = ?', [sent.id]);
-  void refreshMembersFromCloud(read(sent).move.cardNo);
+  const { move, before } = read(sent);
+  // It belongs in the books like any other: what was received for it lies in the drawer.
+  if (hasHappened) await book(books, sent, (await ask(books, move.cardNo)) ?? { member_no: move.cardNo }, moveRules[move.kind].after(before, move));
+  else await noteUndone(books, sent);
+  void refreshMembersFromCloud(move.cardNo);
 }
 
 /** Whether nobody knows yet if a move was made: something else has changed the same figure meanwhile. */

@@ -18,6 +18,7 @@ import { CouponService } from './coupon-service';
 import { deleteMember } from './delete-member';
 import { findMembers } from './find-members';
 import { GiftClaimService } from './gift-claim-service';
+import { letPass } from './group-price-login';
 import { getMemberByCardNo } from './member-lookups';
 import { moveMemberMoney } from './member-money';
 import { getMemberTransactions } from './member-statement';
@@ -120,6 +121,28 @@ test('whom the server has found buys on the terms of the level', async () => {
   expect([fromServer, shared(SaleService).sale.member!.discountRate]).toEqual([true, Number(level!.discount_rate) / 100]);
 });
 
+test('a member whose group is still verified pays the shelf\'s price, until the cashier vouches', async () => {
+  const { members } = await openMembers();
+  await platform.preferences.setBool('group_price_enabled', true);
+  const { member_no } = members.change(members.all().find((member) => member.level_id !== 1)!, { group_price: { state: 'PENDING', can_enjoy: 0 } });
+  const { members: found } = await findMembers(String(member_no));
+  const service = shared(SaleService);
+  await chooseMember(service, found[0]!);
+  expect(service.sale.member).toMatchObject({ discountRate: null, enableMemberPrice: 0 });
+  const { passed } = await letPass(service.sale.member!);
+  await chooseMember(service, passed!);
+  expect(service.sale.member).toMatchObject({ groupPriceState: 'VALID', discountRate: service.sale.level!.discountRate / 100, enableMemberPrice: 1 });
+});
+
+test('nothing is taken for an account where it cannot be stored first', async () => {
+  const { control, members, first } = await openMembers();
+  const member = await first();
+  await database().execute("CREATE TRIGGER full BEFORE INSERT ON pending_payments BEGIN SELECT RAISE(ABORT, 'disk full'); END");
+  expect(await recharge({ member, amount: 50, bonus: 0, packageId: null }, 'RC1', '134567890123456780')).toMatchObject({ state: 'refused', message: 'checkout.payment_not_stored' });
+  expect(await adjustGiftBalance(5, member.memberNo!, '')).toMatchObject({ success: false, message: 'checkout.payment_not_stored' });
+  expect([control.trades(), members.get(member.id)]).toMatchObject([[], { total_balance: member.balance }]);
+});
+
 test('a recharge brings its gifts, each as often as its limit allows', async () => {
   const { first } = await openMembers();
   const member = await first();
@@ -141,6 +164,10 @@ test('a recharge brings its gifts, each as often as its limit allows', async () 
   await upload();
   await download();
   expect((await gifts.getMemberClaimRecords(member.id!))[0]!.createdAt).toMatch(/^\d{4}-\d\d-\d\dT/);
+
+  await database().update('member_recharge_gift_products', { quantity: 5, limit_type: 'none', limit_quantity: 0 }, '1');
+  expect(await gifts.claimGift({ ...claim, quantity: 5 })).toEqual({ success: false, message: '该赠品只剩3个可领' });
+  expect(await gifts.claimGift({ ...claim, quantity: 3 })).toMatchObject({ success: true });
 
   await database().execute("UPDATE member_recharge_records SET created_at = 1000 WHERE recharge_no = 'RC1'");
   expect((await gifts.claimGift(claim)).message).toMatch(/^该赠品已过期（有效期至 1970-01-31）/);

@@ -6,12 +6,12 @@ import { shared } from '../../utils/registry';
 import { isMemberPayCode, walletOf } from '../cart/scanned-code';
 import { methodOfWallet } from '../checkout/pay-sale';
 import type { Charge } from '../payments/payment-channel';
-import { PendingPaymentService } from '../payments/pending-payment-service';
 import { UnifiedPaymentService } from '../payments/unified-payment-service';
 import { NetworkManager } from '../sync/network-manager';
 import { blockedReason } from './card-validity';
 import { getMemberByCardNo } from './member-lookups';
 import { moveRules } from './member-moves';
+import { takeForMember } from './take-for-member';
 
 /** What a member puts on the card, in yuan. */
 export interface Recharge {
@@ -49,7 +49,7 @@ export async function recharge(wanted: Recharge, payOrderNo: string, code?: stri
   const wallet: Wallet | null = code ? (walletOf(code) ?? 'WECHAT') : null;
   const charge: Charge | undefined = code ? { code, wallet, subject: '会员充值' } : undefined;
   const move: MemberMove = { kind: 'recharge', cardNo: member.memberNo!, amount, bonus, packageId, orderNo: null, paidBy: null, remark: null };
-  const payment = await shared(PendingPaymentService).take(
+  const payment = await takeForMember(
     { payOrderNo, amount, method: code ? methodOfWallet(wallet) : 'cash', channel, transactionId: null, sxfUuid: null, memberCardNo: null, pointsUsed: null, wallet, purpose: { kind: 'member', move } },
     'panel',
     charge,

@@ -41,12 +41,14 @@ async function bookSale(payment: PendingPayment, saleId: string): Promise<void> 
 }
 
 /** What was paid for a member's account is credited there. What the server refuses goes back. */
-async function bookMove({ payOrderNo, channel, amount, method, transactionId }: PendingPayment, { move }: Extract<Purpose, { kind: 'member' }>): Promise<void> {
+async function bookMove({ payOrderNo, channel, amount, method, transactionId, reason }: PendingPayment, { move }: Extract<Purpose, { kind: 'member' }>): Promise<void> {
   const open = shared(OpenPayments);
   const paid = amount > 0 && { paidBy: move.paidBy ?? method, remark: move.remark ?? (transactionId && `交易号: ${transactionId}`) };
   const answer = await moveMemberMoney({ ...move, ...paid }, payOrderNo);
   if (answer.state === 'done') {
     await database().transaction('book member money', (txn) => open.confirm(txn, [payOrderNo]));
+    // Whoever had to leave it undecided hears how it ended.
+    if (amount > 0 && reason) tell(S('members.booked_later', { amount: Money.format(amount), card: move.cardNo }), { kind: 'success', topic: 'payment' });
     return open.forgetBooked([payOrderNo]);
   }
   // Cash is still in the cashier's hand, and a correction can be made again; what a channel took, or a sale earned, waits for the server.

@@ -1,9 +1,11 @@
 import { makeAutoObservable, observable } from 'mobx';
+import { database } from '../../database/database-helper';
 import type { ChannelAnswer } from '../../models/channel-answer';
 import type { PaymentRecord, PendingPayment, Purpose, Wallet } from '../../models/payment-record';
 import type { RefundStep } from '../../models/refund';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
+import { epochSeconds } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
 import { saleInHand } from '../cart/sale-service';
 import { Interruption } from '../shell/interruption';
@@ -140,7 +142,10 @@ export class PendingPaymentService {
 
   /** The cashier has handed the money back in cash, or has seen that none ever came. */
   async returnedByHand(payOrderNo: string): Promise<void> {
-    await shared(OpenPayments).change(payOrderNo, ({ taken }) => ({ status: 'cancelled', message: taken ? '已退现金' : '已核实未付款' }));
+    const ended = await shared(OpenPayments).change(payOrderNo, ({ taken }) => ({ status: 'cancelled', message: taken ? '已退现金' : '已核实未付款' }));
+    if (!ended?.taken || ended.method === 'cash') return;
+    // The drawer lacks what the channel has too much. Dated within the transaction: a handover must not pass in between.
+    await database().transaction('cash returned', (txn) => txn.insert('cash_returns', { pay_order_no: payOrderNo, method: ended.method, amount: ended.amount, created_at: epochSeconds() }));
   }
 
   /** Only what has ended leaves the list. */

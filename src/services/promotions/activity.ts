@@ -75,8 +75,27 @@ export function ruleRate(rule: JsonRecord, otherwise = 10): number {
   return rate < 1 ? rate * 10 : rate;
 }
 
+export const countNames = ['itemCount', 'item_count', 'quantity'];
+
 export function ruleList(rule: JsonRecord, names: readonly string[]): readonly unknown[] {
   return names.map((name) => list(rule[name])).find(({ length }) => length > 0) ?? [];
+}
+
+/** What is taken off the order from which amount on, the lowest first. A rule without steps is one itself. */
+export function reductionSteps(rule: JsonRecord): { threshold: number; reduction: number }[] {
+  const steps = ruleList(rule, ['levels', 'rules', 'tiers'])
+    .map((entry) => {
+      const map = objectOf(entry) ?? {};
+      return {
+        threshold: ruleNumber(map, ['threshold', 'full', 'fullAmount', 'full_amount', 'amount'], -1),
+        reduction: ruleNumber(map, ['reduction', 'reduce', 'discount', 'reduceAmount', 'reduce_amount'], -1),
+      };
+    })
+    .filter(({ threshold, reduction }) => threshold >= 0 && reduction > 0)
+    .sort((a, b) => a.threshold - b.threshold);
+  if (steps.length) return steps;
+  const single = { threshold: ruleNumber(rule, ['threshold', 'fullAmount', 'full_amount', 'minAmount'], 0), reduction: ruleNumber(rule, ['reduction', 'reduceAmount', 'reduce_amount', 'discount'], 0) };
+  return single.reduction > 0 ? [single] : [];
 }
 
 /** A product by its number, or by a record that holds it. */

@@ -8,7 +8,7 @@ import type { PromotionResult, PromotionType } from '../../models/promotion-resu
 import { places } from '../../database/executor';
 import { debugLog } from '../../utils/debug-logger';
 import { Money } from '../../utils/money';
-import { type Activity, isRunning, productId, readActivity, ruleList, ruleNumber, scopedLines } from './activity';
+import { type Activity, isRunning, productId, readActivity, reductionSteps, ruleList, ruleNumber, scopedLines } from './activity';
 import { exclusiveTypes, type Gain } from './promotion-types';
 
 /** What pieces of a line cost without any activity, in cents. */
@@ -148,22 +148,10 @@ function shrink(shares: Gain['shares'], total: number, cap: number): Gain['share
   return smaller;
 }
 
-/** Granted once, by the best step that is reached; a rule without steps is one itself. */
+/** Granted once, by the best step that is reached. */
 function fullReduction(activity: Activity, lines: readonly CartItem[]): PromotionResult | null {
-  const { rule } = activity;
   const charged = Money.centsToYuan(chargedCents(lines));
-  const steps = ruleList(rule, ['levels', 'rules', 'tiers'])
-    .map((entry) => {
-      const map = (entry ?? {}) as Activity['rule'];
-      return {
-        threshold: ruleNumber(map, ['threshold', 'full', 'fullAmount', 'full_amount', 'amount'], -1),
-        reduction: ruleNumber(map, ['reduction', 'reduce', 'discount', 'reduceAmount', 'reduce_amount'], -1),
-      };
-    })
-    .filter(({ threshold, reduction }) => threshold >= 0 && reduction > 0)
-    .sort((a, b) => a.threshold - b.threshold);
-  const single = { threshold: ruleNumber(rule, ['threshold', 'fullAmount', 'full_amount', 'minAmount'], 0), reduction: ruleNumber(rule, ['reduction', 'reduceAmount', 'reduce_amount', 'discount'], 0) };
-  const reached = (steps.length ? steps : [single]).filter(({ threshold, reduction }) => threshold <= charged && reduction > 0);
+  const reached = reductionSteps(activity.rule).filter(({ threshold }) => threshold <= charged);
   if (!reached.length) return null;
   const { threshold, reduction } = reached.reduce((best, step) => (step.reduction > best.reduction ? step : best));
   const discountAmount = Math.min(reduction, activity.maxDiscount ?? reduction, charged);

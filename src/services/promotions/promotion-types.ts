@@ -5,7 +5,7 @@ import type { Member } from '../../models/member';
 import type { LineShare } from '../../models/promotion-result';
 import { objectOf } from '../../utils/json';
 import { Money } from '../../utils/money';
-import { type Activity, productId, ruleCount, ruleList, ruleNumber, ruleRate } from './activity';
+import { type Activity, countNames, productId, ruleCount, ruleList, ruleNumber, ruleRate } from './activity';
 
 /** What an activity gives the lines that it is about. */
 export interface Gain {
@@ -27,8 +27,6 @@ interface Offer {
 }
 
 type Rule = (offer: Offer) => Gain | null;
-
-const countNames = ['itemCount', 'item_count', 'quantity'];
 
 /** The activities of which only the best counts. Goods for which a rule has no sense, such as groups of none, gain nothing. */
 export const exclusiveTypes: Readonly<Record<string, Rule>> = {

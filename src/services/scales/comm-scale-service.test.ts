@@ -1,23 +1,30 @@
 import { createServer, type Socket } from 'node:net';
 import type { AddressInfo } from 'node:net';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { startTill } from '../../../test/till';
 import { shared } from '../../utils/registry';
 import { CommScaleService } from './comm-scale-service';
+import { UanScaleService } from './uan-scale-service';
+
+/** A scale in the network that says this to whoever connects for the nth time. */
+async function listening(say: (socket: Socket, times: number) => void): Promise<string> {
+  let times = 0;
+  const server = createServer((socket) => say(socket.on('error', () => undefined), ++times));
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  onTestFinished(() => void server.close());
+  return `tcp://127.0.0.1:${(server.address() as AddressInfo).port}`;
+}
 
 test('a scale is read, lost, and found again; a lost one weighs nothing', async () => {
   await startTill();
   const lines: Socket[] = [];
   let heard = '';
-  const server = createServer((socket) => {
+  const port = await listening((socket, times) => {
     lines.push(socket);
-    socket.on('data', (data) => (heard += data.toString('latin1'))).on('error', () => undefined);
-    socket.write(lines.length === 1 ? '\x02001250 \r' : '\x02000800 \r');
+    socket.on('data', (data) => (heard += data.toString('latin1')));
+    socket.write(times === 1 ? '\x02001250 \r' : '\x02000800 \r');
   });
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  onTestFinished(() => void server.close());
   const scale = shared(CommScaleService, 'ai');
-  const port = `tcp://127.0.0.1:${(server.address() as AddressInfo).port}`;
 
   expect(await scale.open(9600, port, '托利多')).toBe(true);
   await expect.poll(() => scale.weight).toBe(1.25);
@@ -34,4 +41,39 @@ test('a scale is read, lost, and found again; a lost one weighs nothing', async 
   await scale.close();
   expect(scale.weight).toBe(0);
   expect(await scale.sendZero()).toBe(false);
+});
+
+test('a reading without an end is put together from its pieces, and a scale that was pulled out is found again', async () => {
+  await startTill();
+  const lines: Socket[] = [];
+  const port = await listening((socket, times) => {
+    lines.push(socket);
+    socket.setNoDelay().write(times === 1 ? 'ST,GS,-  12.3' : '0.8\r\n');
+    if (times === 1) setTimeout(() => socket.write('50'), 10);
+  });
+  const scale = shared(UanScaleService);
+  expect(await scale.open(port)).toBe(true);
+  await expect.poll(() => scale.weight).toBe(-12.35);
+  lines[0]!.destroy();
+  await expect.poll(() => scale.errorMessage).toBe('连接断开，正在重连...');
+  expect(scale.weight).toBe(0);
+  await expect.poll(() => scale.weight, { timeout: 5000 }).toBe(0.8);
+  await scale.close();
+  expect(scale).toMatchObject({ weight: 0, errorMessage: null });
+});
+
+test('a scale that goes on talking without telling a weight weighs nothing', async () => {
+  await startTill();
+  const port = await listening((socket) => {
+    socket.write('\x02001250 \r');
+    const noise = setInterval(() => socket.write('?'), 500);
+    socket.on('close', () => clearInterval(noise));
+  });
+  const scale = shared(CommScaleService, 'ai');
+  await scale.open(9600, port, '托利多');
+  await expect.poll(() => scale.weight).toBe(1.25);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5000 });
+  onTestFinished(() => void vi.useRealTimers());
+  await expect.poll(() => scale.weight, { timeout: 3000 }).toBe(0);
+  expect(scale.isConnected).toBe(true);
 });

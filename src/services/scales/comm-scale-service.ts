@@ -28,6 +28,8 @@ export class CommScaleService {
   private connection: Connection | null = null;
   private line: ScaleLine | null = null;
   private lastHeard = 0;
+  /** It can go on talking without telling a weight. */
+  private lastWeighed = 0;
   private attempts = 0;
   private watch: ReturnType<typeof setInterval> | undefined;
   private retry: ReturnType<typeof setTimeout> | undefined;
@@ -36,9 +38,9 @@ export class CommScaleService {
   private request = 0;
 
   constructor() {
-    makeAutoObservable<this, 'connection' | 'line' | 'lastHeard' | 'attempts' | 'watch' | 'retry' | 'work' | 'request'>(
+    makeAutoObservable<this, 'connection' | 'line' | 'lastHeard' | 'lastWeighed' | 'attempts' | 'watch' | 'retry' | 'work' | 'request'>(
       this,
-      { connection: false, line: false, lastHeard: false, attempts: false, watch: false, retry: false, work: false, request: false },
+      { connection: false, line: false, lastHeard: false, lastWeighed: false, attempts: false, watch: false, retry: false, work: false, request: false },
       { autoBind: true, deep: false },
     );
   }
@@ -121,15 +123,16 @@ export class CommScaleService {
     this.lastHeard = Date.now();
     const weight = weights.at(-1);
     if (weight === undefined) return;
+    this.lastWeighed = this.lastHeard;
     this.attempts = 0;
     this.errorMessage = null;
     if (Math.abs(weight - this.weight) > smallestChange) this.weight = weight;
   }
 
   private listen(request: number): void {
-    const silence = Date.now() - this.lastHeard;
-    if (silence >= silentAfter) this.weight = 0;
-    if (silence >= lostAfter) this.lose(request);
+    const now = Date.now();
+    if (now - this.lastWeighed >= silentAfter) this.weight = 0;
+    if (now - this.lastHeard >= lostAfter) this.lose(request);
   }
 
   private lose(request: number): void {

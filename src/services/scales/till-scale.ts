@@ -15,9 +15,15 @@ interface Scale {
   sendTare: () => Promise<boolean>;
 }
 
+/** The protocols that are a maker's own. All others are frames on a line. */
+const kinds: Readonly<Record<string, 'uan' | 'qihua' | 'longfei'>> = { '有安(DLL)': 'uan', '七华(DLL)': 'qihua', '龙飞(DLL)': 'longfei' };
+
+/** Its maker's library exists for another system only. */
+const longfei: Scale = { weight: 0, errorMessage: 'DLL文件未找到: lf_pos_dll.dll', isConnected: false, close: async () => undefined, sendZero: async () => false, sendTare: async () => false };
+
 /** The scale that the tills sell by, of whichever make. */
 export class TillScale {
-  private kind: 'line' | 'uan' | 'qihua' = 'line';
+  private kind: 'line' | 'uan' | 'qihua' | 'longfei' = 'line';
   private isEnabled = false;
 
   constructor() {
@@ -47,12 +53,12 @@ export class TillScale {
     const protocol = preferences.getString('ai_comm_protocol') ?? '顶尖';
     const former = this.scale;
     this.isEnabled = preferences.getBool('ai_comm_scale_enabled') ?? true;
-    this.kind = protocol === '有安(DLL)' ? 'uan' : protocol === '七华(DLL)' ? 'qihua' : 'line';
+    this.kind = kinds[protocol] ?? 'line';
     if (former !== this.scale || !this.isEnabled) await former.close();
     if (!this.isEnabled) return;
     if (this.kind === 'uan') await shared(UanScaleService).open(port);
     else if (this.kind === 'qihua') await shared(QihuaScaleService).open(baudRate, port);
-    else if (!shared(CommScaleService, 'ai').isOpenWithSameParams(baudRate, port, protocol)) await shared(CommScaleService, 'ai').open(baudRate, port, protocol);
+    else if (this.kind === 'line' && !shared(CommScaleService, 'ai').isOpenWithSameParams(baudRate, port, protocol)) await shared(CommScaleService, 'ai').open(baudRate, port, protocol);
   }
 
   zero(): Promise<boolean> {
@@ -64,6 +70,6 @@ export class TillScale {
   }
 
   private get scale(): Scale {
-    return { line: () => shared(CommScaleService, 'ai'), uan: () => shared(UanScaleService), qihua: () => shared(QihuaScaleService) }[this.kind]();
+    return { line: () => shared(CommScaleService, 'ai'), uan: () => shared(UanScaleService), qihua: () => shared(QihuaScaleService), longfei: () => longfei }[this.kind]();
   }
 }

@@ -6,6 +6,7 @@ const baudRate = 9600;
 /** Milliseconds without a further byte that end a reading which has no line end. */
 const readingEnds = 40;
 const silentAfter = 5000;
+const tryAgainAfter = 2000;
 
 /** A scale that writes plain numbers, one a line. */
 export class UanScaleService {
@@ -16,28 +17,27 @@ export class UanScaleService {
   private text = '';
   private pause: ReturnType<typeof setTimeout> | undefined;
   private silence: ReturnType<typeof setTimeout> | undefined;
+  private retry: ReturnType<typeof setTimeout> | undefined;
+  /** Null while it is not meant to be connected. */
+  private port: string | null = null;
 
   constructor() {
-    makeAutoObservable<this, 'line' | 'text' | 'pause' | 'silence'>(this, { line: false, text: false, pause: false, silence: false }, { autoBind: true, deep: false });
+    makeAutoObservable<this, 'line' | 'text' | 'pause' | 'silence' | 'retry' | 'port'>(this, { line: false, text: false, pause: false, silence: false, retry: false, port: false }, { autoBind: true, deep: false });
   }
 
   async open(port: string): Promise<boolean> {
-    if (this.isConnected) return true;
-    try {
-      this.line = await openScaleLine(port, baudRate, { onData: this.hear, onEnd: this.lose });
-    } catch (error) {
-      debugLog(`❌ UAN秤打开异常: ${String(error)}`);
-      this.errorMessage = `无法打开端口 ${port}`;
-      return false;
-    }
-    this.isConnected = true;
-    this.errorMessage = null;
-    return true;
+    if (this.isConnected && this.port === port) return true;
+    await this.close();
+    this.port = port;
+    return this.connect(port);
   }
 
   async close(): Promise<void> {
     const { line } = this;
-    this.lose();
+    this.port = null;
+    clearTimeout(this.retry);
+    this.forget();
+    this.errorMessage = null;
     await line?.close().catch(() => undefined);
   }
 
@@ -51,6 +51,34 @@ export class UanScaleService {
 
   dispose(): void {
     void this.close();
+  }
+
+  private async connect(port: string): Promise<boolean> {
+    try {
+      const line = await openScaleLine(port, baudRate, { onData: this.hear, onEnd: this.lose });
+      if (this.port !== port) return line.close().then(() => false);
+      this.line = line;
+    } catch (error) {
+      if (!this.errorMessage) debugLog(`❌ UAN秤打开异常: ${String(error)}`);
+      this.tryLater(`无法打开端口 ${port}`);
+      return false;
+    }
+    this.isConnected = true;
+    this.errorMessage = null;
+    return true;
+  }
+
+  private lose(): void {
+    this.forget();
+    this.tryLater('连接断开，正在重连...');
+  }
+
+  private tryLater(message: string): void {
+    const { port } = this;
+    if (port === null) return;
+    this.errorMessage = message;
+    clearTimeout(this.retry);
+    this.retry = setTimeout(() => void this.connect(port), tryAgainAfter);
   }
 
   /** A reading can come in pieces: 12.350 as "12.3" and "50". */
@@ -77,10 +105,11 @@ export class UanScaleService {
   }
 
   private fallSilent(): void {
-    this.weight = 0;
+    void this.line?.close().catch(() => undefined);
+    this.lose();
   }
 
-  private lose(): void {
+  private forget(): void {
     clearTimeout(this.pause);
     clearTimeout(this.silence);
     this.line = null;

@@ -2,9 +2,10 @@ import dayjs from 'dayjs';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { demoMerchant, startDemoServer } from '../../../demo/server';
 import { between, pick, seeded } from '../../../demo/shop/random';
-import { download } from '../../../test/shop';
+import { download, openShop } from '../../../test/shop';
 import { startTill, temporaryFolder } from '../../../test/till';
 import { database } from '../../database/database-helper';
+import type { MemberMove } from '../../models/member-move';
 import { Order, OrderItem } from '../../models/order';
 import type { PaymentMethod, PaymentRecord } from '../../models/payment-record';
 import { PermissionModel } from '../../models/user-model';
@@ -15,6 +16,8 @@ import { recharge } from '../members/recharge';
 import { recordRepaymentByNo } from '../members/repayment';
 import { OrderService } from '../orders/order-service';
 import { RefundService } from '../orders/refunds';
+import { OpenPayments } from '../payments/open-payments';
+import { PendingPaymentService } from '../payments/pending-payment-service';
 import { UnifiedPaymentService } from '../payments/unified-payment-service';
 import { AuthService } from '../session/auth-service';
 import { StorageService } from '../session/storage-service';
@@ -139,6 +142,23 @@ test(`a day of two cashiers and a restart: the handovers together hold every cen
   for (const tender of tenders) expect([tender, total(`${tender}_amount`)]).toEqual([tender, all[tender]]);
   expect(total('total_amount')).toBe(tenders.reduce((sum, tender) => sum + all[tender], 0));
 }, 30_000);
+
+test('what a channel would not give back comes out of the drawer, and is missing from neither', async () => {
+  const control = await openShop();
+  await download();
+  await shared(NetworkManager).checkConnection();
+  const channel = { charge: async () => ({ state: 'done' }), refund: async () => ({ state: 'refused', message: '商户余额不足' }) };
+  registerShared(UnifiedPaymentService, { channelOf: () => channel } as unknown as UnifiedPaymentService);
+  control.fail({ status: 200, body: { success: false, message: '会员已禁用' } }, { action: 'recharge' });
+  const move: MemberMove = { kind: 'recharge', cardNo: String(control.shop().records('members').all()[0]!.member_no), amount: 30, bonus: 0, packageId: null, orderNo: null, paidBy: null, remark: null };
+  const payment = { payOrderNo: 'RC1', method: 'wechat', amount: 30, channel: 'suixingfu', transactionId: null, sxfUuid: null, memberCardNo: null, pointsUsed: null } as const;
+  await shared(PendingPaymentService).take({ ...payment, purpose: { kind: 'member', move } }, 'panel');
+  await expect.poll(() => shared(OpenPayments).find('RC1')?.reason).toBe('退款失败: 商户余额不足');
+  // Two taps on the same button.
+  await Promise.all([1, 2].map(() => shared(PendingPaymentService).returnedByHand('RC1')));
+  const { record } = (await closeShift('normal'))!;
+  expect(record).toMatchObject({ wechat_amount: 30, cash_amount: -30, total_amount: 0 });
+});
 
 test('the till has one shift: whoever logs in is offered the earliest login, and a new shift ends all others', async () => {
   await startTill();

@@ -99,7 +99,8 @@ async function beginningOfShift(executor: Executor): Promise<{ start: Date; isOp
   return { start: new Date(known.length ? Math.max(...known) : midnight), isOpen: true };
 }
 
-const isEmpty = ({ orders, recharged, refunded, changeKept, repayments }: Takings): boolean => ![orders, recharged, refunded, changeKept, ...Object.values(repayments)].some(Boolean);
+const isEmpty = ({ orders, recharged, refunded, changeKept, repayments, exchanged }: Takings): boolean =>
+  ![orders, recharged, refunded, changeKept, ...Object.values(repayments), ...Object.values(exchanged)].some(Boolean);
 
 function recordOf({ shiftNo, cashierName, start, end, takings }: Shift, { merchant_id, user_id }: StoredUser, status: ShiftStatus) {
   const yuan = Money.centsToYuan;

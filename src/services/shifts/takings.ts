@@ -44,21 +44,24 @@ export interface Takings {
   refunded: number;
   /** The part of it that went to members' balances. */
   memberRefund: number;
+  /** What the channels keep of payments that came to nothing; the cashier gave it back from the drawer. */
+  exchanged: ByTender;
 }
 
 /** How the payment methods of records are counted. A bank card is in no tender. */
 const tenderOf: Readonly<Partial<Record<string, Tender>>> = { wechat: 'wechat', alipay: 'alipay', scan: 'scan', unionpay: 'scan', dcep: 'scan', cash: 'cash' };
 
 /** What a tender has gained: in cash, what the cashier hands over. */
-export const incomeOf = ({ sales, recharges, repayments, refunds, changeKept }: Takings, tender: Tender): number =>
-  sales[tender] + recharges[tender] + repayments[tender] - refunds[tender] + (tender === 'cash' ? changeKept : 0);
+export const incomeOf = ({ sales, recharges, repayments, refunds, exchanged, changeKept }: Takings, tender: Tender): number =>
+  sales[tender] + recharges[tender] + repayments[tender] - refunds[tender] + exchanged[tender] + (tender === 'cash' ? changeKept : 0);
 
 export const actualIncome = (takings: Takings): number => tenders.reduce((sum, tender) => sum + incomeOf(takings, tender), 0);
 
 /** The one place that tells what was taken, for handovers and reports alike. Throws where any of it can't be read. */
 export async function readTakings(executor: Executor, period: Period): Promise<Takings> {
-  const [sales, recharges, moves, refunds] = await Promise.all([readSales(executor, period), readRecharges(executor, period), readMemberMoves(executor, period), readRefunds(executor, period)]);
-  return { ...sales, ...recharges, ...moves, ...refunds };
+  const parts = await Promise.all([readSales(executor, period), readRecharges(executor, period), readMemberMoves(executor, period), readRefunds(executor, period), readExchanged(executor, period)]);
+  const [sales, recharges, moves, refunds, exchanged] = parts;
+  return { ...sales, ...recharges, ...moves, ...refunds, exchanged };
 }
 
 const seconds = ({ from, until }: Period): [number, number] => [dayjs(from).unix(), dayjs(until).unix()];
@@ -158,6 +161,11 @@ async function readRefunds(executor: Executor, period: Period): Promise<Pick<Tak
   ]);
   const refunds = sumByTender([...steps, ...older.flatMap(shareOut)]);
   return { refunds, refunded: Money.yuanToCents(totals[0]!.refunded), memberRefund: Money.yuanToCents(totals[0]!.toMembers) };
+}
+
+async function readExchanged(executor: Executor, period: Period): Promise<ByTender> {
+  const rows = await executor.query<MethodSum>('SELECT method, TOTAL(amount) AS amount FROM cash_returns WHERE created_at >= ? AND created_at < ? GROUP BY 1', seconds(period));
+  return { ...sumByTender(rows), cash: -sum(rows, ({ amount }) => amount) };
 }
 
 /** "original": the way the order was paid; one that was paid in several ways gives back in the same proportion. */

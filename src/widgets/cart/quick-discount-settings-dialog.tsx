@@ -44,7 +44,7 @@ export const QuickDiscountSettingsDialog = observer(function QuickDiscountSettin
     </>
   );
   return (
-    <DialogFrame title={S('dialogs.discount.quick_settings_title')} width={520} actions={actions} onClose={() => close()}>
+    <DialogFrame title={S('dialogs.discount.quick_settings_title')} width={580} actions={actions} onClose={() => close()}>
       <p className={styles.tip}>{S('dialogs.discount.quick_settings_tip')}</p>
       <div className={styles.slots}>
         {slots.map((slot, index) => (

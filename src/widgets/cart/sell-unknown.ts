@@ -9,6 +9,11 @@ import { CentralBarcodeDialog } from '../catalogue/central-barcode-dialog';
 import { lookUpsOf } from './look-ups';
 import { tillMessages } from './till-messages';
 
+/** Milliseconds: a library that says nothing for so long leaves the goods to the cashier, whose customer waits. */
+const patience = 4000;
+
+const silence = (): Promise<null> => new Promise((resolve) => setTimeout(() => resolve(null), patience));
+
 /**
  * A code that the catalogue does not know yet: goods that were stored a moment ago, or what the library that all shops
  * share and the cashier say of it. The checkout waits for all of it. Answers whether new goods were stored and sold.
@@ -26,7 +31,7 @@ export function sellUnknown(service: SaleService, code: string, sell: (product: 
     const isBarcode = /^\d{13}$/.test(code);
     if (!isBarcode && tillRules[till].newGoods === 'barcodes') return tillMessages.info(`条码未识别: ${code}`), false;
     if (isBarcode) tillMessages.info(S('cashier.querying_cloud'));
-    const found = isBarcode ? await shared(CentralBarcodeService).queryByBarcode(code) : null;
+    const found = isBarcode ? await Promise.race([shared(CentralBarcodeService).queryByBarcode(code), silence()]) : null;
     const blank = { product_name: '', retail_price: 0, unit_name: S('common.piece'), category_name: '' };
     const product = await whenFree(async () => (hasEnded(found?.product_name || code) ? undefined : CentralBarcodeDialog.show(code, found ?? blank)));
     return product !== undefined && sellInTime(product);

@@ -16,7 +16,7 @@ import { selectMember, takeMember } from '../members/choose-member';
 import { PayPasswordDialog } from '../members/pay-password-dialog';
 import { PointsPaymentDialog } from '../members/points-payment-dialog';
 import { topUp } from '../members/top-up';
-import { showPaying } from '../payments/show-paying';
+import { showPaying, showPreparing } from '../payments/show-paying';
 import { ask } from '../shell/navigator';
 
 /** What the sale has taken in one way already, in cents. */
@@ -54,7 +54,7 @@ export const payFromBalance = (service: SaleService, { codeShown = false } = {})
     const { level } = service.sale;
     const cents = await ask(BalancePaymentDialog, { member, level, owed: service.totals.left, paid: paidBy(service, 'balance'), recharge: (card: Member) => topUp(service, card) }, { dismissible: false });
     if (!cents) return null;
-    const { member: now, refusal, needsPassword } = await prepareBalancePayment(member, level, cents);
+    const { member: now, refusal, needsPassword } = await showPreparing({ method: 'balance', place: 'checkout', cents }, () => prepareBalancePayment(member, level, cents));
     if (refusal) return tillMessages.error(refusal), null;
     const password = { memberName: now.name, payPassword: now.payPassword ?? '', amount: Money.centsToYuan(cents) };
     if (needsPassword && !codeShown && !(await ask(PayPasswordDialog, password, { dismissible: false }))) return null;
@@ -63,7 +63,10 @@ export const payFromBalance = (service: SaleService, { codeShown = false } = {})
 
 /** A live code of the member's own stands for card and password. Answers what went wrong, in words for the cashier. */
 export async function payByMemberCode(service: SaleService, code: string): Promise<PayOutcome | string | null> {
+  const { id } = service.sale;
   const verified = await verifyMemberPayCode(code).catch(() => null);
+  // It was paid otherwise meanwhile: the next customer's goods are none of this member's.
+  if (service.sale.id !== id) return null;
   if (!verified?.success) return verified?.message || S('checkout.member_code_verify_failed');
   const { member } = verified;
   if (!(await takeMember(service, member, 'memberFollows'))) return null;

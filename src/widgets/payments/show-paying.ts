@@ -14,6 +14,12 @@ interface Paying {
   cents?: number;
 }
 
+/** Lets nobody begin anything else while the server is asked whether, and how, a payment can be taken. */
+export function showPreparing<Answer>({ method, place, cents }: Required<Paying>, prepare: () => Promise<Answer>): Promise<Answer> {
+  const dialog = navigator().openDialog(PaymentDialog, { find: () => undefined, method, cents, place }, { dismissible: false });
+  return prepare().finally(() => dialog.close());
+}
+
 /** Takes a payment for a sale with its dialog above everything, until nobody has to wait for it any longer. */
 export async function showPaying(service: SaleService, { method, place, cents = service.totals.left }: Paying, pay: () => Promise<PayOutcome>): Promise<PayOutcome> {
   const saleId = service.sale.id;

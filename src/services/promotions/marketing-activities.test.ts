@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import { download, openShop } from '../../../test/shop';
+import { startTill } from '../../../test/till';
+import { LocalizationService } from '../../l10n/localization-service';
+import { MarketingActivity } from '../../models/marketing-activity';
+import { shared } from '../../utils/registry';
+import { MarketingActivityService } from './marketing-activity-service';
+import { getRuleDescription } from './rule-description';
+
+const halfPrice = MarketingActivity.fromJson({
+  promotion_name: '半价',
+  promotion_type: 'discount',
+  start_time: '2024-01-01T00:00:00.000',
+  end_time: '2099-12-31T23:59:59.000',
+  promotion_rule: { discountRate: 5, minAmount: 10, productScope: 'specific', selectedProducts: [{ id: 1 }] },
+});
+
+test('an activity is made once though the first answer is lost, changes as a whole, and goes', async () => {
+  const control = await openShop();
+  await download();
+  const service = new MarketingActivityService();
+  const atServer = () => control.shop().records('promotions').all().filter(({ promotion_name }) => promotion_name === '半价');
+  const here = async () => (await service.getActivities()).filter(({ name }) => name === '半价');
+
+  control.fail('lose-answer', { when: ({ method }) => method === 'POST', times: 1 });
+  expect(await service.createActivity(halfPrice)).toBe(false);
+  expect(await service.createActivity(halfPrice)).toBe(true);
+  expect(atServer()).toHaveLength(1);
+  const [made] = await here();
+  expect(made).toMatchObject({ id: atServer()[0]!.id, promotionRule: halfPrice.promotionRule });
+
+  // What stands in columns of its own is read before the rule.
+  control.shop().records('promotions').change(atServer()[0]!, { applicable_products: { type: 'specific', products: [1] }, min_amount: 10, usage_limit: 7 });
+  await download();
+  expect(await service.updateActivity({ ...made!, promotionRule: { discountRate: 5, minAmount: 0, productScope: 'all' } })).toBe(true);
+  expect(atServer()).toMatchObject([{ applicable_products: null, min_amount: 0, product_scope: 'all', usage_limit: 7 }]);
+
+  expect(await service.deleteActivity(made!.id!)).toBe(true);
+  expect([atServer(), await here()]).toEqual([[], []]);
+});
+
+test.each([
+  ['discount', { discountRate: 8.5 }, '全场8.5折'],
+  ['discount', { discount_rate: 0.88 }, '全场8.8折'],
+  ['full_reduction', { levels: [{ full: '100', reduce: 12.5 }, { threshold: 50, reduction: 5 }, { threshold: 20, reduction: 0 }] }, '满50减5，满100减12.50'],
+  ['full_reduction', { levels: [], threshold: 200, reduction: 30 }, '满200减30'],
+  ['n_items_m_yuan', {}, '3件10元'],
+  ['buy_gift', { fullAmount: 100 }, ''],
+  ['discount', '[1]', ''],
+])('%s %o reads %s', async (promotion_type, promotion_rule, description) => {
+  await startTill();
+  await shared(LocalizationService).initialize();
+  expect(getRuleDescription(MarketingActivity.fromJson({ promotion_type, promotion_rule }))).toBe(description);
+});

@@ -1,0 +1,122 @@
+import { compareStructural } from 'mobx';
+import { database } from '../../database/database-helper';
+import type { DatabaseConnection } from '../../database/connection';
+import type { Values } from '../../database/executor';
+import { MarketingActivity } from '../../models/marketing-activity';
+import { integer, type JsonRecord, readList } from '../../models/read-json';
+import { debugLog } from '../../utils/debug-logger';
+import { errorText } from '../../utils/error-text';
+import { objectOf, parseJson } from '../../utils/json';
+import { localTimeText } from '../../utils/local-time';
+import { callServer, type ServerRequest } from '../sync/server-client';
+import { readActivity } from './activity';
+
+const script = '/backend/merchant-backend/api/marketing.php';
+const listedAtMost = 50;
+
+/** The shop's marketing activities: changed on the server first, then here. The till prices by them at once. */
+export class MarketingActivityService {
+  /** The most important first, also those that do not run. */
+  async getActivities(): Promise<MarketingActivity[]> {
+    try {
+      const rows = await database().query(`SELECT * FROM promotions WHERE ${database().getMerchantIdWhereClause()} ORDER BY priority DESC, id DESC LIMIT ${listedAtMost}`, database().getMerchantIdWhereArgs());
+      return readList(rows, MarketingActivity.fromJson, '营销活动');
+    } catch (error) {
+      debugLog(`❌ [营销活动] 读取失败: ${errorText(error)}`);
+      return [];
+    }
+  }
+
+  async createActivity(activity: MarketingActivity): Promise<boolean> {
+    const books = await database().database();
+    const listed = await accepted('创建', { query: { action: 'get_list', page_size: '500' } });
+    if (!listed) return false;
+    // An earlier attempt may have made it without an answer; a second one would be taken off every order again.
+    const made = await findUnknown(books, activity, rowsIn(listed.data));
+    const answer = made ? { data: made } : await accepted('创建', { method: 'POST', query: { action: 'add' }, body: MarketingActivity.toJson({ ...activity, id: null }) });
+    if (!answer) return false;
+    const id = integer(objectOf(answer.data)?.id);
+    const now = localTimeText();
+    const row = { ...(id !== null && { id }), merchant_id: database().currentMerchantIdStr, ...ownColumns(activity), ...columnsFrom(activity.promotionRule, null), used_times: 0, created_at: now, updated_at: now };
+    await mirrored(books, '保存', () => books.insert('promotions', row, 'replace'));
+    return true;
+  }
+
+  async updateActivity(activity: MarketingActivity): Promise<boolean> {
+    const books = await database().database();
+    const [known] = await books.query('SELECT promotion_rule FROM promotions WHERE id = ?', [activity.id]);
+    const changed = known ? columnsFrom(activity.promotionRule, objectOf(parseJson(String(known.promotion_rule)))) : {};
+    if (!(await accepted('更新', { method: 'PUT', query: { action: 'update' }, body: { ...MarketingActivity.toJson(activity), ...changed } }))) return false;
+    await mirrored(books, '更新', () => books.update('promotions', { ...ownColumns(activity), ...changed, updated_at: localTimeText() }, 'id = ?', [activity.id]));
+    return true;
+  }
+
+  async deleteActivity(id: number): Promise<boolean> {
+    const books = await database().database();
+    if (!(await accepted('删除', { method: 'DELETE', query: { action: 'delete', id: String(id) } }))) return false;
+    return mirrored(books, '删除', () => books.delete('promotions', 'id = ?', [id]));
+  }
+}
+
+/** What the server said it has done; null where it has not, or where nobody knows. */
+async function accepted(what: string, request: Omit<ServerRequest, 'path'>): Promise<JsonRecord | null> {
+  const { verdict, body, message } = await callServer({ path: script, ...request });
+  if (verdict === 'accepted') return body;
+  debugLog(`❌ [营销活动] ${what}失败: ${message || '未知错误'}`);
+  return null;
+}
+
+const rowsIn = (data: unknown): JsonRecord[] => readList(objectOf(data)?.list ?? data, (row) => row, '营销活动');
+
+/** The one that says the same and that this till does not know yet. */
+async function findUnknown(books: DatabaseConnection, activity: MarketingActivity, rows: readonly JsonRecord[]): Promise<JsonRecord | undefined> {
+  const facts = (row: JsonRecord) => {
+    const { name, type, rule, start, end } = readActivity(row) ?? {};
+    return { name, type, rule, start, end };
+  };
+  const wanted = facts(MarketingActivity.toJson(activity));
+  const known = new Set((await books.query('SELECT id FROM promotions')).map(({ id }) => id));
+  return rows.find((row) => !known.has(integer(row.id)) && compareStructural(facts(row), wanted));
+}
+
+/** What the server has done stands; where it cannot be stored here, the next download brings it. */
+async function mirrored(books: DatabaseConnection, what: string, write: () => Promise<unknown>): Promise<boolean> {
+  // By the time of the answer another merchant's file can be open.
+  if (!books.isOpen) return false;
+  try {
+    await write();
+    return true;
+  } catch (error) {
+    debugLog(`⚠️ [营销活动] 本地${what}失败（不影响云端）: ${errorText(error)}`);
+    return false;
+  }
+}
+
+function ownColumns({ name, type, status, startTime, endTime, timePreset, recurringConfig, promotionRule }: MarketingActivity): Values {
+  const isWeekly = timePreset === '1week';
+  return {
+    promotion_name: name,
+    promotion_type: type,
+    promotion_rule: JSON.stringify(promotionRule ?? {}),
+    status,
+    start_time: startTime ?? '',
+    end_time: endTime ?? '',
+    time_preset: timePreset ?? '',
+    recurring_config: recurringConfig ? JSON.stringify(recurringConfig) : '',
+    priority: integer(promotionRule?.priority) ?? 0,
+    is_recurring: Number(isWeekly || promotionRule?.isRecurring === true),
+    recurring_type: isWeekly ? 'weekly' : 'none',
+  };
+}
+
+/** Columns that say again what stands in the rule, and are read before it: those whose part of the rule has changed. */
+function columnsFrom(rule: JsonRecord | null, before: JsonRecord | null): Values {
+  const has = (...names: string[]): boolean => !before || names.some((name) => !compareStructural(rule?.[name] ?? null, before[name] ?? null));
+  const members = rule?.memberScope;
+  return {
+    ...(has('minAmount') && { min_amount: Number(rule?.minAmount ?? 0) }),
+    ...(has('maxDiscount') && { max_discount: rule?.maxDiscount == null ? null : Number(rule.maxDiscount) }),
+    ...(has('productScope', 'selectedProducts', 'selectedCategories') && { product_scope: String(rule?.productScope ?? 'all'), applicable_products: null }),
+    ...(has('memberScope') && { member_scope: Array.isArray(members) && members.length ? members.join(',') : 'all' }),
+  };
+}
