@@ -1,7 +1,7 @@
 import { TouchButton } from '../../widgets/kit/touch-button';
-import { DialogFrame } from '../../widgets/shell/dialog-frame';
-import { MessageBar } from '../../widgets/shell/message-bar';
-import type { DialogProps } from '../../widgets/shell/navigator';
+import { DialogFrame } from '../../widgets/shell/layers/dialog-frame';
+import { MessageBar } from '../../widgets/shell/messages/message-bar';
+import type { DialogProps } from '../../widgets/shell/layers/navigator';
 import styles from './database-debug-screen.module.css';
 
 export function DatabaseLocationDialog({ path, close }: { path: string } & DialogProps<void>) {

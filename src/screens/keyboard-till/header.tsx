@@ -5,7 +5,7 @@ import { SettingsService } from '../../services/shell/settings-service';
 import { shared } from '../../utils/registry';
 import { useHeldCount } from '../../widgets/cart/use-held-count';
 import { PrinterIcon, PrinterOffIcon } from '../../widgets/shell/icons';
-import { navigator } from '../../widgets/shell/navigator';
+import { navigator } from '../../widgets/shell/layers/navigator';
 import { TimeDisplay } from '../../widgets/shell/time-display';
 import { HandIcon, MoonIcon, SunIcon } from './icons';
 import styles from './keyboard-pos-screen.module.css';

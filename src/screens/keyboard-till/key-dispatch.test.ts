@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { KeyboardShortcutService } from '../../services/shortcuts/keyboard-shortcut-service';
 import { clearShared, registerShared, shared } from '../../utils/registry';
 import { ScanInput } from '../../widgets/cart/scan-input';
-import { KeyPace } from '../../widgets/shell/key-pace';
+import { KeyPace } from '../../widgets/shell/keys/key-pace';
 import { KeyDispatch } from './key-dispatch';
 
 const shortcuts: Readonly<Record<string, string>> = { m: 'memberTrade', '=': 'quantityAdd' };

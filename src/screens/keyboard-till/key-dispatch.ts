@@ -3,7 +3,7 @@ import { nameOfKey } from '../../services/shortcuts/key-names';
 import type { ShortcutAction } from '../../services/shortcuts/shortcut-table';
 import { shared } from '../../utils/registry';
 import type { ScanInput } from '../../widgets/cart/scan-input';
-import { isModifier, KeyPace, scannerGap } from '../../widgets/shell/key-pace';
+import { isModifier, KeyPace, scannerGap } from '../../widgets/shell/keys/key-pace';
 
 export type TillAction = ShortcutAction | 'escape';
 

@@ -6,9 +6,9 @@ import { ShortcutSettingsWidget } from '../../widgets/keyboard-till/shortcut-set
 import { PrinterSettingsWidget } from '../../widgets/printing/printer-settings-widget';
 import { TouchButton } from '../../widgets/kit/touch-button';
 import { ConstructionIcon } from '../../widgets/shell/icons';
-import { pressEnter } from '../../widgets/shell/dialog-keys';
-import { useKeys } from '../../widgets/shell/keyboard';
-import { navigator } from '../../widgets/shell/navigator';
+import { pressEnter } from '../../widgets/shell/keys/dialog-keys';
+import { useKeys } from '../../widgets/shell/keys/keyboard';
+import { navigator } from '../../widgets/shell/layers/navigator';
 import { ReceiptTemplateScreen } from '../printing/receipt-template-screen';
 import styles from './keyboard-settings-screen.module.css';
 import { ModeSettings } from './mode-settings';

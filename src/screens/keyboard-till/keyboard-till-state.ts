@@ -11,7 +11,7 @@ import { shared } from '../../utils/registry';
 import { lookUpsOf } from '../../widgets/cart/look-ups';
 import { ScanInput } from '../../widgets/cart/scan-input';
 import { startSelling } from '../../widgets/checkout/start-selling';
-import { KeyPace } from '../../widgets/shell/key-pace';
+import { KeyPace } from '../../widgets/shell/keys/key-pace';
 import { openCheckout } from './open-checkout';
 
 /** What the keyboard till shows besides the sale. */

@@ -7,7 +7,7 @@ import { attemptChange } from '../../widgets/cart/attempt-change';
 import { tillMessages } from '../../widgets/cart/till-messages';
 import { PriceChangeDialog } from '../../widgets/keyboard-till/price-change-dialog';
 import { QuantityDialog } from '../../widgets/keyboard-till/quantity-dialog';
-import { ask } from '../../widgets/shell/navigator';
+import { ask } from '../../widgets/shell/layers/navigator';
 import type { KeyboardTillState } from './keyboard-till-state';
 
 // What keys do to the selected line. A dialog's answer goes to the line it was opened for, wherever that stands by then.

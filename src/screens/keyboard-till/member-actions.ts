@@ -1,9 +1,9 @@
 import { S } from '../../l10n/localization-service';
 import type { Member } from '../../models/member';
 import { payFor, type PayOutcome } from '../../services/checkout/pay-sale';
-import { balanceLimits } from '../../services/members/balance-rules';
+import { balanceLimits } from '../../services/members/terms/balance-rules';
 import { MemberService } from '../../services/members/member-service';
-import { prepareBalancePayment } from '../../services/members/prepare-balance-payment';
+import { prepareBalancePayment } from '../../services/members/terms/prepare-balance-payment';
 import { PermissionService } from '../../services/session/permission-service';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
@@ -16,7 +16,7 @@ import { MemberSearchDialog } from '../../widgets/keyboard-till/member-search-di
 import { leaveMember, takeCodeOwner, takeMember } from '../../widgets/members/choose-member';
 import { MemberPayCodeDialog } from '../../widgets/members/member-pay-code-dialog';
 import { showPaying } from '../../widgets/payments/show-paying';
-import { ask } from '../../widgets/shell/navigator';
+import { ask } from '../../widgets/shell/layers/navigator';
 import type { KeyboardTillState } from './keyboard-till-state';
 
 /** One key for both: finds a member, or takes off the one who is there. */

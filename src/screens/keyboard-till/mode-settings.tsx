@@ -6,7 +6,7 @@ import { AnswerDialog } from '../../widgets/keyboard-till/answer-dialog';
 import { tillMessages } from '../../widgets/cart/till-messages';
 import { TouchButton } from '../../widgets/kit/touch-button';
 import { CheckCircleIcon } from '../../widgets/shell/icons';
-import { ask } from '../../widgets/shell/navigator';
+import { ask } from '../../widgets/shell/layers/navigator';
 import styles from './keyboard-settings-screen.module.css';
 
 const [smallest, largest] = [14, 40];

@@ -10,7 +10,7 @@ import { shared } from '../../utils/registry';
 import { tillMessages } from '../../widgets/cart/till-messages';
 import { OrderQueryDialog } from '../../widgets/keyboard-till/order-query-dialog';
 import { printAgain } from '../../widgets/keyboard-till/print-again';
-import { ask } from '../../widgets/shell/navigator';
+import { ask } from '../../widgets/shell/layers/navigator';
 import type { KeyboardTillState } from './keyboard-till-state';
 
 /** Opens the drawer at either pin of the printer's socket. */

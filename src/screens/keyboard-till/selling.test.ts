@@ -10,7 +10,7 @@ import { PromotionCalculatorService } from '../../services/promotions/promotion-
 import { AuthService } from '../../services/session/auth-service';
 import { PermissionService } from '../../services/session/permission-service';
 import { registerShared, shared } from '../../utils/registry';
-import { navigator } from '../../widgets/shell/navigator';
+import { navigator } from '../../widgets/shell/layers/navigator';
 import { KeyboardTillState } from './keyboard-till-state';
 import { decreaseQuantity, deleteLine, giveLine } from './line-actions';
 import { takeMemberCode } from './member-actions';

@@ -11,7 +11,7 @@ import { AnswerDialog } from '../../widgets/keyboard-till/answer-dialog';
 import { HeldOrdersDialog } from '../../widgets/keyboard-till/held-orders-dialog';
 import { KeyboardHelpDialog } from '../../widgets/keyboard-till/keyboard-help-dialog';
 import { SavingsDialog } from '../../widgets/keyboard-till/savings-dialog';
-import { ask, navigator } from '../../widgets/shell/navigator';
+import { ask, navigator } from '../../widgets/shell/layers/navigator';
 import { closeProgram } from '../shell/close-program';
 import type { TillAction } from './key-dispatch';
 import type { KeyboardTillState } from './keyboard-till-state';

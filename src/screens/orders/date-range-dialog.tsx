@@ -3,8 +3,8 @@ import { useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { TouchButton } from '../../widgets/kit/touch-button';
 import { DayPicker } from '../../widgets/logs/day-picker';
-import { DialogFrame } from '../../widgets/shell/dialog-frame';
-import type { DialogProps } from '../../widgets/shell/navigator';
+import { DialogFrame } from '../../widgets/shell/layers/dialog-frame';
+import type { DialogProps } from '../../widgets/shell/layers/navigator';
 import styles from './date-range-dialog.module.css';
 import { type Days, wholeDays } from './order-days';
 

@@ -7,7 +7,7 @@ import { PermissionService } from '../../services/session/permission-service';
 import { shared } from '../../utils/registry';
 import { TouchButton } from '../../widgets/kit/touch-button';
 import { HistoryIcon, type IconProps, PrinterIcon, ReceiptIcon, UndoIcon } from '../../widgets/shell/icons';
-import { MessageBar } from '../../widgets/shell/message-bar';
+import { MessageBar } from '../../widgets/shell/messages/message-bar';
 import styles from './order-detail.module.css';
 import type { OrderManagementState } from './order-management-state';
 import { reprintReceipt } from './reprint-receipt';
@@ -26,12 +26,12 @@ interface Action {
 export const DetailActions = observer(function DetailActions({ state, order }: { state: OrderManagementState; order: Order }) {
   const { canViewOrderDetail, canRefund, canPrintOrder } = shared(PermissionService);
   const refund = async () => {
-    await (await import('../../widgets/orders/refund-order')).refundOrder(order.id!);
+    await (await import('../../widgets/orders/refunds/refund-order')).refundOrder(order.id!);
     await state.loadOrders();
   };
   const actions: readonly Action[] = [
     { label: 'order_management.payment_records', Icon: ReceiptIcon, isAllowed: canViewOrderDetail, right: '订单详情', run: async () => (await import('../../widgets/orders/payment-records-dialog')).showPaymentRecords(order) },
-    { label: 'order_management.refund_records', Icon: HistoryIcon, isAllowed: canViewOrderDetail, right: '订单详情', run: async () => (await import('../../widgets/orders/refund-records-dialog')).showRefundRecords(order.id!) },
+    { label: 'order_management.refund_records', Icon: HistoryIcon, isAllowed: canViewOrderDetail, right: '订单详情', run: async () => (await import('../../widgets/orders/refunds/refund-records-dialog')).showRefundRecords(order.id!) },
     { label: 'order_management.refund', Icon: UndoIcon, isAllowed: canRefund, right: '退货处理', run: refund },
     { label: 'order_management.print_receipt', Icon: PrinterIcon, isAllowed: canPrintOrder, right: '打印订单', run: () => void reprintReceipt(order), isMain: true },
   ];

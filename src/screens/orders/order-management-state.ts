@@ -4,7 +4,7 @@ import type { Order } from '../../models/order';
 import type { Refund } from '../../models/refund';
 import { type ListedOrder, listedOrders, listOrders, type OrderFilter } from '../../services/orders/order-list';
 import { getOrderById } from '../../services/orders/order-queries';
-import { refundsOf } from '../../services/orders/refund-store';
+import { refundsOf } from '../../services/orders/refunds/refund-store';
 import { type SoldProduct, soldProducts } from '../../services/orders/sold-products';
 import { isEnded, OpenPayments } from '../../services/payments/open-payments';
 import { debugLog } from '../../utils/debug-logger';

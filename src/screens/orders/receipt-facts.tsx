@@ -9,7 +9,7 @@ import { ReceiptCard } from '../../widgets/orders/order-card';
 import { type Discount, type Part, partsOf, serviceFacts } from '../../widgets/orders/order-facts';
 import { Figure, FigureBox, PriceChange } from '../../widgets/orders/order-figures';
 import { methodName, MethodSign } from '../../widgets/orders/order-look';
-import { refundTime } from '../../widgets/orders/refund-look';
+import { refundTime } from '../../widgets/orders/refunds/refund-look';
 import { UndoIcon, UserIcon } from '../../widgets/shell/icons';
 
 const partNames: Readonly<Record<Part, TextKey>> = {

@@ -1,11 +1,11 @@
 import type { Order } from '../../models/order';
-import { MemberLevelService } from '../../services/members/member-level-service';
+import { MemberLevelService } from '../../services/members/terms/member-level-service';
 import { MemberService } from '../../services/members/member-service';
 import { ESCPOSReceiptPrinter } from '../../services/printing/escpos-receipt-printer';
 import { PageStateService } from '../../services/shell/page-state-service';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
-import { ToastUtils } from '../../widgets/shell/toast-utils';
+import { ToastUtils } from '../../widgets/shell/messages/toast-utils';
 
 /** The receipt of a sale once more; what the member had left then stands on it, as far as the order knows. */
 export async function reprintReceipt(order: Order): Promise<void> {

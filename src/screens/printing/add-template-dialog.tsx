@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { TouchButton } from '../../widgets/kit/touch-button';
-import { DialogFrame } from '../../widgets/shell/dialog-frame';
-import type { DialogProps } from '../../widgets/shell/navigator';
-import { allowSystemKeyboard } from '../../widgets/shell/system-keyboard-gate';
+import { DialogFrame } from '../../widgets/shell/layers/dialog-frame';
+import type { DialogProps } from '../../widgets/shell/layers/navigator';
+import { allowSystemKeyboard } from '../../widgets/shell/keys/system-keyboard-gate';
 import styles from './element-row.module.css';
 
 /** Answers the name of a new template. */

@@ -2,7 +2,7 @@ import { useRef } from 'react';
 import { S } from '../../l10n/localization-service';
 import { fontSizes, type ReceiptElement, type ReceiptFieldConfig } from '../../models/receipt-template-model';
 import { PictureIcon } from '../../widgets/shell/icons';
-import { allowSystemKeyboard } from '../../widgets/shell/system-keyboard-gate';
+import { allowSystemKeyboard } from '../../widgets/shell/keys/system-keyboard-gate';
 import styles from './element-row.module.css';
 import { labelOf } from './receipt-elements';
 import type { ReceiptTemplateState } from './receipt-template-state';

@@ -10,7 +10,7 @@ import { ReceiptTemplateService } from '../../services/printing/receipt-template
 import { StorageService } from '../../services/session/storage-service';
 import { errorText } from '../../utils/error-text';
 import { shared } from '../../utils/registry';
-import { MessageBar } from '../../widgets/shell/message-bar';
+import { MessageBar } from '../../widgets/shell/messages/message-bar';
 
 const pictures = `${folders.documents}/data/receipt_images`;
 

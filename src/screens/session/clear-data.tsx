@@ -1,14 +1,14 @@
 import { Button } from '@mantine/core';
 import { S } from '../../l10n/localization-service';
 import { clearLocalData, findUnsentData, type UnsentData } from '../../services/session/local-data';
-import { doesServerAnswer } from '../../services/session/server-contact';
+import { doesServerAnswer } from '../../services/session/login/server-contact';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
-import { notice } from '../../widgets/shell/confirm';
-import { DialogFrame } from '../../widgets/shell/dialog-frame';
+import { notice } from '../../widgets/shell/layers/confirm';
+import { DialogFrame } from '../../widgets/shell/layers/dialog-frame';
 import { BroomIcon, WarningIcon } from '../../widgets/shell/icons';
-import { MessageBar } from '../../widgets/shell/message-bar';
-import { ask, type DialogProps } from '../../widgets/shell/navigator';
+import { MessageBar } from '../../widgets/shell/messages/message-bar';
+import { ask, type DialogProps } from '../../widgets/shell/layers/navigator';
 import styles from './clear-data.module.css';
 
 type Depth = 'data' | 'everything';

@@ -5,7 +5,7 @@ import { ScreenSize } from '../../theme/responsive';
 import { shared } from '../../utils/registry';
 import { BroomIcon, LanguageIcon, TuneIcon, UserPlusIcon, WifiIcon, WifiOffIcon } from '../../widgets/shell/icons';
 import { chooseLanguage } from '../../widgets/shell/language-selector';
-import { ask, navigator } from '../../widgets/shell/navigator';
+import { ask, navigator } from '../../widgets/shell/layers/navigator';
 import { WindowControls } from '../shell/window-controls';
 import styles from './corner-controls.module.css';
 import type { LoginState } from './login-state';

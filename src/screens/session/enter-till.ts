@@ -2,17 +2,17 @@ import { database } from '../../database/database-helper';
 import { S } from '../../l10n/localization-service';
 import { AuthService } from '../../services/session/auth-service';
 import { setAsideDamagedFile } from '../../services/session/local-data';
-import { forgetLogin, type RememberedLogin, rememberLogin } from '../../services/session/remembered-login';
-import { doesServerAnswer } from '../../services/session/server-contact';
+import { forgetLogin, type RememberedLogin, rememberLogin } from '../../services/session/login/remembered-login';
+import { doesServerAnswer } from '../../services/session/login/server-contact';
 import { StorageService } from '../../services/session/storage-service';
 import { rememberLock } from '../../services/session/till-lock';
 import { tell } from '../../services/shell/notices';
 import { closeForgottenShift } from '../../services/shifts/shift';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
-import { confirm } from '../../widgets/shell/confirm';
-import { MessageBar } from '../../widgets/shell/message-bar';
-import { ask, navigator } from '../../widgets/shell/navigator';
+import { confirm } from '../../widgets/shell/layers/confirm';
+import { MessageBar } from '../../widgets/shell/messages/message-bar';
+import { ask, navigator } from '../../widgets/shell/layers/navigator';
 import { showSuccessToast } from './success-toast';
 
 export interface Entry {

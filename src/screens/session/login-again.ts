@@ -5,7 +5,7 @@ import { StorageService } from '../../services/session/storage-service';
 import { Interruption } from '../../services/shell/interruption';
 import { Notices, tell } from '../../services/shell/notices';
 import { shared } from '../../utils/registry';
-import { navigator } from '../../widgets/shell/navigator';
+import { navigator } from '../../widgets/shell/layers/navigator';
 
 const topic = 'login';
 

@@ -1,6 +1,6 @@
 import { makeAutoObservable, observableRef } from 'mobx';
 import { S } from '../../l10n/localization-service';
-import type { RememberedLogin } from '../../services/session/remembered-login';
+import type { RememberedLogin } from '../../services/session/login/remembered-login';
 import type { LoginType } from '../../services/session/storage-service';
 import { CheckedForm, isMobilePhone, type Rule } from './checked-form';
 

@@ -12,7 +12,7 @@ import { Interruption } from '../../services/shell/interruption';
 import { Notices } from '../../services/shell/notices';
 import { callServer } from '../../services/sync/server-client';
 import { shared } from '../../utils/registry';
-import { navigator } from '../../widgets/shell/navigator';
+import { navigator } from '../../widgets/shell/layers/navigator';
 import { watchLogin } from './login-again';
 import { LoginState } from './login-state';
 

@@ -1,9 +1,9 @@
 import { Button } from '@mantine/core';
 import { type ComponentType, useState } from 'react';
 import { S } from '../../l10n/localization-service';
-import { DialogFrame } from '../../widgets/shell/dialog-frame';
+import { DialogFrame } from '../../widgets/shell/layers/dialog-frame';
 import { CheckIcon, ShopIcon, TuneIcon, type IconProps } from '../../widgets/shell/icons';
-import type { DialogProps } from '../../widgets/shell/navigator';
+import type { DialogProps } from '../../widgets/shell/layers/navigator';
 import { KeyboardIcon, KitchenIcon, LabelIcon, RestaurantIcon, TouchIcon } from './icons';
 import styles from './mode-dialog.module.css';
 import { type TillMode, type TillModeChoice, tillModeTitles } from './operation-mode';

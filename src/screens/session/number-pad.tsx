@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { S } from '../../l10n/localization-service';
-import { SystemKeyboardGate } from '../../widgets/shell/system-keyboard-gate';
+import { SystemKeyboardGate } from '../../widgets/shell/keys/system-keyboard-gate';
 import { BackspaceIcon } from './icons';
 import styles from './number-pad.module.css';
 

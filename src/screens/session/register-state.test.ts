@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { demoMerchant, startDemoServer } from '../../../demo/server';
 import { startTill } from '../../../test/till';
-import { MessageBar } from '../../widgets/shell/message-bar';
+import { MessageBar } from '../../widgets/shell/messages/message-bar';
 import { RegisterState } from './register-state';
 
 const shop = { phone: '13911112222', merchantName: '小店', contactPerson: '李', password: 'a'.repeat(20), confirmPassword: 'a'.repeat(20) };

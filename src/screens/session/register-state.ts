@@ -1,8 +1,8 @@
 import { makeAutoObservable } from 'mobx';
 import { S } from '../../l10n/localization-service';
-import { type Industry, signUpMerchant } from '../../services/session/merchant-sign-up';
+import { type Industry, signUpMerchant } from '../../services/session/login/merchant-sign-up';
 import { debugLog } from '../../utils/debug-logger';
-import { MessageBar } from '../../widgets/shell/message-bar';
+import { MessageBar } from '../../widgets/shell/messages/message-bar';
 import { CheckedForm, isMobilePhone, type Rule } from './checked-form';
 
 export type RegisterField = 'phone' | 'merchantName' | 'contactPerson' | 'password' | 'confirmPassword';

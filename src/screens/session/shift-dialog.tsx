@@ -2,9 +2,9 @@ import { Button } from '@mantine/core';
 import dayjs from 'dayjs';
 import type { ShiftInfo } from '../../services/session/storage-service';
 import { Money } from '../../utils/money';
-import { DialogFrame } from '../../widgets/shell/dialog-frame';
+import { DialogFrame } from '../../widgets/shell/layers/dialog-frame';
 import { ClockIcon, InfoIcon, PlayIcon } from '../../widgets/shell/icons';
-import type { DialogProps } from '../../widgets/shell/navigator';
+import type { DialogProps } from '../../widgets/shell/layers/navigator';
 import styles from './shift-dialog.module.css';
 
 /** Asks whether to go on with the shift that was left open. */

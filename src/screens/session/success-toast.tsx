@@ -1,6 +1,6 @@
 import { shared } from '../../utils/registry';
 import { CheckCircleIcon } from '../../widgets/shell/icons';
-import { Overlay } from '../../widgets/shell/overlay';
+import { Overlay } from '../../widgets/shell/messages/overlay';
 import styles from './success-toast.module.css';
 
 /** Two seconds, and the time to fade out; the style sheet knows the same times. */

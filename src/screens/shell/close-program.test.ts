@@ -5,7 +5,7 @@ import { StorageService } from '../../services/session/storage-service';
 import { Interruption } from '../../services/shell/interruption';
 import { closeShift, openShift } from '../../services/shifts/shift';
 import { shared } from '../../utils/registry';
-import { navigator } from '../../widgets/shell/navigator';
+import { navigator } from '../../widgets/shell/layers/navigator';
 import { closeProgram } from './close-program';
 
 test('whoever works on after a handover works in the next shift, and so does whoever logs in then', async () => {

@@ -1,7 +1,7 @@
 import { type ComponentType, useEffect, useState } from 'react';
 import { Wheel } from '../../widgets/kit/wheel';
-import { ErrorBoundary } from '../../widgets/shell/error-boundary';
-import type { PageProps } from '../../widgets/shell/navigator';
+import { ErrorBoundary } from '../../widgets/shell/layers/error-boundary';
+import type { PageProps } from '../../widgets/shell/layers/navigator';
 
 /** Fetches the code of a page when it is first opened: `async () => (await import('../orders/…')).OrderManagementScreen`. */
 export type LoadView = () => Promise<ComponentType<PageProps>>;

@@ -1,7 +1,7 @@
 import { useElementSize } from '@mantine/hooks';
 import { observer } from 'mobx-react-lite';
 import { S } from '../../l10n/localization-service';
-import { MessageBar } from '../../widgets/shell/message-bar';
+import { MessageBar } from '../../widgets/shell/messages/message-bar';
 import type { MainFrame } from './main-frame';
 import styles from './page-buttons.module.css';
 import { type FramePage, mayOpen, pages } from './pages';

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { type IconProps, ToolIcon } from '../../widgets/shell/icons';
-import { ask } from '../../widgets/shell/navigator';
+import { ask } from '../../widgets/shell/layers/navigator';
 
 export interface QuickAction {
   name: string;

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { AuthService } from '../../services/session/auth-service';
 import type { PageName } from '../../services/shell/page-state-service';
 import { shared } from '../../utils/registry';
-import type { RouteArguments } from '../../widgets/shell/navigator';
+import type { RouteArguments } from '../../widgets/shell/layers/navigator';
 import { LoginScreen } from '../session/login-screen';
 import { LazyView, type LoadView } from './lazy-view';
 

@@ -1,7 +1,7 @@
 import { OrderDetailDialog } from '../../widgets/orders/order-detail-dialog';
 import type { Preset } from './day-range';
 import { money, shortTime } from './formats';
-import styles from './report.module.css';
+import styles from './reports/report.module.css';
 
 /** The days that most reports offer. */
 export const usualDays: readonly Preset[] = ['today', 'yesterday', 'thisWeek', 'lastWeek', 'thisMonth'];

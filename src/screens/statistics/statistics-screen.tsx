@@ -6,23 +6,23 @@ import { Tabs } from '../../widgets/kit/tabs';
 import { TouchButton } from '../../widgets/kit/touch-button';
 import { Wheel } from '../../widgets/kit/wheel';
 import { RefreshIcon } from '../../widgets/shell/icons';
-import { usePageShown } from '../../widgets/shell/page-shown';
+import { usePageShown } from '../../widgets/shell/layers/page-shown';
 import { LazyView, type LoadView } from '../shell/lazy-view';
 import { tabIcons } from './icons';
 import styles from './statistics-screen.module.css';
 import { StatisticsState, type StatisticsTab, statisticsTabs } from './statistics-state';
-import { TodayView } from './today-view';
+import { TodayView } from './reports/today-view';
 
 /** Only the day's figures are there at once: the calendars of the others take their time. */
 const reports: Readonly<Record<Exclude<StatisticsTab, 'today'>, LoadView>> = {
-  current_shift: async () => (await import('./current-shift')).CurrentShift,
-  business: async () => (await import('./business-report')).BusinessReport,
-  shift_records: async () => (await import('./shift-records')).ShiftRecords,
-  member_consume: async () => (await import('./member-consumption')).MemberConsumption,
-  refund_gift: async () => (await import('./refund-gift-details')).RefundGiftDetails,
-  category: async () => (await import('./category-summary')).CategorySummary,
-  product: async () => (await import('./product-summary')).ProductSummary,
-  profit: async () => (await import('./profit-report')).ProfitReport,
+  current_shift: async () => (await import('./reports/current-shift')).CurrentShift,
+  business: async () => (await import('./reports/business-report')).BusinessReport,
+  shift_records: async () => (await import('./reports/shift-records')).ShiftRecords,
+  member_consume: async () => (await import('./reports/member-consumption')).MemberConsumption,
+  refund_gift: async () => (await import('./reports/refund-gift-details')).RefundGiftDetails,
+  category: async () => (await import('./reports/category-summary')).CategorySummary,
+  product: async () => (await import('./reports/product-summary')).ProductSummary,
+  profit: async () => (await import('./reports/profit-report')).ProfitReport,
 };
 
 /** What the shop took, today and over any days. */

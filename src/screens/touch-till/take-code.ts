@@ -6,7 +6,7 @@ import { codeSources } from '../../services/cart/code-sources';
 import { SaleService } from '../../services/cart/sale-service';
 import { readCode, readGoods, type ScannedCode } from '../../services/cart/scanned-code';
 import { findMembers } from '../../services/members/find-members';
-import { MemberLevelService } from '../../services/members/member-level-service';
+import { MemberLevelService } from '../../services/members/terms/member-level-service';
 import { MemberService } from '../../services/members/member-service';
 import { saveMember } from '../../services/members/save-member';
 import { SoundService } from '../../services/voice/sound-service';
@@ -18,7 +18,7 @@ import { type LookUps, lookUpsOf } from '../../widgets/cart/look-ups';
 import { sellUnknown } from '../../widgets/cart/sell-unknown';
 import { tillMessages } from '../../widgets/cart/till-messages';
 import { takeCodeOwner, takeMember } from '../../widgets/members/choose-member';
-import { tapProduct } from './sell-product';
+import { tapProduct } from './products/sell-product';
 import { takePaymentCode } from './take-payment-code';
 
 type Roads = { readonly [Kind in ScannedCode['kind']]: (code: string, scanned: Extract<ScannedCode, { kind: Kind }>) => unknown };

@@ -12,7 +12,7 @@ import { tillMessages } from '../../widgets/cart/till-messages';
 import { conclude } from '../../widgets/checkout/conclude';
 import { showPaymentSuccess } from '../../widgets/payments/payment-success';
 import { showPaying, showPreparing } from '../../widgets/payments/show-paying';
-import { confirm } from '../../widgets/shell/confirm';
+import { confirm } from '../../widgets/shell/layers/confirm';
 import { ErrorIcon } from '../../widgets/shell/icons';
 import { openCheckout } from './open-checkout';
 

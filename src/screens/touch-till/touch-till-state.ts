@@ -10,7 +10,7 @@ import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { ScanInput } from '../../widgets/cart/scan-input';
 import { startSelling } from '../../widgets/checkout/start-selling';
-import { KeyPace } from '../../widgets/shell/key-pace';
+import { KeyPace } from '../../widgets/shell/keys/key-pace';
 import { openCheckout } from './open-checkout';
 
 /** What the touch till shows besides the sale. */

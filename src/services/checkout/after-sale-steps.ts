@@ -6,7 +6,7 @@ import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { WechatNotifyService } from '../cloud-orders/wechat-notify-service';
 import { OperationLogService } from '../logs/operation-log-service';
-import { carryOutMoves } from '../members/carry-out-moves';
+import { carryOutMoves } from '../members/money/carry-out-moves';
 import { MemberTagService } from '../members/member-tag-service';
 import { openDrawerForCash, printSaleReceipt } from '../printing/after-sale';
 import { tell } from '../shell/notices';

@@ -3,9 +3,9 @@ import { shared } from '../../utils/registry';
 import { chooseMember } from '../cart/choose-member';
 import type { SaleService } from '../cart/sale-service';
 import { walletOf } from '../cart/scanned-code';
-import { balanceLimits } from '../members/balance-rules';
+import { balanceLimits } from '../members/terms/balance-rules';
 import { MemberService } from '../members/member-service';
-import { prepareBalancePayment } from '../members/prepare-balance-payment';
+import { prepareBalancePayment } from '../members/terms/prepare-balance-payment';
 import { PayerOpenidService } from '../payments/payer-openid-service';
 import { AuthService } from '../session/auth-service';
 

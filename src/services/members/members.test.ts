@@ -13,18 +13,18 @@ import { settleSale } from '../checkout/settle-sale';
 import { OpenPayments } from '../payments/open-payments';
 import { PendingPaymentService } from '../payments/pending-payment-service';
 import { NetworkManager } from '../sync/network-manager';
-import { adjustGiftBalance } from './adjustments';
-import { CouponService } from './coupon-service';
+import { adjustGiftBalance } from './money/adjustments';
+import { CouponService } from './terms/coupon-service';
 import { deleteMember } from './delete-member';
 import { findMembers } from './find-members';
-import { GiftClaimService } from './gift-claim-service';
-import { letPass } from './group-price-login';
+import { GiftClaimService } from './terms/gift-claim-service';
+import { letPass } from './terms/group-price-login';
 import { getMemberByCardNo } from './member-lookups';
-import { moveMemberMoney } from './member-money';
-import { getMemberTransactions } from './member-statement';
+import { moveMemberMoney } from './money/member-money';
+import { getMemberTransactions } from './money/member-statement';
 import { MemberTagService } from './member-tag-service';
 import { verifyMemberPayCode } from './pay-codes';
-import { recharge } from './recharge';
+import { recharge } from './money/recharge';
 import { saveMember } from './save-member';
 
 async function openMembers() {

@@ -1,7 +1,7 @@
 import { database } from '../../database/database-helper';
 import { Member } from '../../models/member';
 import { shared } from '../../utils/registry';
-import { MemberLevelService } from './member-level-service';
+import { MemberLevelService } from './terms/member-level-service';
 import { getMemberByCardNo, getMemberByPhone } from './member-lookups';
 import { saveMember } from './save-member';
 import { memberOnServer } from './server-member';

@@ -7,10 +7,10 @@ import { epochSeconds, localTimeText } from '../../utils/local-time';
 import { Money } from '../../utils/money';
 import { OperationGuard } from '../../utils/operation-guard';
 import { shared } from '../../utils/registry';
-import { moveMemberMoney } from '../members/member-money';
+import { moveMemberMoney } from '../members/money/member-money';
 import { ordersOf } from './order-queries';
-import { leftOfOrder } from './refund-plan';
-import { refundBasis } from './refund-store';
+import { leftOfOrder } from './refunds/refund-plan';
+import { refundBasis } from './refunds/refund-store';
 
 const isOpen = "payment_method = 'credit' AND (payment_status = 'pending' OR order_status = 'pending')";
 

@@ -11,8 +11,8 @@ import { storeOrder, type Within } from './create-order';
 import * as credit from './credit-orders';
 import * as queries from './order-queries';
 import { OrderTrace } from './order-trace';
-import { refundedQuantities } from './refund-plan';
-import { refundBasis, refundsOf } from './refund-store';
+import { refundedQuantities } from './refunds/refund-plan';
+import { refundBasis, refundsOf } from './refunds/refund-store';
 import * as reupload from './reupload';
 import * as sorting from './sorting-orders';
 

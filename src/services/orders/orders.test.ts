@@ -15,7 +15,7 @@ import { UnifiedPaymentService } from '../payments/unified-payment-service';
 import { NetworkManager } from '../sync/network-manager';
 import { OrderService } from './order-service';
 import { OrderTrace } from './order-trace';
-import { RefundService } from './refunds';
+import { RefundService } from './refunds/refunds';
 
 const service = new OrderService();
 

@@ -13,7 +13,7 @@ import { saleInHand } from '../cart/sale-service';
 import { SaleStore } from '../cart/sale-store';
 import { totalsOf } from '../cart/totals';
 import { settleSale } from '../checkout/settle-sale';
-import { moveMemberMoney, withdrawMove } from '../members/member-money';
+import { moveMemberMoney, withdrawMove } from '../members/money/member-money';
 import { isOpen, OpenPayments } from './open-payments';
 
 /** What each purpose becomes once it is paid. What cannot be booked now stays "paid", and is tried again. */

@@ -2,7 +2,7 @@ import type { ChannelAnswer } from '../../models/channel-answer';
 import type { PaymentMethod, PaymentRecord } from '../../models/payment-record';
 import type { RefundStep } from '../../models/refund';
 import { shared } from '../../utils/registry';
-import { balanceChannel, creditChannel, pointsChannel } from '../members/member-channels';
+import { balanceChannel, creditChannel, pointsChannel } from '../members/money/member-channels';
 import { type ChannelKey, channelKeys, readChannelConfig } from './channel-configs';
 import { type ChargingPlace, refundWaits } from './channel-times';
 import { type Aggregator, aggregatorChannel } from './channels/aggregator';

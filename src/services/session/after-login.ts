@@ -1,7 +1,7 @@
 import { shared } from '../../utils/registry';
 import { leaveSales } from '../cart/sale-service';
 import { OrderNumberGenerator } from '../orders/order-number-generator';
-import { RefundService } from '../orders/refunds';
+import { RefundService } from '../orders/refunds/refunds';
 import { PendingPaymentService } from '../payments/pending-payment-service';
 
 export interface AfterLoginStep {

@@ -9,7 +9,7 @@ import { shared } from '../../utils/registry';
 import { SettingsService } from '../shell/settings-service';
 import { AuthService } from './auth-service';
 import { clearLocalData, findUnsentData } from './local-data';
-import { rememberLogin } from './remembered-login';
+import { rememberLogin } from './login/remembered-login';
 
 const databases = async (): Promise<string[]> => (await platform.sqlite.list()).map(({ file }) => file).toSorted();
 const settings = 'documents/data/settings.json';

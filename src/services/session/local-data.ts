@@ -8,8 +8,8 @@ import { shared } from '../../utils/registry';
 import { SettingsService } from '../shell/settings-service';
 import { AuthService } from './auth-service';
 import { isDeviceSetting } from './device-settings';
-import { forgetTokens } from './login-tokens';
-import { forgetLogin } from './remembered-login';
+import { forgetTokens } from './login/login-tokens';
+import { forgetLogin } from './login/remembered-login';
 
 export interface UnsentData {
   merchantId: string;

@@ -5,8 +5,8 @@ import type { Executor } from '../../database/executor';
 import type { PermissionModel } from '../../models/user-model';
 import { debugLog } from '../../utils/debug-logger';
 import { epochSeconds } from '../../utils/local-time';
-import { readToken, removeTokens, saveTokens } from './login-tokens';
-import { digestPassword, isOutdated, matchesDigest } from './password-digest';
+import { readToken, removeTokens, saveTokens } from './login/login-tokens';
+import { digestPassword, isOutdated, matchesDigest } from './login/password-digest';
 import { ownerId } from './session';
 
 /** How somebody logs in: the owner by phone, an employee by number. */

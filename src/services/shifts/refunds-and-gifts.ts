@@ -2,7 +2,7 @@ import dayjs from 'dayjs';
 import { database } from '../../database/database-helper';
 import type { Bindable, Row } from '../../database/executor';
 import { integer, real, text } from '../../models/read-json';
-import { findRefund } from '../orders/refund-store';
+import { findRefund } from '../orders/refunds/refund-store';
 import type { Period } from './takings';
 
 /** Goods that brought nothing, or no longer: a refund, or a line that was given away. */

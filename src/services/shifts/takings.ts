@@ -1,7 +1,7 @@
 import dayjs from 'dayjs';
 import type { Executor } from '../../database/executor';
 import { Money } from '../../utils/money';
-import { spread } from '../orders/refund-plan';
+import { spread } from '../orders/refunds/refund-plan';
 
 /** Where money lies when the day is over: in the drawer, or with whoever took it from the customers. */
 export const tenders = ['wechat', 'alipay', 'scan', 'cash'] as const;

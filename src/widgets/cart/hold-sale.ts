@@ -10,7 +10,7 @@ import { PromotionCalculatorService } from '../../services/promotions/promotion-
 import { PermissionService } from '../../services/session/permission-service';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
-import { notice } from '../shell/confirm';
+import { notice } from '../shell/layers/confirm';
 import { tillMessages } from './till-messages';
 
 // Each answers whether it was done; why not has been told by then.

@@ -2,8 +2,8 @@ import { makeAutoObservable, when } from 'mobx';
 import type { SaleService } from '../../services/cart/sale-service';
 import { PromotionCalculatorService } from '../../services/promotions/promotion-calculator-service';
 import { shared } from '../../utils/registry';
-import { KeyPace } from '../shell/key-pace';
-import { navigator } from '../shell/navigator';
+import { KeyPace } from '../shell/keys/key-pace';
+import { navigator } from '../shell/layers/navigator';
 
 /** Milliseconds for which a checkout waits. */
 const patience = 3000;

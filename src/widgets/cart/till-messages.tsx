@@ -1,6 +1,6 @@
 import { shared } from '../../utils/registry';
 import { WarningIcon } from '../shell/icons';
-import { Overlay } from '../shell/overlay';
+import { Overlay } from '../shell/messages/overlay';
 import styles from './till-messages.module.css';
 
 type Color = 'green' | 'red' | 'orange' | 'blue' | 'teal';

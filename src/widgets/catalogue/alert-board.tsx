@@ -2,9 +2,9 @@ import { TextInput } from '@mantine/core';
 import { observer } from 'mobx-react-lite';
 import { type ComponentType, type CSSProperties, type ReactNode, useEffect } from 'react';
 import { type TableColumn, VirtualTable } from '../kit/virtual-table';
-import { DialogFrame } from '../shell/dialog-frame';
+import { DialogFrame } from '../shell/layers/dialog-frame';
 import { type IconProps, RefreshIcon, SearchIcon } from '../shell/icons';
-import { useKeys } from '../shell/keyboard';
+import { useKeys } from '../shell/keys/keyboard';
 import type { AlertList } from './alert-list';
 import styles from './alert-board.module.css';
 

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { type StockAlertRow, StockAlertService, type StockStatus } from '../../services/catalogue/shelf/stock-alert-service';
 import type { TableColumn } from '../kit/virtual-table';
 import { CheckCircleIcon, ErrorIcon, WarningIcon } from '../shell/icons';
-import type { DialogProps } from '../shell/navigator';
+import type { DialogProps } from '../shell/layers/navigator';
 import { AlertBoard, type Look, StatusChip } from './alert-board';
 import { AlertList } from './alert-list';
 import { PackageIcon } from './catalogue-icons';

@@ -5,7 +5,7 @@ import { PermissionService } from '../../services/session/permission-service';
 import { shared } from '../../utils/registry';
 import { lookUpsOf } from '../cart/look-ups';
 import { tillMessages } from '../cart/till-messages';
-import { ask } from '../shell/navigator';
+import { ask } from '../shell/layers/navigator';
 import { CheckoutDialog, type CheckoutDialogProps } from './checkout-dialog';
 import { conclude } from './conclude';
 import { watchPayment } from './watch-payment';

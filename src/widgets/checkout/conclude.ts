@@ -3,7 +3,7 @@ import type { SaleService } from '../../services/cart/sale-service';
 import type { PayOutcome } from '../../services/checkout/pay-sale';
 import { Money } from '../../utils/money';
 import { tillMessages } from '../cart/till-messages';
-import { ask } from '../shell/navigator';
+import { ask } from '../shell/layers/navigator';
 import { SettleFailedDialog } from './settle-failed-dialog';
 
 const notStored = '订单保存失败，请检查数据库或联系管理员';

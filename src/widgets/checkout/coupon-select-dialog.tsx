@@ -7,8 +7,8 @@ import { dateTime } from '../../models/read-json';
 import { couponCents } from '../../services/cart/coupon-discount';
 import { Money } from '../../utils/money';
 import { TouchButton } from '../kit/touch-button';
-import { DialogFrame } from '../shell/dialog-frame';
-import type { DialogProps } from '../shell/navigator';
+import { DialogFrame } from '../shell/layers/dialog-frame';
+import type { DialogProps } from '../shell/layers/navigator';
 import styles from './coupon-select-dialog.module.css';
 
 const typeNames: Readonly<Record<string, TextKey>> = {

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { S } from '../../l10n/localization-service';
 import type { Member } from '../../models/member';
 import type { SaleService } from '../../services/cart/sale-service';
-import { letPass } from '../../services/members/group-price-login';
+import { letPass } from '../../services/members/terms/group-price-login';
 import { tillMessages } from '../cart/till-messages';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';

@@ -5,11 +5,11 @@ import { OperationLogService } from '../../services/logs/operation-log-service';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { attemptChange } from '../cart/attempt-change';
-import { DiscountDialog } from '../cart/discount-dialog';
-import { PriceModifyDialog } from '../cart/price-modify-dialog';
+import { DiscountDialog } from '../cart/dialogs/discount-dialog';
+import { PriceModifyDialog } from '../cart/dialogs/price-modify-dialog';
 import { tillMessages } from '../cart/till-messages';
-import { notice } from '../shell/confirm';
-import { ask } from '../shell/navigator';
+import { notice } from '../shell/layers/confirm';
+import { ask } from '../shell/layers/navigator';
 
 const takesDiscount = ({ isGift, product }: CartItem): boolean => !isGift && product.allowDiscount !== 0;
 

@@ -4,9 +4,9 @@ import type { PaymentMethod } from '../../models/payment-record';
 import type { SaleService } from '../../services/cart/sale-service';
 import { type PayOutcome, payFor } from '../../services/checkout/pay-sale';
 import { MemberService } from '../../services/members/member-service';
-import { getPointsConfig, pointsRefusal, pointsWorth } from '../../services/members/points-rules';
+import { getPointsConfig, pointsRefusal, pointsWorth } from '../../services/members/terms/points-rules';
 import { verifyMemberPayCode } from '../../services/members/pay-codes';
-import { prepareBalancePayment } from '../../services/members/prepare-balance-payment';
+import { prepareBalancePayment } from '../../services/members/terms/prepare-balance-payment';
 import { Money } from '../../utils/money';
 import { OperationGuard } from '../../utils/operation-guard';
 import { shared } from '../../utils/registry';
@@ -17,7 +17,7 @@ import { PayPasswordDialog } from '../members/pay-password-dialog';
 import { PointsPaymentDialog } from '../members/points-payment-dialog';
 import { topUp } from '../members/top-up';
 import { showPaying, showPreparing } from '../payments/show-paying';
-import { ask } from '../shell/navigator';
+import { ask } from '../shell/layers/navigator';
 
 /** What the sale has taken in one way already, in cents. */
 const paidBy = ({ payments }: SaleService, wanted: PaymentMethod): number => payments.reduce((sum, { method, amount }) => sum + (method === wanted ? Money.yuanToCents(amount) : 0), 0);

@@ -7,10 +7,10 @@ import { releasePayments } from '../../services/checkout/release-payments';
 import { OpenPayments } from '../../services/payments/open-payments';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
-import { Row } from '../cart/keypad-dialog';
+import { Row } from '../cart/dialogs/keypad-dialog';
 import { tillMessages } from '../cart/till-messages';
 import { lookOf } from '../payments/payment-look';
-import { confirm } from '../shell/confirm';
+import { confirm } from '../shell/layers/confirm';
 import { CloseIcon } from '../shell/icons';
 import styles from './checkout-dialog.module.css';
 

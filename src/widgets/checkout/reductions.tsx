@@ -5,7 +5,7 @@ import { Money } from '../../utils/money';
 import { attemptChange } from '../cart/attempt-change';
 import { TouchButton } from '../kit/touch-button';
 import { CloseIcon } from '../shell/icons';
-import { ask } from '../shell/navigator';
+import { ask } from '../shell/layers/navigator';
 import { couponValue, CouponSelectDialog } from './coupon-select-dialog';
 import styles from './checkout-dialog.module.css';
 import { mayUseCoupon } from './order-amount';

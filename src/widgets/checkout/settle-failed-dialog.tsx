@@ -6,9 +6,9 @@ import { PendingPaymentService } from '../../services/payments/pending-payment-s
 import { shared } from '../../utils/registry';
 import { tillMessages } from '../cart/till-messages';
 import { TouchButton } from '../kit/touch-button';
-import { DialogFrame } from '../shell/dialog-frame';
+import { DialogFrame } from '../shell/layers/dialog-frame';
 import { WarningIcon } from '../shell/icons';
-import type { DialogProps } from '../shell/navigator';
+import type { DialogProps } from '../shell/layers/navigator';
 
 /** "settled": stored after all. "again": the codes were given back, to be paid anew. "aside": stored later. */
 export type SettleFailedChoice = 'settled' | 'again' | 'aside';

@@ -5,7 +5,7 @@ import type { UpdateInfo } from '../../services/device/device-answers';
 import { DeviceService } from '../../services/device/device-service';
 import { Interruption } from '../../services/shell/interruption';
 import { shared } from '../../utils/registry';
-import { navigator } from '../shell/navigator';
+import { navigator } from '../shell/layers/navigator';
 import { watchForUpdates } from './offer-update';
 
 test('an update opens once, when the till is free; declined, it is offered again', async () => {

@@ -3,10 +3,10 @@ import { observer } from 'mobx-react-lite';
 import { AutoUpdateService } from '../../services/device/auto-update-service';
 import type { UpdateRun } from '../../services/device/update-run';
 import { shared } from '../../utils/registry';
-import { DialogFrame } from '../shell/dialog-frame';
+import { DialogFrame } from '../shell/layers/dialog-frame';
 import { ErrorIcon, UpdateIcon } from '../shell/icons';
-import { useKeys } from '../shell/keyboard';
-import type { DialogProps } from '../shell/navigator';
+import { useKeys } from '../shell/keys/keyboard';
+import type { DialogProps } from '../shell/layers/navigator';
 import styles from './update.module.css';
 
 /** Shows how an update gets on. There is no way out of it until it has failed. */

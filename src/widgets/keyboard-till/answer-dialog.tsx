@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
-import { useDialogKeys } from '../shell/dialog-keys';
-import type { DialogProps } from '../shell/navigator';
+import { useDialogKeys } from '../shell/keys/dialog-keys';
+import type { DialogProps } from '../shell/layers/navigator';
 import { AnswerButtons, TillDialog } from './till-dialog';
 
 interface AnswerDialogProps {

@@ -3,8 +3,8 @@ import { S } from '../../l10n/localization-service';
 import type { HeldSale } from '../../services/cart/sale-store';
 import { totalsOf } from '../../services/cart/totals';
 import { Money } from '../../utils/money';
-import { useDialogKeys } from '../shell/dialog-keys';
-import type { DialogProps } from '../shell/navigator';
+import { useDialogKeys } from '../shell/keys/dialog-keys';
+import type { DialogProps } from '../shell/layers/navigator';
 import { ChoiceList, ChoiceRow, moved } from './choice-list';
 import { KeyHints, TillDialog } from './till-dialog';
 

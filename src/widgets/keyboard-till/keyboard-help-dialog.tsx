@@ -1,7 +1,7 @@
 import { S } from '../../l10n/localization-service';
 import { effectiveKey, type ShortcutConfig } from '../../services/shortcuts/shortcut-table';
-import { useDialogKeys } from '../shell/dialog-keys';
-import type { DialogProps } from '../shell/navigator';
+import { useDialogKeys } from '../shell/keys/dialog-keys';
+import type { DialogProps } from '../shell/layers/navigator';
 import styles from './keyboard-help-dialog.module.css';
 import { AnswerButtons, TillDialog } from './till-dialog';
 

@@ -2,8 +2,8 @@ import { S } from '../../l10n/localization-service';
 import type { Member } from '../../models/member';
 import { Money } from '../../utils/money';
 import { TouchButton } from '../kit/touch-button';
-import { useDialogKeys } from '../shell/dialog-keys';
-import type { DialogProps } from '../shell/navigator';
+import { useDialogKeys } from '../shell/keys/dialog-keys';
+import type { DialogProps } from '../shell/layers/navigator';
 import styles from './member-info-dialog.module.css';
 import { TillDialog } from './till-dialog';
 

@@ -3,8 +3,8 @@ import { useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { tillMessages } from '../cart/till-messages';
 import { NumberEntry } from '../kit/number-entry';
-import { useDialogKeys } from '../shell/dialog-keys';
-import type { DialogProps } from '../shell/navigator';
+import { useDialogKeys } from '../shell/keys/dialog-keys';
+import type { DialogProps } from '../shell/layers/navigator';
 import { NumberField, typeNumber } from './number-field';
 import { AnswerButtons, TillDialog } from './till-dialog';
 

@@ -6,8 +6,8 @@ import { effectiveKey, type ShortcutAction, shortcutActions, type ShortcutConfig
 import { shared } from '../../utils/registry';
 import { tillMessages } from '../cart/till-messages';
 import { CloseIcon, WarningIcon } from '../shell/icons';
-import { KeyPace } from '../shell/key-pace';
-import { useKeys } from '../shell/keyboard';
+import { KeyPace } from '../shell/keys/key-pace';
+import { useKeys } from '../shell/keys/keyboard';
 import styles from './shortcut-settings-widget.module.css';
 
 const longestName = 6;

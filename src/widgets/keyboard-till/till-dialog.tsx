@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { S } from '../../l10n/localization-service';
 import { TouchButton } from '../kit/touch-button';
-import { DialogFrame, type DialogFrameProps } from '../shell/dialog-frame';
+import { DialogFrame, type DialogFrameProps } from '../shell/layers/dialog-frame';
 import styles from './till-dialog.module.css';
 
 /** The dark frame of the keyboard till's dialogs, whatever the skin of the till. */

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { DialogFrame } from '../shell/dialog-frame';
-import { ask, type DialogProps } from '../shell/navigator';
+import { DialogFrame } from '../shell/layers/dialog-frame';
+import { ask, type DialogProps } from '../shell/layers/navigator';
 import styles from './number-input-dialog.module.css';
 import { NumberKeyboard } from './number-keyboard';
 

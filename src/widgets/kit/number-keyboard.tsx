@@ -1,8 +1,8 @@
 import { useRef } from 'react';
 import { S } from '../../l10n/localization-service';
 import { shared } from '../../utils/registry';
-import { KeyPace } from '../shell/key-pace';
-import { useKeys } from '../shell/keyboard';
+import { KeyPace } from '../shell/keys/key-pace';
+import { useKeys } from '../shell/keys/keyboard';
 import { useBoxSize } from './box-size';
 import styles from './number-keyboard.module.css';
 

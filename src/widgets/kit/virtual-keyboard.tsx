@@ -1,7 +1,7 @@
 import { type PointerEvent, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { shared } from '../../utils/registry';
-import { Overlay } from '../shell/overlay';
+import { Overlay } from '../shell/messages/overlay';
 import styles from './virtual-keyboard.module.css';
 
 type Field = HTMLInputElement | HTMLTextAreaElement;

@@ -1,6 +1,6 @@
 import { AppTrace } from '../../services/logs/app-trace';
 import { shared } from '../../utils/registry';
-import type { Layer, RouteObserver } from '../shell/navigator';
+import type { Layer, RouteObserver } from '../shell/layers/navigator';
 
 /** Leaves a breadcrumb of every page and dialog that opens or closes. */
 export class AppTraceNavigatorObserver implements RouteObserver {

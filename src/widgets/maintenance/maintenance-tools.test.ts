@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { startTill } from '../../../test/till';
 import { MaintenanceService } from '../../services/maintenance/maintenance-service';
 import { shared } from '../../utils/registry';
-import { navigator } from '../shell/navigator';
+import { navigator } from '../shell/layers/navigator';
 import { MaintenanceTools } from './maintenance-tools';
 
 test('the database check runs only for a user who agrees to it, and once at a time', async () => {

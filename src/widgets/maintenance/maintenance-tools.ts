@@ -2,7 +2,7 @@ import { makeAutoObservable, observable } from 'mobx';
 import { DiskCleanupService, formatBytes } from '../../services/maintenance/disk-cleanup-service';
 import { maintenanceFailure, type MaintenanceResult, MaintenanceService } from '../../services/maintenance/maintenance-service';
 import { shared } from '../../utils/registry';
-import { confirm } from '../shell/confirm';
+import { confirm } from '../shell/layers/confirm';
 
 type ToolId = 'clean_junk' | 'release_mem' | 'db_check' | 'storage_info' | 'memory_info' | 'logs_info';
 export type ToolCategory = 'fix' | 'check';

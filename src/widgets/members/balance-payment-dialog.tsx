@@ -3,13 +3,13 @@ import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { Member } from '../../models/member';
 import type { MemberLevel } from '../../models/member-level';
-import { balanceLimits, previewSplit } from '../../services/members/balance-rules';
+import { balanceLimits, previewSplit } from '../../services/members/terms/balance-rules';
 import { Money } from '../../utils/money';
-import { KeypadDialog, Row } from '../cart/keypad-dialog';
+import { KeypadDialog, Row } from '../cart/dialogs/keypad-dialog';
 import { NumberEntry } from '../kit/number-entry';
 import { TouchButton } from '../kit/touch-button';
-import { MessageBar } from '../shell/message-bar';
-import type { DialogProps } from '../shell/navigator';
+import { MessageBar } from '../shell/messages/message-bar';
+import type { DialogProps } from '../shell/layers/navigator';
 import styles from './member-payment.module.css';
 
 /** An Enter that was meant for what lay below must not pay. */

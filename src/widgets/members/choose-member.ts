@@ -8,7 +8,7 @@ import { verifyMemberPayCode } from '../../services/members/pay-codes';
 import { PermissionService } from '../../services/session/permission-service';
 import { shared } from '../../utils/registry';
 import { tillMessages } from '../cart/till-messages';
-import { ask } from '../shell/navigator';
+import { ask } from '../shell/layers/navigator';
 import { MemberSelectDialog } from './member-select-dialog';
 
 /** Runs a change of the sale's member, and says why where it is refused. Answers whether it was done. */

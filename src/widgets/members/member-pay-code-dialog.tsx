@@ -4,9 +4,9 @@ import { S } from '../../l10n/localization-service';
 import type { Member } from '../../models/member';
 import { Money } from '../../utils/money';
 import { TouchButton } from '../kit/touch-button';
-import { DialogFrame } from '../shell/dialog-frame';
-import { useDialogKeys } from '../shell/dialog-keys';
-import type { DialogProps } from '../shell/navigator';
+import { DialogFrame } from '../shell/layers/dialog-frame';
+import { useDialogKeys } from '../shell/keys/dialog-keys';
+import type { DialogProps } from '../shell/layers/navigator';
 import { Figure } from './balance-payment-dialog';
 import styles from './member-payment.module.css';
 

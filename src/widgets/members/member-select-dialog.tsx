@@ -7,12 +7,12 @@ import { findMembers } from '../../services/members/find-members';
 import { Money } from '../../utils/money';
 import { NumberKeyboard } from '../kit/number-keyboard';
 import { TouchButton } from '../kit/touch-button';
-import { DialogFrame } from '../shell/dialog-frame';
+import { DialogFrame } from '../shell/layers/dialog-frame';
 import { CheckIcon } from '../shell/icons';
-import { pressEnter } from '../shell/dialog-keys';
-import { useKeys } from '../shell/keyboard';
-import { MessageBar } from '../shell/message-bar';
-import type { DialogProps } from '../shell/navigator';
+import { pressEnter } from '../shell/keys/dialog-keys';
+import { useKeys } from '../shell/keys/keyboard';
+import { MessageBar } from '../shell/messages/message-bar';
+import type { DialogProps } from '../shell/layers/navigator';
 import styles from './member-select-dialog.module.css';
 import { MemberSearch } from './member-search';
 

@@ -2,9 +2,9 @@ import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { sha256 } from '../../utils/sha256';
 import { NumberKeyboard } from '../kit/number-keyboard';
-import { DialogFrame } from '../shell/dialog-frame';
+import { DialogFrame } from '../shell/layers/dialog-frame';
 import { LockIcon } from '../shell/icons';
-import type { DialogProps } from '../shell/navigator';
+import type { DialogProps } from '../shell/layers/navigator';
 import styles from './member-payment.module.css';
 
 const length = 6;

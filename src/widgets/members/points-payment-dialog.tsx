@@ -4,12 +4,12 @@ import { S } from '../../l10n/localization-service';
 import type { Member } from '../../models/member';
 import type { MemberLevel } from '../../models/member-level';
 import type { PointsConfig } from '../../models/points-config';
-import { mostPoints, pointsWorth } from '../../services/members/points-rules';
+import { mostPoints, pointsWorth } from '../../services/members/terms/points-rules';
 import { Money } from '../../utils/money';
-import { KeypadDialog, Row } from '../cart/keypad-dialog';
+import { KeypadDialog, Row } from '../cart/dialogs/keypad-dialog';
 import { NumberEntry } from '../kit/number-entry';
-import { MessageBar } from '../shell/message-bar';
-import type { DialogProps } from '../shell/navigator';
+import { MessageBar } from '../shell/messages/message-bar';
+import type { DialogProps } from '../shell/layers/navigator';
 import styles from './member-payment.module.css';
 
 export interface PointsPaymentDialogProps {

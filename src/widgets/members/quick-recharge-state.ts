@@ -1,9 +1,9 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import type { Member } from '../../models/member';
 import type { RechargePackage } from '../../models/recharge-package';
-import { tellOfRecharge } from '../../services/members/after-recharge';
-import { recharge, type Recharge, type RechargeOutcome, rechargeRefusal } from '../../services/members/recharge';
-import { RechargeConfigService } from '../../services/members/recharge-config-service';
+import { tellOfRecharge } from '../../services/members/money/after-recharge';
+import { recharge, type Recharge, type RechargeOutcome, rechargeRefusal } from '../../services/members/money/recharge';
+import { RechargeConfigService } from '../../services/members/money/recharge-config-service';
 import { PermissionService } from '../../services/session/permission-service';
 import { OperationGuard } from '../../utils/operation-guard';
 import { shared } from '../../utils/registry';

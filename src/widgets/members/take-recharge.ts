@@ -2,14 +2,14 @@ import { when } from 'mobx';
 import type { PendingPayment } from '../../models/payment-record';
 import { walletOf } from '../../services/cart/scanned-code';
 import { methodOfWallet } from '../../services/checkout/pay-sale';
-import { newMoveNo } from '../../services/members/member-figures';
-import { outcomeOfRecharge, type Recharge, type RechargeOutcome } from '../../services/members/recharge';
+import { newMoveNo } from '../../services/members/money/member-figures';
+import { outcomeOfRecharge, type Recharge, type RechargeOutcome } from '../../services/members/money/recharge';
 import { isOpen, OpenPayments } from '../../services/payments/open-payments';
 import { PendingPaymentService } from '../../services/payments/pending-payment-service';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { PaymentDialog } from '../payments/payment-dialog';
-import { navigator } from '../shell/navigator';
+import { navigator } from '../shell/layers/navigator';
 import type { QuickRechargeState } from './quick-recharge-state';
 
 /** How long a payment that has come is watched until it stands on the card. */

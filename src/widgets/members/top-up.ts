@@ -1,6 +1,6 @@
 import type { Member } from '../../models/member';
 import type { SaleService } from '../../services/cart/sale-service';
-import { ask } from '../shell/navigator';
+import { ask } from '../shell/layers/navigator';
 import { QuickRechargeDialog } from './quick-recharge-dialog';
 
 /** Tops up the card of the sale's member, who then pays with the new balance. Answers the member; null where nothing has come yet. */

@@ -7,7 +7,7 @@ import { PagedRows } from '../kit/paged-rows';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
 import styles from './card-list.module.css';
-import { useStage } from './use-stage';
+import { useStage } from './refunds/use-stage';
 
 interface CardListProps<Row> {
   rows: readonly Row[] | PagedRows<Row>;

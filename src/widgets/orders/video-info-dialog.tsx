@@ -5,10 +5,10 @@ import { platform } from '../../platform';
 import { fileUrl } from '../../platform/files';
 import { Money } from '../../utils/money';
 import { TouchButton } from '../kit/touch-button';
-import { DialogFrame } from '../shell/dialog-frame';
+import { DialogFrame } from '../shell/layers/dialog-frame';
 import { PlayIcon } from '../shell/icons';
-import { MessageBar } from '../shell/message-bar';
-import { ask } from '../shell/navigator';
+import { MessageBar } from '../shell/messages/message-bar';
+import { ask } from '../shell/layers/navigator';
 import { VideoIcon } from './order-icons';
 import styles from './video-info-dialog.module.css';
 

@@ -13,7 +13,7 @@ import { shared } from '../../utils/registry';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
 import { ClockIcon } from '../shell/icons';
-import type { DialogProps } from '../shell/navigator';
+import type { DialogProps } from '../shell/layers/navigator';
 import styles from './payment-dialog.module.css';
 import { lookOf } from './payment-look';
 

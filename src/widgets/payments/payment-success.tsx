@@ -2,7 +2,7 @@ import { paymentName } from '../../models/payment-name';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { CheckCircleIcon } from '../shell/icons';
-import { Overlay } from '../shell/overlay';
+import { Overlay } from '../shell/messages/overlay';
 import styles from './payment-dialog.module.css';
 import { lookOf } from './payment-look';
 

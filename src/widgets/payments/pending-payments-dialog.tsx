@@ -1,6 +1,6 @@
 import { S } from '../../l10n/localization-service';
-import { DialogFrame } from '../shell/dialog-frame';
-import { ask, type DialogProps } from '../shell/navigator';
+import { DialogFrame } from '../shell/layers/dialog-frame';
+import { ask, type DialogProps } from '../shell/layers/navigator';
 import { PendingPaymentsPanel } from './pending-payments-panel';
 
 /** The goods on screen follow their stock by themselves. */

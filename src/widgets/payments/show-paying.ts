@@ -5,7 +5,7 @@ import type { ChargingPlace } from '../../services/payments/channel-times';
 import { isOpen, OpenPayments } from '../../services/payments/open-payments';
 import { PendingPaymentService } from '../../services/payments/pending-payment-service';
 import { shared } from '../../utils/registry';
-import { navigator } from '../shell/navigator';
+import { navigator } from '../shell/layers/navigator';
 import { PaymentDialog } from './payment-dialog';
 
 interface Paying {

@@ -9,9 +9,9 @@ import { shared } from '../../utils/registry';
 import { tillMessages } from '../cart/till-messages';
 import { Segments } from '../kit/tabs';
 import { TouchButton } from '../kit/touch-button';
-import { confirm } from '../shell/confirm';
+import { confirm } from '../shell/layers/confirm';
 import { PrinterIcon } from '../shell/icons';
-import { allowSystemKeyboard } from '../shell/system-keyboard-gate';
+import { allowSystemKeyboard } from '../shell/keys/system-keyboard-gate';
 import styles from './printer-settings-widget.module.css';
 
 const modes: readonly ConnectionMode[] = ['usb', 'network', 'disabled'];

@@ -2,10 +2,10 @@ import { observer } from 'mobx-react-lite';
 import { AppLanguage, LocalizationService } from '../../l10n/localization-service';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
-import { DialogFrame } from './dialog-frame';
+import { DialogFrame } from './layers/dialog-frame';
 import { CheckIcon, LanguageIcon } from './icons';
 import styles from './language-selector.module.css';
-import { ask, type DialogProps } from './navigator';
+import { ask, type DialogProps } from './layers/navigator';
 
 export const LanguageSelector = observer(function LanguageSelector({ compact = false }: { compact?: boolean }) {
   return (

@@ -6,7 +6,7 @@ import { Order } from '../../models/order';
 import { OrderService } from '../../services/orders/order-service';
 import { NetworkManager } from '../../services/sync/network-manager';
 import { shared } from '../../utils/registry';
-import { navigator } from '../shell/navigator';
+import { navigator } from '../shell/layers/navigator';
 import { ShiftHandoverState } from './shift-handover-state';
 
 const answer = async (name: string, value?: unknown): Promise<void> => {

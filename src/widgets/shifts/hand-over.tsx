@@ -10,10 +10,10 @@ import { errorText } from '../../utils/error-text';
 import { shared } from '../../utils/registry';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
-import { confirm } from '../shell/confirm';
-import { DialogFrame } from '../shell/dialog-frame';
+import { confirm } from '../shell/layers/confirm';
+import { DialogFrame } from '../shell/layers/dialog-frame';
 import { WarningIcon } from '../shell/icons';
-import { ask, type DialogProps, navigator } from '../shell/navigator';
+import { ask, type DialogProps, navigator } from '../shell/layers/navigator';
 import styles from './hand-over.module.css';
 
 /** Nobody waits longer for the server: the queue keeps what has not got through. */

@@ -1,7 +1,7 @@
 import { S } from '../../l10n/localization-service';
 import type { JsonRecord } from '../../models/read-json';
 import { printSheet } from '../../services/shifts/after-handover';
-import { MessageBar } from '../shell/message-bar';
+import { MessageBar } from '../shell/messages/message-bar';
 
 /** Prints the sheet of a shift, and says what became of it. */
 export async function printShiftSheet(sheet: JsonRecord): Promise<void> {

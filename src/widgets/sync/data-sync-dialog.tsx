@@ -6,9 +6,9 @@ import { DataSyncSession, listedProgress, rowsOf } from '../../services/sync/dat
 import type { SyncProgress } from '../../services/sync/data-sync-type';
 import { Wheel } from '../kit/wheel';
 import { TouchButton } from '../kit/touch-button';
-import { DialogFrame } from '../shell/dialog-frame';
+import { DialogFrame } from '../shell/layers/dialog-frame';
 import { CheckCircleIcon, DownloadIcon, ErrorIcon, SyncIcon, UpdateIcon, WarningIcon } from '../shell/icons';
-import { ask, type DialogProps } from '../shell/navigator';
+import { ask, type DialogProps } from '../shell/layers/navigator';
 import styles from './data-sync-dialog.module.css';
 
 /** Brings a merchant's data into step before work starts. Answers whether all of it is there; false when it was skipped. */

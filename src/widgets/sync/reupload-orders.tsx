@@ -9,12 +9,12 @@ import { errorText } from '../../utils/error-text';
 import { shared } from '../../utils/registry';
 import { Wheel } from '../kit/wheel';
 import { DayPicker } from '../logs/day-picker';
-import { CenteredToast } from '../shell/centered-toast';
+import { CenteredToast } from '../shell/messages/centered-toast';
 import { TouchButton } from '../kit/touch-button';
-import { DialogFrame } from '../shell/dialog-frame';
+import { DialogFrame } from '../shell/layers/dialog-frame';
 import { CheckCircleIcon, UpdateIcon, WarningIcon } from '../shell/icons';
-import { MessageBar } from '../shell/message-bar';
-import { ask, type DialogProps, navigator } from '../shell/navigator';
+import { MessageBar } from '../shell/messages/message-bar';
+import { ask, type DialogProps, navigator } from '../shell/layers/navigator';
 import styles from './reupload-orders.module.css';
 
 const refusals: Readonly<Record<SyncRefusal, string>> = { busy: '另一项同步仍在进行，请稍后重试', offline: '网络离线，无法补传', 'no-merchant': '无法获取商户ID，请重新登录' };

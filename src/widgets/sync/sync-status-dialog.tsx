@@ -11,13 +11,13 @@ import { SyncManager, type SyncState, syncStateLabels } from '../../services/syn
 import { listTasks, type StatusCounts, SyncQueueService } from '../../services/sync/sync-queue-service';
 import { shared } from '../../utils/registry';
 import { Wheel } from '../kit/wheel';
-import { CenteredToast } from '../shell/centered-toast';
-import { confirm } from '../shell/confirm';
+import { CenteredToast } from '../shell/messages/centered-toast';
+import { confirm } from '../shell/layers/confirm';
 import { TouchButton } from '../kit/touch-button';
-import { DialogFrame } from '../shell/dialog-frame';
+import { DialogFrame } from '../shell/layers/dialog-frame';
 import { CheckCircleIcon, CloudDoneIcon, ErrorIcon, SyncIcon, WarningIcon } from '../shell/icons';
-import { MessageBar } from '../shell/message-bar';
-import { ask, type DialogProps } from '../shell/navigator';
+import { MessageBar } from '../shell/messages/message-bar';
+import { ask, type DialogProps } from '../shell/layers/navigator';
 import { showDataSyncDialog } from './data-sync-dialog';
 import { reuploadOrders } from './reupload-orders';
 import styles from './sync-status-dialog.module.css';

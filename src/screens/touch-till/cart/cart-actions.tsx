@@ -1,0 +1,31 @@
+import { observer } from 'mobx-react-lite';
+import { S } from '../../../l10n/localization-service';
+import { SaleService } from '../../../services/cart/sale-service';
+import { PermissionService } from '../../../services/session/permission-service';
+import { shared } from '../../../utils/registry';
+import { useHeldCount } from '../../../widgets/cart/use-held-count';
+import { HistoryIcon, TrashIcon } from '../../../widgets/shell/icons';
+import styles from './cart-panel.module.css';
+import { PauseIcon } from '../icons';
+import { clearCart, holdCart, recallCart } from './held-sales';
+
+/** Hold or take back, and clear. */
+export const CartActions = observer(function CartActions() {
+  const { isEmpty } = shared(SaleService);
+  const permissions = shared(PermissionService);
+  const allowed = isEmpty ? permissions.canRecallOrder : permissions.canHoldOrder;
+  const held = useHeldCount('touch', isEmpty);
+  return (
+    <div className={styles.actions}>
+      <button type="button" data-allowed={allowed} onClick={() => void (isEmpty ? recallCart() : holdCart())}>
+        {isEmpty ? <HistoryIcon size={20} /> : <PauseIcon size={20} />}
+        {S(isEmpty ? 'cashier.recall_order' : 'cashier.pending_order')}
+        {isEmpty && held > 0 && <i>{held}</i>}
+      </button>
+      <button type="button" data-allowed onClick={() => void clearCart()}>
+        <TrashIcon size={20} />
+        {S('cashier.clear_cart')}
+      </button>
+    </div>
+  );
+});

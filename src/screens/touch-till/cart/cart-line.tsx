@@ -1,0 +1,76 @@
+import { memo } from 'react';
+import { S } from '../../../l10n/localization-service';
+import { CartItem } from '../../../models/cart-item';
+import { isWeighedProduct } from '../../../services/cart/add-product';
+import { Money } from '../../../utils/money';
+import { PlusIcon, TrashIcon } from '../../../widgets/shell/icons';
+import styles from './cart-panel.module.css';
+import { editLine, stepQuantity, takeLineOut } from './edit-line';
+import { MinusIcon } from '../icons';
+
+interface CartLineProps {
+  line: CartItem;
+  number: number;
+  selected: boolean;
+}
+
+export const CartLine = memo(function CartLine({ line, number, selected }: CartLineProps) {
+  const { product, quantity, price, subtotal, isGift, note } = line;
+  const retail = CartItem.retailCents(line);
+  const saved = isGift ? 0 : retail - Money.yuanToCents(subtotal);
+  return (
+    <li className={styles.line} aria-current={selected} onClick={() => void editLine(line)}>
+      <div className={styles.first}>
+        <span className={styles.name}>
+          <span>{number}.</span> {product.name}
+          {line.isWeighed && <em className={styles.weighed}> {S('cashier.edit_dialog.weigh_badge')}</em>}
+          {isGift && <em className={styles.gift}> {S('cashier.gift')}</em>}
+        </span>
+        <button
+          type="button"
+          className={styles.remove}
+          title={S('common.delete')}
+          onClick={(event) => {
+            event.stopPropagation();
+            takeLineOut(line);
+          }}
+        >
+          <TrashIcon size={22} />
+        </button>
+      </div>
+      {saved > 0 && (
+        <div className={styles.saving}>
+          <span>{reasonOf(line)}</span>
+          <s>￥{Money.display(retail)}</s>
+          <b>-￥{Money.display(saved)}</b>
+        </div>
+      )}
+      <div className={styles.second}>
+        <span className={styles.price}>
+          ￥{Money.format(price)}
+          <wbr />
+          <span className={styles.unit}>/{product.unit ?? '个'}</span>
+        </span>
+        <span className={styles.quantity} onClick={(event) => event.stopPropagation()}>
+          <button type="button" aria-label="-" onClick={() => void stepQuantity(line, -1)}>
+            <MinusIcon size={20} />
+          </button>
+          <b>{isWeighedProduct(product) ? quantity.toFixed(3) : Math.trunc(quantity)}</b>
+          <button type="button" aria-label="+" onClick={() => void stepQuantity(line, 1)}>
+            <PlusIcon size={20} />
+          </button>
+        </span>
+        <span className={saved > 0 ? styles.reduced : styles.subtotal}>￥{Money.format(isGift ? 0 : subtotal)}</span>
+      </div>
+      {note && <div className={styles.note}>{note}</div>}
+    </li>
+  );
+});
+
+/** Why a line costs less than the shelf says: nothing but a member's terms lowers the unit price itself. */
+function reasonOf({ promotionName, isPriceModified, price, flavorExtra, product }: CartItem): string {
+  const unit = Money.yuanToCents(price) - Money.yuanToCents(flavorExtra);
+  if (promotionName) return promotionName;
+  if (isPriceModified || unit >= Money.yuanToCents(product.price)) return '优惠';
+  return product.memberPrice !== null && Money.yuanToCents(product.memberPrice) === unit ? '会员价' : '会员折扣';
+}

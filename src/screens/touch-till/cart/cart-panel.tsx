@@ -1,0 +1,71 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect, useRef } from 'react';
+import { S } from '../../../l10n/localization-service';
+import { groupLines } from '../../../services/cart/line-groups';
+import { SaleService } from '../../../services/cart/sale-service';
+import { shared } from '../../../utils/registry';
+import { CloseIcon, SearchIcon } from '../../../widgets/shell/icons';
+import styles from './cart-panel.module.css';
+import { CartActions } from './cart-actions';
+import { CartLine } from './cart-line';
+import { CheckoutSection } from './checkout-section';
+import { ComboCard } from './combo-card';
+import { LastOrderCard } from './last-order-card';
+import { MemberRow } from './member-row';
+import { PaidRow } from './paid-row';
+import type { TouchTillState } from '../touch-till-state';
+
+/** The sale in progress: lines, member and what is due. */
+export const CartPanel = observer(function CartPanel({ state }: { state: TouchTillState }) {
+  return (
+    <section className={styles.panel}>
+      <div className={styles.header}>
+        <span>{S('cashier.cart_header_name')}</span>
+        <span>{S('cashier.unit_price')}</span>
+        <span>{S('common.quantity')}</span>
+        <span>{S('common.subtotal')}</span>
+      </div>
+      <SearchField state={state} />
+      <div className={styles.list}>
+        <Lines />
+        {state.isLastOrderShown && <LastOrderCard onClose={() => state.showLastOrder(false)} />}
+      </div>
+      <CartActions />
+      <MemberRow />
+      <PaidRow />
+      <CheckoutSection />
+    </section>
+  );
+});
+
+/** Shows what was typed or scanned; the keys reach the till whatever is focused. */
+const SearchField = observer(function SearchField({ state: { scan } }: { state: TouchTillState }) {
+  return (
+    <div className={styles.search}>
+      <SearchIcon size={22} />
+      <span className={scan.text ? styles.typed : styles.hint}>{scan.text || S('cashier.search_placeholder')}</span>
+      {scan.text && (
+        <button type="button" aria-label={S('common.clear')} onClick={() => scan.clear()}>
+          <CloseIcon size={20} />
+        </button>
+      )}
+    </div>
+  );
+});
+
+const Lines = observer(function Lines() {
+  const { sale, selectedLineId } = shared(SaleService);
+  const view = useRef<HTMLOListElement>(null);
+  useEffect(() => {
+    view.current?.querySelector('[aria-current=true]')?.scrollIntoView({ block: 'nearest' });
+  }, [selectedLineId, sale.lines]);
+  if (!sale.lines.length) return <p className={styles.empty}>{S('cashier.cart_empty_hint')}</p>;
+  return (
+    <ol ref={view} className={styles.lines}>
+      {groupLines(sale).map((entry, index) => {
+        if ('lines' in entry) return <ComboCard key={entry.lines[0]!.id} group={entry} number={index + 1} />;
+        return <CartLine key={entry.id} line={entry} number={index + 1} selected={entry.id === selectedLineId} />;
+      })}
+    </ol>
+  );
+});

@@ -1,0 +1,34 @@
+import { observer } from 'mobx-react-lite';
+import { S } from '../../../l10n/localization-service';
+import { SaleService } from '../../../services/cart/sale-service';
+import { PermissionService } from '../../../services/session/permission-service';
+import { QuickSettingsNotifier } from '../../../services/shell/quick-settings-notifier';
+import { Money } from '../../../utils/money';
+import { shared } from '../../../utils/registry';
+import styles from './checkout-section.module.css';
+import { openCheckout } from '../open-checkout';
+
+/** What is due, to be tapped. */
+export const CheckoutSection = observer(function CheckoutSection() {
+  const { sale, totals, isEmpty } = shared(SaleService);
+  const allowed = shared(PermissionService).hasPosPermission('cashier', 'process_sale');
+  const count = sale.lines.reduce((sum, { quantity }) => sum + (quantity < 1 ? 1 : Math.trunc(quantity)), 0);
+  return (
+    <div className={styles.section}>
+      <button type="button" className={styles.panel} data-allowed={allowed} onClick={() => !isEmpty && void openCheckout()}>
+        <span className={styles.counts}>
+          <span>{S('cashier.total_items', { count })}</span>
+          <span>{S('cashier.discount_amount', { amount: Money.display(totals.saved) })}</span>
+        </span>
+        <span className={styles.due}>
+          ￥{Money.display(totals.due)} <small>{S('common.yuan')}</small>
+        </span>
+      </button>
+      {allowed && shared(QuickSettingsNotifier).quickCashPayEnabled && (
+        <button type="button" className={styles.cash} disabled={isEmpty} onClick={() => void openCheckout({ inCash: true })}>
+          {S('cashier.quick_cash')}
+        </button>
+      )}
+    </div>
+  );
+});

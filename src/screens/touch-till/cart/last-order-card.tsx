@@ -1,0 +1,52 @@
+import { observer } from 'mobx-react-lite';
+import { S } from '../../../l10n/localization-service';
+import { SaleService } from '../../../services/cart/sale-service';
+import { printReceipt } from '../../../services/printing/after-sale';
+import { Money } from '../../../utils/money';
+import { shared } from '../../../utils/registry';
+import { CloseIcon, PrinterIcon, ReceiptIcon } from '../../../widgets/shell/icons';
+import styles from './last-order-card.module.css';
+
+/** What the customer who just paid gets back, until the next one's goods come. */
+export const LastOrderCard = observer(function LastOrderCard({ onClose }: { onClose: () => void }) {
+  const { lastOrder: order, lastChange } = shared(SaleService);
+  if (!order) return null;
+  return (
+    <section className={styles.card}>
+      <h2>
+        <ReceiptIcon size={22} />
+        {S('cashier.last_order.title')}
+      </h2>
+      <dl>
+        <dt>{S('cashier.last_order.order_no')}</dt>
+        <dd>{order.orderNo}</dd>
+        <dt>{S('cashier.last_order.products')}</dt>
+        <dd>{order.items.length}</dd>
+        <dt>{S('cashier.last_order.cashier')}</dt>
+        <dd>{order.employeeName ?? S('cashier.last_order.unknown')}</dd>
+        <dt>{S('cashier.last_order.guide')}</dt>
+        <dd>{S('cashier.last_order.none')}</dd>
+      </dl>
+      <div className={styles.amounts}>
+        <p>
+          {S('cashier.last_order.actual_received')}
+          <b className={styles.received}>{Money.format(order.finalAmount)}</b>
+        </p>
+        <p>
+          {S('cashier.last_order.change')}
+          <b className={styles.change}>{Money.display(lastChange)}</b>
+        </p>
+      </div>
+      <footer>
+        <button type="button" className={styles.close} onClick={onClose}>
+          <CloseIcon size={20} />
+          {S('cashier.last_order.close')}
+        </button>
+        <button type="button" className={styles.print} onClick={() => void printReceipt(order)}>
+          <PrinterIcon size={20} />
+          {S('cashier.last_order.print_receipt')}
+        </button>
+      </footer>
+    </section>
+  );
+});

@@ -1,0 +1,52 @@
+import { platform } from '../../../platform/index';
+
+export interface FunctionButton {
+  id: string;
+  /** A key of the texts, or the text itself. */
+  label: string;
+  visible: boolean;
+  /** The action of the cashier module that it needs, and its name. */
+  right?: { action: string; name: string };
+}
+
+const selling = { action: 'process_sale', name: '处理销售' };
+
+/** All there are, in their usual order. The ids are stored. */
+export const allButtons: readonly FunctionButton[] = [
+  { id: '1', label: 'cashier.func_btn.tamsu_assistant', visible: true, right: selling },
+  { id: '11', label: 'cashier.func_btn.tamsu_voice', visible: true, right: selling },
+  { id: '3', label: 'cashier.func_btn.temp_product', visible: true, right: { action: 'temp_product', name: '临时商品' } },
+  { id: '7', label: 'cashier.func_btn.receipt_toggle', visible: true, right: { action: 'print_receipt', name: '打印小票' } },
+  { id: '6', label: 'cashier.func_btn.send_to_scale', visible: true },
+  { id: '5', label: 'cashier.func_btn.cash_drawer', visible: true },
+  { id: '8', label: 'cashier.func_btn.lock_screen', visible: false },
+  { id: '12', label: 'cashier.func_btn.pre_package', visible: false, right: selling },
+  { id: '13', label: 'cashier.func_btn.shelf_label', visible: false },
+  { id: '14', label: 'cashier.func_btn.expiry', visible: false },
+  { id: '16', label: 'cashier.func_btn.pickup_verify', visible: false },
+  { id: '15', label: 'cashier.func_btn.abnormal_orders', visible: false },
+  { id: '17', label: '库存预警', visible: false },
+  { id: '18', label: '口味/做法', visible: false },
+  { id: '19', label: '异常防损', visible: false },
+];
+
+const orderKey = 'function_button_order';
+const visibilityKey = 'function_button_visibility';
+
+/** As the shop arranged them; buttons that came since then stand at the end. */
+export function loadFunctionButtons(): FunctionButton[] {
+  const order = platform.preferences.getStrings(orderKey);
+  const shown = platform.preferences.getStrings(visibilityKey);
+  if (!order?.length) return [...allButtons];
+  const chosen = order.flatMap((id) => allButtons.find((button) => button.id === id) ?? []);
+  const arranged = chosen.map((button) => ({ ...button, visible: shown ? shown.includes(button.id) : button.visible }));
+  return [...arranged, ...allButtons.filter((button) => !chosen.includes(button))];
+}
+
+export function saveFunctionButtons(buttons: readonly FunctionButton[]): Promise<void> {
+  const ids = (list: readonly FunctionButton[]): string[] => list.map(({ id }) => id);
+  return platform.preferences.set({
+    [orderKey]: { type: 'strings', value: ids(buttons) },
+    [visibilityKey]: { type: 'strings', value: ids(buttons.filter(({ visible }) => visible)) },
+  });
+}

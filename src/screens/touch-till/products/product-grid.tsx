@@ -1,0 +1,126 @@
+import { useVirtualizer } from '@tanstack/react-virtual';
+import { computed } from 'mobx';
+import { observer } from 'mobx-react-lite';
+import { memo, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { S } from '../../../l10n/localization-service';
+import type { Product } from '../../../models/product';
+import { isWeighedProduct } from '../../../services/cart/add-product';
+import { SaleService } from '../../../services/cart/sale-service';
+import { SettingsService } from '../../../services/shell/settings-service';
+import { Responsive } from '../../../theme/responsive';
+import { Money } from '../../../utils/money';
+import { shared } from '../../../utils/registry';
+import { SmartImage } from '../../../widgets/pictures/smart-image';
+import { BoxIcon } from '../../../widgets/shell/icons';
+import styles from './product-grid.module.css';
+import { tapProduct } from './sell-product';
+import type { TouchTillState } from '../touch-till-state';
+
+const lowestCard = 100;
+/** Rows beyond the edge, to be scrolled to. */
+const rowsAhead = 2;
+
+/** The cards of a shop with 50,000 products: only the rows on screen exist. */
+export const ProductGrid = observer(function ProductGrid({ state }: { state: TouchTillState }) {
+  const view = useRef<HTMLDivElement>(null);
+  const height = useHeight(view);
+  const { products } = state;
+  const { productGridColumns: columns, productGridRows: rows, showProductImages, productCardFontSize } = shared(SettingsService);
+  const gap = Responsive.isCompact ? 6 : 8;
+  const cardHeight = Math.max(lowestCard, (height - gap * (rows + 1)) / rows);
+  const isSettled = useSettled(state.categoryId);
+  const virtual = useVirtualizer({ count: Math.ceil(products.length / columns), getScrollElement: () => view.current, estimateSize: () => cardHeight + gap, overscan: isSettled ? rowsAhead : 0, paddingStart: gap, paddingEnd: gap });
+  useLayoutEffect(() => void virtual.measure(), [virtual, cardHeight]);
+  useLayoutEffect(() => void (virtual.scrollOffset && view.current?.scrollTo(0, 0)), [virtual, state.categoryId]);
+
+  if (state.isLoaded && !products.length) {
+    return (
+      <div className={styles.empty}>
+        <BoxIcon size={64} />
+        {S('product.no_products')}
+      </div>
+    );
+  }
+  // A row that leaves at one end comes back at the other, and its cards take other goods: to make new ones costs a cheap terminal too much.
+  const pool = rows + 2 * rowsAhead + 2;
+  const places = Array.from({ length: columns }, (_, place) => place);
+  return (
+    <div ref={view} className={styles.view} style={{ '--card-type': `${productCardFontSize / 16}rem` } as object}>
+      <div style={{ height: virtual.getTotalSize() }}>
+        {virtual.getVirtualItems().map(({ index, start }) => (
+          <div key={index % pool} className={styles.row} style={{ transform: `translateY(${start}px)`, height: cardHeight, gap, gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}>
+            {places.map((place) => {
+              const product = products[index * columns + place];
+              return product && <ProductCard key={place} product={product} withPicture={showProductImages} />;
+            })}
+          </div>
+        ))}
+      </div>
+    </div>
+  );
+});
+
+/** False right after a change: what is in sight is drawn first, and the rest while nobody waits. */
+function useSettled(value: unknown): boolean {
+  const [settled, setSettled] = useState(value);
+  useEffect(() => {
+    const timer = setTimeout(() => setSettled(value), 150);
+    return () => clearTimeout(timer);
+  }, [value]);
+  return settled === value;
+}
+
+const soldOf = (id: number | null): number => shared(SaleService).sale.lines.reduce((sum, { product, quantity }) => (product.id === id ? sum + quantity : sum), 0);
+
+/** How much of a product is in the cart. It is drawn anew for that product only: a scan has no time for the whole grid. */
+const SoldBadge = observer(function SoldBadge({ id, weighed }: { id: number | null; weighed: boolean }) {
+  const quantity = useMemo(() => computed(() => soldOf(id)), [id]);
+  const sold = quantity.get();
+  return sold > 0 && <span className={styles.sold}>{weighed ? sold.toFixed(2) : Math.trunc(sold)}</span>;
+});
+
+interface ProductCardProps {
+  product: Product;
+  withPicture: boolean;
+}
+
+const ProductCard = memo(function ProductCard({ product, withPicture }: ProductCardProps) {
+  const { name, price, memberPrice, unit } = product;
+  const pressed = useRef<Product | null>(null);
+  const tap = () => {
+    // The goods can have changed under the finger.
+    const isMeant = !pressed.current || pressed.current.id === product.id;
+    pressed.current = null;
+    if (isMeant) void tapProduct(product);
+  };
+  const weighed = isWeighedProduct(product);
+  const forMembers = memberPrice !== null && memberPrice > 0 && memberPrice < price && <span className={styles.memberPrice}>会员 ￥{Money.format(memberPrice)}</span>;
+  return (
+    <button type="button" className={withPicture && product.image ? styles.pictured : styles.card} data-product={product.id} onPointerDown={() => (pressed.current = product)} onClick={tap}>
+      {withPicture && product.image && <SmartImage image={product.image} errorView={null} />}
+      {weighed && <span className={styles.weighed}>{S('cashier.weigh_badge')}</span>}
+      <SoldBadge id={product.id} weighed={weighed} />
+      <span className={styles.foot}>
+        <span className={styles.name}>{name}</span>
+        <span className={styles.prices}>
+          <span className={styles.price}>
+            ￥{Money.format(price)}
+            <small>/{unit ?? '个'}</small>
+          </span>
+          {forMembers}
+        </span>
+      </span>
+    </button>
+  );
+});
+
+function useHeight(view: React.RefObject<HTMLDivElement | null>): number {
+  const [height, setHeight] = useState(600);
+  useLayoutEffect(() => {
+    if (!view.current) return;
+    const watch = new ResizeObserver(([entry]) => setHeight(entry!.contentRect.height));
+    watch.observe(view.current);
+    return () => watch.disconnect();
+  }, [view]);
+  return height;
+}

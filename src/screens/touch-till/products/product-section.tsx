@@ -1,0 +1,82 @@
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { S } from '../../../l10n/localization-service';
+import { ask, type DialogProps } from '../../../widgets/shell/layers/navigator';
+import { DialogFrame } from '../../../widgets/shell/layers/dialog-frame';
+import { ErrorIcon } from '../../../widgets/shell/icons';
+import { AppsIcon } from '../icons';
+import { BottomBar } from './bottom-bar';
+import { ProductGrid } from './product-grid';
+import { ProductSearch } from './product-search';
+import styles from './product-section.module.css';
+import type { TouchTillState } from '../touch-till-state';
+
+/** The goods to tap: category tabs above, cards below. */
+export const ProductSection = observer(function ProductSection({ state }: { state: TouchTillState }) {
+  return (
+    <section className={styles.section}>
+      <CategoryTabs state={state} />
+      {state.loadError ? <LoadError state={state} /> : <ProductGrid state={state} />}
+      <BottomBar state={state} />
+      {state.isSearchShown && <ProductSearch onClose={() => state.showSearch(false)} />}
+    </section>
+  );
+});
+
+const CategoryTabs = observer(function CategoryTabs({ state }: { state: TouchTillState }) {
+  const { categories, categoryId, chooseCategory } = state;
+  if (!categories.length) return <div className={styles.noCategories}>加载分类中</div>;
+  const chip = (id: number | null, name: string) => (
+    <button type="button" key={id} className={styles.chip} aria-pressed={id === categoryId} onClick={() => chooseCategory(id)}>
+      {name}
+    </button>
+  );
+  return (
+    <nav className={styles.tabs}>
+      <div className={styles.chips}>
+        {chip(null, '全部')}
+        {categories.map(({ id, name }) => chip(id, name))}
+      </div>
+      <button type="button" className={styles.all} title={S('cashier.view_all_categories')} onClick={() => void chooseFromAll(state)}>
+        <AppsIcon size={28} />
+      </button>
+    </nav>
+  );
+});
+
+async function chooseFromAll(state: TouchTillState): Promise<void> {
+  const chosen = await ask(AllCategoriesDialog, { state });
+  if (chosen) state.chooseCategory(chosen.id);
+}
+
+function AllCategoriesDialog({ state, close }: { state: TouchTillState } & DialogProps<{ id: number | null }>) {
+  const [{ categories, categoryId }] = useState(state);
+  const cell = (id: number | null, name: string) => (
+    <button type="button" key={id} className={styles.cell} aria-pressed={id === categoryId} onClick={() => close({ id })}>
+      {name}
+    </button>
+  );
+  return (
+    <DialogFrame title={S('cashier.select_category')} width={800} onClose={() => close()}>
+      <div className={styles.cells}>
+        {cell(null, S('cashier.all_categories'))}
+        {categories.map(({ id, name }) => cell(id, name))}
+      </div>
+    </DialogFrame>
+  );
+}
+
+const LoadError = observer(function LoadError({ state }: { state: TouchTillState }) {
+  return (
+    <div className={styles.failure}>
+      <ErrorIcon size={64} />
+      <h2>数据加载失败</h2>
+      <p>
+        {S('cashier.data_load_failed')}: {state.loadError}
+      </p>
+      <button type="button" className={styles.chip} onClick={() => void state.load()}>
+        {S('common.reload')}
+      </button>
+    </div>
+  );
+});

@@ -1,0 +1,183 @@
+import { expect, test } from 'vitest';
+import type { Fields, Row } from '../../../../demo/records';
+import { download, openShop } from '../../../../test/shop';
+import { database } from '../../../database/database-helper';
+import type { MemberMove } from '../../../models/member-move';
+import { shared } from '../../../utils/registry';
+import { OpenPayments } from '../../payments/open-payments';
+import { PendingPaymentService, type Taking } from '../../payments/pending-payment-service';
+import { NetworkManager } from '../../sync/network-manager';
+import { decideMove, isUndecided, moveMemberMoney } from './member-money';
+
+const move = (member: Row, values: Partial<MemberMove>): MemberMove => ({ kind: 'pay', cardNo: String(member.member_no), amount: 0, bonus: 0, packageId: null, orderNo: null, paidBy: null, remark: null, ...values });
+
+const taking = (values: Pick<Taking, 'payOrderNo' | 'amount' | 'method' | 'purpose'> & Partial<Taking>): Taking => ({ channel: null, transactionId: null, sxfUuid: null, memberCardNo: null, pointsUsed: null, ...values });
+
+/** A member with 100 of their own, 20 as a gift, 500 points and 40 to pay, on the server and here. */
+async function openAccount(figures: Fields = {}) {
+  const control = await openShop();
+  const members = control.shop().records('members');
+  const { id } = members.change(members.all()[0]!, { principal_balance: 100, gift_balance: 20, total_balance: 120, available_points: 500, points: 500, debt: 40, ...figures });
+  await download();
+  await shared(NetworkManager).checkConnection();
+  const there = () => members.get(id)!;
+  const here = async () => (await database().query('SELECT principal_balance, gift_balance, total_balance, available_points, debt FROM members WHERE id = ?', [id]))[0];
+  /** The request that nobody has answered is long past. */
+  const passTime = () => database().execute('UPDATE member_moves SET sent_at = sent_at - 60000');
+  return { control, there, here, passTime };
+}
+
+test('each kind of move changes the account once, and the till writes the same down', async () => {
+  const { there, here } = await openAccount();
+  const expected = { principal_balance: 100, gift_balance: 20, total_balance: 120, available_points: 500, debt: 40 };
+  const moves: [Partial<MemberMove>, Partial<typeof expected>][] = [
+    [{ kind: 'pay', amount: 30 }, { principal_balance: 90, gift_balance: 0, total_balance: 90 }],
+    [{ kind: 'refund', amount: 10.1 }, { principal_balance: 100.1, total_balance: 100.1 }],
+    [{ kind: 'recharge', amount: 99.5, bonus: 5 }, { principal_balance: 199.6, gift_balance: 5, total_balance: 204.6 }],
+    [{ kind: 'change', amount: 0.4, orderNo: 'A1' }, { principal_balance: 200, total_balance: 205 }],
+    [{ kind: 'adjustPrincipal', amount: -50 }, { principal_balance: 150, total_balance: 155 }],
+    [{ kind: 'adjustGift', amount: 2 }, { gift_balance: 7, total_balance: 157 }],
+    [{ kind: 'points', amount: 200 }, { available_points: 300 }],
+    [{ kind: 'pointsRefund', amount: 50 }, { available_points: 350 }],
+    [{ kind: 'earned', amount: 12.3, orderNo: 'A1' }, { available_points: 362.3 }],
+    [{ kind: 'adjustPoints', amount: -0.3 }, { available_points: 362 }],
+    [{ kind: 'credit', amount: 60.2 }, { debt: 100.2 }],
+    [{ kind: 'repayment', amount: 0.2 }, { debt: 100 }],
+  ];
+  for (const [index, [values, change]] of moves.entries()) {
+    Object.assign(expected, change);
+    for (const time of [1, 2]) expect(await moveMemberMoney(move(there(), values), `N${index}`), `${values.kind} ${time}`).toEqual({ state: 'done' });
+    expect(there(), values.kind).toMatchObject(expected);
+    expect(await here(), values.kind).toEqual(expected);
+  }
+  const details = await database().query('SELECT change_type, amount_type, amount_change, balance_before, balance_after, source_no FROM balance_details WHERE id > (SELECT MAX(id) FROM balance_details) - 8 ORDER BY id');
+  expect(details.map((row) => Object.values(row).join(' '))).toEqual([
+    'consume gift -20 120 90 N0',
+    'consume principal -10 100 90 N0',
+    'refund principal 10.1 90 100.1 N1',
+    'recharge principal 99.5 100.1 204.6 N2',
+    'recharge gift 5 199.6 204.6 N2',
+    'recharge principal 0.4 204.6 205 A1',
+    'adjust principal -50 200 150 ',
+    'adjust gift 2 5 7 ',
+  ]);
+  expect(await database().query('SELECT type, amount, balance_before, balance_after FROM member_transactions ORDER BY id DESC LIMIT 2')).toEqual([
+    { type: 'repayment', amount: 0.2, balance_before: 100.2, balance_after: 100 },
+    { type: 'credit', amount: 60.2, balance_before: 40, balance_after: 100.2 },
+  ]);
+});
+
+test('a lost answer is found out by the figure, a lost request is sent again once it can no longer arrive', async () => {
+  const { control, there, here, passTime } = await openAccount();
+  for (const [kind, action, figure, after] of [['pay', 'deductBalance', 'total_balance', 100], ['points', 'adjust_points', 'available_points', 480], ['credit', 'add_member_transaction', 'debt', 60]] as const) {
+    for (const fault of ['lose-answer', 'drop'] as const) {
+      control.fail(fault, { action, times: 1 });
+      const asked = move(there(), { kind, amount: 10 });
+      const first = await moveMemberMoney(asked, `${kind}-${fault}`);
+      // A debt takes two requests: after the first the figure has not changed yet.
+      if (fault === 'drop' || kind === 'credit') {
+        expect(first.state, kind).toBe('unknown');
+        expect((await moveMemberMoney(asked, `${kind}-${fault}`)).state, kind).toBe('unknown');
+        await passTime();
+      }
+      expect(await moveMemberMoney(asked, `${kind}-${fault}`), `${kind} ${fault}`).toEqual({ state: 'done' });
+    }
+    expect(there()[figure], kind).toBe(after);
+    expect((await here())![figure], kind).toBe(after);
+    expect(control.timesApplied(action), kind).toBe(2);
+  }
+});
+
+test('while nobody knows what became of a payment, the card pays nothing else, and gives back what it took', async () => {
+  const { control, there, passTime } = await openAccount();
+  const payments = shared(PendingPaymentService);
+  const take = (payOrderNo: string, amount: number) => payments.take(taking({ payOrderNo, amount, method: 'balance', memberCardNo: String(there().member_no), purpose: { kind: 'sale', saleId: payOrderNo } }), 'till');
+  control.fail('drop', { action: 'deductBalance', times: 1 });
+  const first = take('P1', 50);
+  await expect.poll(() => shared(OpenPayments).find('P1')?.message).toBe('members.move_unconfirmed');
+  expect(await take('P2', 10)).toMatchObject({ status: 'failed', message: 'members.card_busy' });
+
+  // The cashier gives up: the request can no longer arrive, and is not sent again.
+  await payments.undo('P1');
+  await passTime();
+  expect(await payments.query('P1')).toMatchObject({ state: 'refused' });
+  await first;
+  await expect.poll(() => shared(OpenPayments).find('P1')?.status).toBe('cancelled');
+  expect(control.timesApplied('deductBalance')).toBe(0);
+
+  expect(await take('P3', 50)).toMatchObject({ status: 'paid' });
+  expect(there().total_balance).toBe(70);
+  expect(await payments.undo('P3')).toBe(true);
+  expect(there().total_balance).toBe(120);
+  expect(shared(OpenPayments).payments.map(({ payOrderNo, status }) => [payOrderNo, status])).toEqual([['P1', 'cancelled'], ['P2', 'failed'], ['P3', 'cancelled']]);
+});
+
+test('money that was taken for an account reaches it, also after a restart, or goes back', async () => {
+  const { control, there, passTime } = await openAccount();
+  const recharge = move(there(), { kind: 'recharge', amount: 100, bonus: 5 });
+  const take = (payOrderNo: string, asked: MemberMove) => shared(PendingPaymentService).take(taking({ payOrderNo, amount: 100, method: 'cash', purpose: { kind: 'member', move: asked } }), 'till');
+  control.fail('drop', { action: 'recharge', times: 1 });
+  expect(await take('RC1', recharge)).toMatchObject({ status: 'paid' });
+  expect(there().total_balance).toBe(120);
+
+  await shared(PendingPaymentService).pause();
+  await passTime();
+  await shared(PendingPaymentService).resume();
+  await expect.poll(() => there().total_balance).toBe(225);
+  await expect.poll(() => shared(OpenPayments).payments).toEqual([]);
+
+  control.fail({ status: 200, body: { success: false, message: '会员已禁用' } }, { action: 'recharge' });
+  expect(await take('RC2', recharge)).toMatchObject({ status: 'returning', message: '会员已禁用' });
+  await expect.poll(() => shared(OpenPayments).find('RC2')?.status).toBe('cancelled');
+  expect(there().total_balance).toBe(225);
+});
+
+test('what may stand on the account already is not paid back', async () => {
+  const { control, there, here } = await openAccount();
+  const payments = shared(PendingPaymentService);
+  // The card is credited, and the till hears of it neither at once nor when it asks.
+  control.fail('lose-answer', { action: 'recharge', times: 1 });
+  control.fail('drop', { action: 'list', when: () => control.timesApplied('recharge') > 0 });
+  const recharge = move(there(), { kind: 'recharge', amount: 100 });
+  expect(await payments.take(taking({ payOrderNo: 'RC1', amount: 100, method: 'cash', purpose: { kind: 'member', move: recharge } }), 'till')).toMatchObject({ status: 'paid' });
+  expect(await payments.undo('RC1')).toBe(false);
+
+  control.heal();
+  await payments.pause();
+  await payments.resume();
+  await expect.poll(() => shared(OpenPayments).payments).toEqual([]);
+  expect([there().total_balance, control.timesApplied('recharge')]).toEqual([220, 1]);
+
+  // Another till has changed the balance meanwhile: only a person can tell, and says that nothing was credited.
+  control.fail('drop', { action: 'recharge', times: 1 });
+  expect(await payments.take(taking({ payOrderNo: 'RC2', amount: 100, method: 'cash', purpose: { kind: 'member', move: recharge } }), 'till')).toMatchObject({ status: 'paid' });
+  control.shop().records('members').change(there(), { principal_balance: 190, total_balance: 210 });
+  expect([await payments.undo('RC2'), await isUndecided('RC2')]).toEqual([false, true]);
+  await decideMove('RC2', false);
+  expect([await payments.undo('RC2'), there().total_balance]).toEqual([true, 210]);
+
+  // The same, but it was: what lies in the drawer for it is in the books, as of now.
+  control.fail('lose-answer', { action: 'recharge', times: 1 });
+  control.fail('drop', { action: 'list', when: () => control.timesApplied('recharge') > 1, times: 1 });
+  await payments.take(taking({ payOrderNo: 'RC3', amount: 100, method: 'cash', purpose: { kind: 'member', move: recharge } }), 'till');
+  control.shop().records('members').change(there(), { principal_balance: 250, total_balance: 270 });
+  expect([await payments.bookAgain('RC3'), await isUndecided('RC3')]).toEqual([false, true]);
+  await decideMove('RC3', true);
+  expect(await payments.bookAgain('RC3')).toBe(true);
+  expect(await database().query("SELECT recharge_amount, payment_method FROM member_recharge_records WHERE recharge_no = 'RC3'")).toEqual([{ recharge_amount: 100, payment_method: 'cash' }]);
+  await expect.poll(async () => (await here())!.total_balance).toBe(270);
+});
+
+test('an answer that comes after the end of the login is looked for with the next one', async () => {
+  const { control, there, here } = await openAccount();
+  const asked = move(there(), { kind: 'recharge', amount: 80 });
+  control.fail({ delay: 300 }, { action: 'recharge', times: 1 });
+  const first = moveMemberMoney(asked, 'RC1');
+  await expect.poll(async () => (await database().query('SELECT id FROM member_moves')).length).toBe(1);
+  await database().switchToMerchant('100002');
+  await first;
+  expect(await database().query('SELECT id FROM member_moves UNION ALL SELECT id FROM members')).toEqual([]);
+  await database().switchToMerchant('100001');
+  expect(await moveMemberMoney(asked, 'RC1')).toEqual({ state: 'done' });
+  expect([there().total_balance, (await here())!.total_balance, control.timesApplied('recharge')]).toEqual([200, 200, 1]);
+});

@@ -1,0 +1,64 @@
+import { database } from '../../../database/database-helper';
+import { text } from '../../../models/read-json';
+import { realText } from '../../../utils/real-text';
+import type { ServerAnswer, ServerRequest } from '../../sync/server-client';
+import { type Sending, sourceOf } from './member-figures';
+import { askMembers, findOnServer, memberScript } from '../server-member';
+
+// How the server is asked for each kind of move.
+
+/** One number, one movement, also where the server looks only at the request. */
+const send = ({ move, no }: Sending, request: ServerRequest, seconds = 10): Promise<ServerAnswer> => {
+  const milliseconds = seconds * 1000;
+  return askMembers({ method: 'POST', idempotencyKey: `${move.kind}-${no}`, timeouts: { connect: 5000, send: milliseconds, receive: milliseconds }, ...request });
+};
+
+const merchantQuery = (action: string): ServerRequest['query'] => ({ merchant_id: database().currentMerchantIdStr ?? undefined, action });
+
+const sendForm = (sending: Sending, path: string, action: string, fields: Readonly<Record<string, string | number>>, seconds?: number): Promise<ServerAnswer> =>
+  send(sending, { path, query: merchantQuery(action), multipart: Object.entries(fields).map(([name, value]) => ({ name, text: typeof value === 'number' ? realText(value) : value })) }, seconds);
+
+export const sendToMiniProgram = (sending: Sending, action: string, fields: Readonly<Record<string, string>>): Promise<ServerAnswer> =>
+  sendForm(sending, '/backend/miniprogram/api/member_join.php', action, { member_no: sending.move.cardNo, amount: sending.move.amount, order_no: sourceOf(sending), ...fields }, 5);
+
+export const sendAdjustment = (sending: Sending, action: string, fields: Readonly<Record<string, unknown>>): Promise<ServerAnswer> => {
+  const { move, member } = sending;
+  const type = move.amount < 0 ? 'subtract' : 'add';
+  return send(sending, { path: memberScript, query: { action }, body: { member_no: move.cardNo, member_phone: text(member.phone) ?? '', amount: move.amount, type, remark: move.remark ?? '', ...fields } });
+};
+
+export const sendPoints = (sending: Sending, type: 'add' | 'subtract', remark: string, source: string): Promise<ServerAnswer> => {
+  const { move, member } = sending;
+  const body = { member_no: move.cardNo, member_phone: text(member.phone) ?? '', points: Math.abs(move.amount), type, remark, source, ...(source !== 'manual' && { source_no: sourceOf(sending) }) };
+  return send(sending, { path: memberScript, query: { action: 'adjust_points' }, body });
+};
+
+export const recharge = (sending: Sending): Promise<ServerAnswer> => {
+  const { move, no, member } = sending;
+  const person = { member_no: move.cardNo, member_phone: text(member.phone) ?? '' };
+  const money = { amount: move.amount, bonus_amount: move.bonus, recharge_no: no, payment_method: move.paidBy ?? 'cash' };
+  return send(sending, { path: memberScript, query: merchantQuery('recharge'), body: { ...person, ...money, operator_id: 0, operator_name: '', remark: move.remark ?? '会员充值', source: 'pos' } });
+};
+
+/** In two steps, of which an earlier attempt may have done the first. */
+export async function sendDebt(sending: Sending, type: 'credit' | 'repayment'): Promise<ServerAnswer> {
+  const { move, member, before, after } = sending;
+  const order_no = sourceOf(sending);
+  const merchant_id = database().currentMerchantIdInt;
+  /** In another merchant's shop that number is somebody else: the rest is done with the next login here. */
+  const mustBeHere = (): void => {
+    if (database().currentMerchantIdInt !== merchant_id) throw new Error('登录已变更');
+  };
+  const isNoted = sending.isRepeated && (await findOnServer('get_member_transactions', { pageSize: '500' }, (known) => text(known.order_no) === order_no && known.type === type));
+  if (!isNoted) {
+    mustBeHere();
+    const details = { member_id: text(member.id) ?? '', member_no: move.cardNo, type, amount: move.amount, balance_before: before.debt, balance_after: after.debt, order_no, remark: move.remark ?? '' };
+    const noted = await sendForm(sending, memberScript, 'add_member_transaction', { ...details, ...(move.paidBy && { payment_method: move.paidBy }) });
+    if (noted.verdict !== 'accepted') return noted;
+  }
+  mustBeHere();
+  const body = { id: member.id, member_no: move.cardNo, debt: after.debt, merchant_id };
+  const changed = await askMembers({ method: 'PUT', path: memberScript, query: { action: 'update' }, body });
+  // The first step stands, whatever became of this one.
+  return changed.verdict === 'accepted' ? changed : { ...changed, verdict: 'unclear' };
+}

@@ -1,0 +1,48 @@
+import type { MemberMove } from '../../../models/member-move';
+import type { Order } from '../../../models/order';
+import type { PaymentRecord, PendingPayment } from '../../../models/payment-record';
+import { platform } from '../../../platform/index';
+import { S } from '../../../l10n/localization-service';
+import { Money } from '../../../utils/money';
+import { shared } from '../../../utils/registry';
+import { NetworkManager } from '../../sync/network-manager';
+
+type Unstored = Omit<PendingPayment, 'id' | 'createdAt'>;
+
+/**
+ * What a sale brings to its member's account: the points that it earned, and the small change that the member leaves
+ * there. To be stored with the order, and carried out afterwards.
+ */
+export function movesOfSale(order: Order, payments: readonly PaymentRecord[]): Unstored[] {
+  const { memberNo, orderNo, pointsEarned, changeAmount } = order;
+  if (!memberNo) return [];
+  const moves: Unstored[] = [];
+  if (pointsEarned) moves.push(unpaid(`JF${orderNo}`, { kind: 'earned', cardNo: memberNo, amount: pointsEarned, orderNo }));
+  const coins = Money.yuanToCents(changeAmount) % 100;
+  const keepsCoins = platform.preferences.getBool('change_to_balance_enabled') === true && shared(NetworkManager).isOnline;
+  if (coins > 0 && keepsCoins && payments.some(({ method }) => method === 'cash')) {
+    moves.push(unpaid(`CD${orderNo}`, { kind: 'change', cardNo: memberNo, amount: Money.centsToYuan(coins), orderNo, remark: S('dialogs.checkout.change_to_deposit') }));
+  }
+  return moves;
+}
+
+const unpaid = (payOrderNo: string, move: Partial<MemberMove> & Pick<MemberMove, 'kind' | 'cardNo' | 'amount'>): Unstored => ({
+  payOrderNo,
+  method: 'cash',
+  amount: 0,
+  channel: null,
+  transactionId: null,
+  sxfUuid: null,
+  memberCardNo: move.cardNo,
+  pointsUsed: null,
+  status: 'paid',
+  reason: '',
+  purpose: { kind: 'member', move: { bonus: 0, packageId: null, orderNo: null, paidBy: null, remark: null, ...move } },
+  wallet: null,
+  taken: true,
+  message: '',
+});
+
+/** Cents of change that go to the card and not from hand to hand. */
+export const depositIn = (moves: readonly PendingPayment[]): number =>
+  moves.reduce((sum, { purpose }) => sum + (purpose.kind === 'member' && purpose.move.kind === 'change' ? Money.yuanToCents(purpose.move.amount) : 0), 0);

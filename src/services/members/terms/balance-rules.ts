@@ -1,0 +1,67 @@
+import type { Member } from '../../../models/member';
+import type { MemberLevel } from '../../../models/member-level';
+import { Money } from '../../../utils/money';
+import { blockedReason } from '../card-validity';
+
+/** What a card may pay now, in cents. */
+export interface BalanceLimits {
+  /** The most, all limits counted. */
+  most: number;
+  /** What the level allows in one payment; null without such a limit. */
+  single: number | null;
+  /** What the level lets principal and gift pay of this purchase; null without such a rule. */
+  share: number | null;
+}
+
+const partOf = (cents: number, percent: number): number => Math.round((cents * percent) / 100);
+
+/** `owed` is what is still due, `paid` what the same purchase has taken from the card already. */
+export function balanceLimits(member: Member, level: MemberLevel | null, owed: number, paid = 0): BalanceLimits {
+  const single = level?.consumptionLimitEnabled === 1 && level.singleLimitAmount > 0 ? Money.yuanToCents(level.singleLimitAmount) : null;
+  const share = shareOf(member, level, owed + paid, paid);
+  const most = Math.min(owed, Money.yuanToCents(member.balance), single ?? Infinity, share ?? Infinity);
+  return { most: Math.max(0, most), single, share };
+}
+
+/** Each part of the balance pays at most its own percentage of the purchase, and what it holds. */
+function shareOf(member: Member, level: MemberLevel | null, purchase: number, paid: number): number | null {
+  if (level?.consumptionRatioEnabled !== 1) return null;
+  const { principalConsumptionValue, giftConsumptionValue } = level;
+  if (principalConsumptionValue + giftConsumptionValue <= 0) return null;
+  const [principal, gift] = [partOf(purchase, principalConsumptionValue), partOf(purchase, giftConsumptionValue)];
+  const held = Math.min(principal, Money.yuanToCents(member.principalBalance)) + Math.min(gift, Money.yuanToCents(member.giftBalance));
+  return Math.max(0, Math.min(held, principal + gift - paid));
+}
+
+/** How an amount will be taken from the two parts of the balance, as far as the till can tell beforehand. */
+export function previewSplit({ principalBalance, giftBalance }: Member, level: MemberLevel | null, cents: number): { principal: number; gift: number } {
+  const [held, given] = [Money.yuanToCents(principalBalance), Money.yuanToCents(giftBalance)];
+  const percents = level?.consumptionRatioEnabled === 1 ? level.principalConsumptionValue + level.giftConsumptionValue : 0;
+  const wanted = percents > 0 ? Math.round((cents * level!.principalConsumptionValue) / percents) : cents;
+  const gift = Math.min(cents - wanted, given);
+  const principal = Math.min(cents - gift, held);
+  return { principal, gift: cents - principal };
+}
+
+/** How many purchases a level counts, and since when. */
+export function limitPeriod({ limitPeriod }: Pick<MemberLevel, 'limitPeriod'>, now = new Date()): { name: string; start: Date; end: Date } {
+  const [year, month, day] = [now.getFullYear(), now.getMonth(), now.getDate()];
+  if (limitPeriod === 'monthly') return { name: '本月', start: new Date(year, month, 1), end: new Date(year, month + 1, 1) };
+  const monday = day - ((now.getDay() + 6) % 7);
+  if (limitPeriod === 'weekly') return { name: '本周', start: new Date(year, month, monday), end: new Date(year, month, monday + 7) };
+  return { name: '今日', start: new Date(year, month, day), end: new Date(year, month, day + 1) };
+}
+
+/** Why a card cannot pay this amount, in words for the cashier; null where it can. `purchases` are those of the level's period. */
+export function balanceRefusal(member: Member, level: MemberLevel | null, cents: number, purchases: number): string | null {
+  const blocked = blockedReason(member);
+  if (blocked || !level) return blocked;
+  if (level.consumptionLimitEnabled === 1 && level.exceedPaymentType === 'deny') {
+    const { singleLimitAmount, dailyFreeTimes } = level;
+    if (singleLimitAmount > 0 && cents > Money.yuanToCents(singleLimitAmount)) return `单次消费超过限额 ¥${Money.format(singleLimitAmount)}`;
+    if (dailyFreeTimes > 0 && purchases >= dailyFreeTimes) return `${limitPeriod(level).name}消费次数已达上限 ${dailyFreeTimes} 次`;
+  }
+  const left = Money.yuanToCents(member.principalBalance) + Money.yuanToCents(member.giftBalance) - cents;
+  const mustKeep = level.reserveBalanceEnabled === 1 && level.reserveBalanceAction === 'no_consume' ? Money.yuanToCents(level.minReserveBalance) : 0;
+  return mustKeep > 0 && left < mustKeep ? `余额不足，需保留最低余额¥${Money.display(mustKeep)}才能使用余额消费` : null;
+}

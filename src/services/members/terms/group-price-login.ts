@@ -1,0 +1,43 @@
+import type { Member } from '../../../models/member';
+import { debugLog } from '../../../utils/debug-logger';
+import { shared } from '../../../utils/registry';
+import { NetworkManager } from '../../sync/network-manager';
+import { type GroupPassResult, GroupPriceService, GroupQualification } from './group-price-service';
+
+/** A member with what the server says of the group price; or why nobody can be charged as a member now. */
+export async function withGroupPrice(member: Member): Promise<Member | { refused: string }> {
+  if (member.groupPriceState !== 'NONE') return member;
+  if (!shared(NetworkManager).isOnline) return refuse(member, '网络异常，暂不支持会员，请稍后重试');
+  if (!member.id || member.id <= 0) return refuse(member, '会员数据异常，无法校验群友价');
+  const said = await shared(GroupPriceService).checkQualification(member.id);
+  if (!said) return refuse(member, '群友价校验失败，请检查网络后重试');
+  if (!said.playActive) return member;
+  // Whoever belongs to a group and may not have its price now pays the shelf's.
+  const isShut = GroupQualification.hasRecord(said) && !said.canEnjoy;
+  return {
+    ...member,
+    groupPriceState: said.state,
+    groupPriceCanEnjoy: said.canEnjoy,
+    groupPriceNeedVerify: said.needVerify,
+    groupPriceAlias: said.groupAlias,
+    groupPriceExpiry: said.expireDate || null,
+    groupPriceMessage: said.message || null,
+    groupPriceIsOfficial: said.isOfficial,
+    groupPriceInOfficialGroup: said.inOfficialGroup,
+    groupPriceOfficialGroupAlias: said.officialGroupAlias,
+    ...(isShut && { discountRate: null, enableMemberPrice: 0 }),
+  };
+}
+
+/** The cashier vouches for a member whose group is still being verified. Answers the member as this order may charge them. */
+export async function letPass(member: Member): Promise<GroupPassResult & { passed: Member | null }> {
+  const answer = await shared(GroupPriceService).cashierPass(member.id ?? 0, '');
+  const group = { groupPriceState: 'VALID', groupPriceCanEnjoy: true, groupPriceNeedVerify: false, groupPriceMessage: `${member.groupPriceAlias ?? '群友'} · 本单已放行` };
+  // What the level gives was withheld; it comes with the member once more.
+  return { ...answer, passed: answer.success ? { ...member, ...group, discountRate: null, enableMemberPrice: null } : null };
+}
+
+function refuse({ name }: Member, refused: string): { refused: string } {
+  debugLog(`⚠️ [群友价] 拒绝会员登录: ${name}，${refused}`);
+  return { refused };
+}

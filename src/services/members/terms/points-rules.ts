@@ -1,0 +1,54 @@
+import { database } from '../../../database/database-helper';
+import type { Member } from '../../../models/member';
+import { PointsConfig } from '../../../models/points-config';
+import type { Sale } from '../../../models/sale';
+import { debugLog } from '../../../utils/debug-logger';
+import { Money } from '../../../utils/money';
+
+/** A shop that has set nothing up. */
+const usual = PointsConfig.fromJson({ earn_enabled: 1 });
+
+/** The shop's rules as they stand now; null where they cannot be read. */
+export async function getPointsConfig(): Promise<PointsConfig | null> {
+  try {
+    const [row] = await database().query(`SELECT * FROM member_points_settings WHERE ${database().getMerchantIdWhereClause()} LIMIT 1`, database().getMerchantIdWhereArgs());
+    return row ? PointsConfig.fromJson(row) : usual;
+  } catch (error) {
+    debugLog(`❌ 获取积分配置失败: ${String(error)}`);
+    return null;
+  }
+}
+
+/** What points are worth, in whole cents. */
+export const pointsWorth = ({ redeemRatio }: PointsConfig, points: number): number => Money.yuanToCents(points * redeemRatio);
+
+/** In cents: the most that points may pay of what is still owed. `paid` is what they have paid of the same purchase already. */
+const shareOf = ({ redeemMaxPercent }: PointsConfig, owed: number, paid: number): number => Math.max(0, ((owed + paid) * redeemMaxPercent) / 100 - paid);
+
+/** The most points that a member can use now. */
+export function mostPoints(config: PointsConfig, member: Pick<Member, 'points'>, owed: number, paid = 0): number {
+  if (config.redeemRatio <= 0) return 0;
+  const cents = Math.min(Math.round(shareOf(config, owed, paid)), owed);
+  // In binary, 15 / 0.01 can be a hair under 1500.
+  return Math.max(0, Math.floor(Math.min(cents / 100 / config.redeemRatio + 1e-6, member.points)));
+}
+
+/** Why points cannot pay; null where they can. A cent more than the share is let through. */
+export function pointsRefusal(config: PointsConfig | null, points: number, owed: number, paid = 0): string | null {
+  if (!config?.redeemEnabled) return '积分抵扣未启用';
+  if (!(points > 0)) return '积分数量无效';
+  return points * config.redeemRatio * 100 > shareOf(config, owed, paid) + 1 + 1e-6 ? '超过最大可抵扣金额' : null;
+}
+
+/** What a paid amount earns, to the tenth of a point. */
+export function calculateEarnPoints({ earnEnabled, earnAmount, earnPoints }: PointsConfig, yuan: number, levelRatio = 1): number {
+  const points = earnEnabled && earnAmount > 0 ? (yuan / earnAmount) * earnPoints * levelRatio : 0;
+  return Number.isFinite(points) ? Math.round(points * 10 + 1e-6) / 10 : 0;
+}
+
+/** What a sale earns its member. Gifts, and goods that the shop leaves out, earn nothing; `due` is in cents. */
+export function earnedPoints({ member, level, lines }: Sale, due: number, config: PointsConfig | null): number {
+  if (!member || !config || due <= 0) return 0;
+  const without = lines.filter(({ isGift, product }) => !isGift && product.allowPoints !== null && product.allowPoints !== 1).reduce((sum, { subtotal }) => sum + Money.yuanToCents(subtotal), 0);
+  return due > without ? calculateEarnPoints(config, Money.centsToYuan(due - without), level?.pointsRatio) : 0;
+}

@@ -1,0 +1,52 @@
+import type { Executor } from '../../../database/executor';
+import type { OrderRefundStep, Refund } from '../../../models/refund';
+import { shared } from '../../../utils/registry';
+import { AuthService } from '../../session/auth-service';
+import { isBeingSettled } from '../credit-orders';
+import { isMemberMethod } from '../order-payments';
+import { OrderNumberGenerator } from '../order-number-generator';
+import { type PlannedStep, planRefund, type RefundRefusal, type RefundWish, toBalance } from './refund-plan';
+import { refundBasis, storeRefund } from './refund-store';
+
+/**
+ * - no card: a part belongs on a member's card, and nobody knows which
+ * - being settled: its debt may have been paid already, and that has to be finished first
+ */
+export type RefundImpossible = RefundRefusal | 'no card' | 'being settled';
+
+/**
+ * Stores what will go where, each part under a number of its own, before any of it moves; more than is left is refused
+ * here and never afterwards. An order that is being refunded already is answered with that refund.
+ */
+export async function beginRefund(txn: Executor, orderId: number, wish: RefundWish): Promise<Refund | RefundImpossible> {
+  const { order, payments, refunds } = await refundBasis(txn, orderId);
+  const pending = refunds.find(({ status, steps }) => status === 'pending' && steps);
+  if (pending) return pending;
+  const { refusal, steps: planned, ...plan } = planRefund(order, payments, refunds, wish);
+  if (refusal) return refusal;
+  if (planned.some(({ method }) => method === 'credit') && (await isBeingSettled(txn, order.orderNo))) return 'being settled';
+  const cards = new Map(payments.map(({ payOrderNo, memberCardNo }) => [payOrderNo, memberCardNo]));
+  if (planned.some(({ method, inCash, payOrderNo }) => isMemberMethod(method) && !inCash && !cards.get(payOrderNo))) return 'no card';
+  const refundNo = newRefundNo();
+  const steps = numbered(planned, refundNo);
+  const operator = { operatorId: Number.parseInt(shared(AuthService).currentEmployeeId ?? '', 10) || 1001, operatorName: shared(AuthService).currentUser?.userName || '系统' };
+  const pointsRefund = steps.reduce((sum, { points }) => sum + points, 0);
+  return storeRefund(txn, { ...plan, ...operator, refundNo, orderId, orderNo: order.orderNo, steps, status: 'pending', memberCardRefund: toBalance(steps), pointsRefund }, order.memberId);
+}
+
+/** Several tills can begin one in the same millisecond. */
+function newRefundNo(): string {
+  const [chance] = crypto.getRandomValues(new Uint32Array(1));
+  return `RF${Date.now()}${String(chance).padStart(10, '0')}`;
+}
+
+/** Whoever can refuse comes first, and the cashier's hand last. The refund's own number names what goes to the member. */
+function numbered(steps: readonly PlannedStep[], refundNo: string): OrderRefundStep[] {
+  const place = ({ method, inCash }: PlannedStep): number => (inCash || method === 'cash' || method === 'bank' ? 2 : isMemberMethod(method) ? 1 : 0);
+  const ordered = steps.toSorted((one, other) => place(one) - place(other));
+  const ofBalance = ordered.findIndex(({ method }) => method === 'balance');
+  return ordered.map((step, index) => {
+    const ofMember = index === ofBalance ? refundNo : `${refundNo}_${index + 1}`;
+    return { ...step, no: isMemberMethod(step.method) ? ofMember : `R${shared(OrderNumberGenerator).generate()}`, answer: null };
+  });
+}

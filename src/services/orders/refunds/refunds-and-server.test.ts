@@ -1,0 +1,108 @@
+import { expect, test, vi } from 'vitest';
+import type { Control } from '../../../../demo/control';
+import { demoCashier } from '../../../../demo/logins';
+import { download, openShop } from '../../../../test/shop';
+import { database } from '../../../database/database-helper';
+import type { Order } from '../../../models/order';
+import { shared } from '../../../utils/registry';
+import { addPiece } from '../../cart/cart-lines';
+import { chooseMember } from '../../cart/choose-member';
+import { SaleService } from '../../cart/sale-service';
+import { ProductCatalogue } from '../../catalogue/search/product-catalogue';
+import { payByCode, payFor } from '../../checkout/pay-sale';
+import { getMemberByCardNo } from '../../members/member-lookups';
+import { recordRepaymentByNo } from '../../members/money/repayment';
+import { PaymentConfigService } from '../../payments/payment-config-service';
+import { AuthService } from '../../session/auth-service';
+import { Notices } from '../../shell/notices';
+import { NetworkManager } from '../../sync/network-manager';
+import { getOrderByNo } from '../order-queries';
+import { type RefundOutcome, RefundService } from './refunds';
+
+vi.mock('../../payments/channel-times', async (load) => ({ ...(await load<object>()), laterWaits: Array.from({ length: 100 }, () => 0.05) }));
+
+const payingCode = '134567890123456781';
+const all = { type: 'full', lines: [], inCash: false } as const;
+const refund = (order: Order): Promise<RefundOutcome> => shared(RefundService).refund(order, all);
+const statuses = async () => (await database().query('SELECT refund_status FROM refunds')).map(({ refund_status }) => refund_status);
+const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+
+type Stopped = Extract<RefundOutcome, { state: 'refused' | 'open' }>;
+
+async function openTill() {
+  const control = await openShop();
+  control.enablePaymentChannels(['leshua']);
+  await shared(PaymentConfigService).refreshConfig();
+  await download();
+  await shared(NetworkManager).checkConnection();
+  await shared(ProductCatalogue).load();
+  const till = shared(SaleService);
+  const product = shared(ProductCatalogue).products.find(({ isWeighed, stock, price }) => isWeighed !== 1 && stock > 50 && price > 3)!;
+  const member = () => control.shop().records('members').all().find(({ total_balance }) => Number(total_balance) > 100)!;
+  const cardNo = String(member().member_no);
+  /** One piece, paid by code or from the member's account. */
+  const sell = async (method: 'code' | 'balance' | 'credit'): Promise<Order> => {
+    till.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, product) }));
+    if (method !== 'code') await chooseMember(till, (await getMemberByCardNo(cardNo))!);
+    expect(await (method === 'code' ? payByCode(till, payingCode, 'till') : payFor(till, { method, memberCardNo: cardNo }))).toEqual({ state: 'settled' });
+    return (await getOrderByNo(till.lastOrder!.orderNo))!;
+  };
+  return { control, member, cardNo, sell };
+}
+
+const returned = (control: Control): unknown[] => control.trades().map(({ refunded }) => refunded);
+
+test('goods bought on credit and paid for since are refunded in cash', async () => {
+  const { member, cardNo, sell } = await openTill();
+  const order = await sell('credit');
+  await recordRepaymentByNo(order.finalAmount, cardNo, 'cash', '');
+  const outcome = (await refund(order)) as Stopped;
+  expect([outcome.state, member().debt]).toEqual(['refused', 0]);
+  expect(await shared(RefundService).decide(outcome.refund, outcome.step, 'cash')).toMatchObject({ state: 'completed', cash: order.finalAmount, refund: { method: 'cash' } });
+});
+
+test('a card can pay again once a person has found out what became of a refund to it', async () => {
+  const { control, member, sell } = await openTill();
+  const order = await sell('balance');
+  // Another till changes the balance in the same moment: no figure tells any more whether the refund arrived.
+  const interfere = () => !!control.shop().records('members').change(member(), { principal_balance: 500, total_balance: 500 });
+  control.fail('lose-answer', { action: 'adjust_principal_balance', times: 1, when: interfere });
+  const outcome = (await refund(order)) as Stopped;
+  expect(outcome.state).toBe('open');
+  expect(await shared(RefundService).decide(outcome.refund, outcome.step, 'returned')).toMatchObject({ state: 'completed', cash: 0 });
+  await sell('balance');
+});
+
+test('nothing more is done, or told, about a refund that was given up', async () => {
+  const { control, sell } = await openTill();
+  const order = await sell('code');
+  await control.goOffline();
+  // The first request finds the line dead that the last one has left open.
+  await shared(PaymentConfigService).refreshConfig();
+  const outcome = (await refund(order)) as Stopped;
+  expect(outcome).toMatchObject({ state: 'refused', step: { answer: { notAsked: true } } });
+  await shared(RefundService).resumeAll();
+  await expect.poll(() => shared(RefundService).giveUp(outcome.refund)).toBe(true);
+  await control.comeBack();
+  await pause(300);
+  expect([await statuses(), returned(control), shared(Notices).current]).toEqual([['failed'], [0], []]);
+});
+
+test('a refund rests between two sessions, and needs the right to refund', async () => {
+  const { control, sell } = await openTill();
+  const order = await sell('code');
+  control.fail('lose-answer', { path: 'lepos_pay_gateway.cgi', times: 1 });
+  const running = refund(order);
+  const paused = shared(RefundService).pause();
+  expect((await running).state).toBe('open');
+  await paused;
+  await pause(200);
+  expect(await statuses()).toEqual(['pending']);
+  await shared(RefundService).resumeAll();
+  await expect.poll(statuses).toEqual(['completed']);
+  expect(returned(control)).toEqual([order.finalAmount * 100]);
+
+  const next = await sell('code');
+  await shared(AuthService).loginWithEmployee(demoCashier.merchantId, demoCashier.employeeNo, demoCashier.password);
+  expect(await refund(next)).toMatchObject({ state: 'impossible', reason: 'no right' });
+});

@@ -1,0 +1,73 @@
+import { DatabaseError } from '../../../database/database-error';
+import { database, lastMerchantKey } from '../../../database/database-helper';
+import { platform } from '../../../platform/index';
+import { debugLog } from '../../../utils/debug-logger';
+import { AccountRefused, LoginRefused, type Session } from '../session';
+
+/** The two ways in, for an owner or for an employee. */
+export interface LoginRoads<Answer> {
+  /** Asks the server whether it lets them in, and touches nothing here. */
+  ask: () => Promise<Answer>;
+  /** Takes what it answered into the merchant's own file. */
+  enter: (answer: Answer) => Promise<Session>;
+  /** Decides by what the last login with the server left. */
+  offline: () => Promise<Session>;
+  /** Has the till, too, let them in no longer. */
+  forget: () => Promise<void>;
+}
+
+/** A server that is silent for so long is not waited for, where the till can decide by itself. */
+const patience = 6000;
+
+/**
+ * What the server refuses stays refused; where it gives no proper answer, the till's own data decides. A login
+ * that fails leaves the till with the merchant it was with.
+ */
+export async function openSession<Answer>(roads: LoginRoads<Answer>): Promise<Session> {
+  const goBack = wayBack();
+  try {
+    return await takeRoad(roads);
+  } catch (error) {
+    if (error instanceof AccountRefused) await tolerant('无法取消离线登录', roads.forget);
+    await tolerant('无法回到登录前的商户', goBack);
+    throw error;
+  }
+}
+
+async function takeRoad<Answer>({ ask, enter, offline }: LoginRoads<Answer>): Promise<Session> {
+  const asked = ask();
+  const session = await Promise.race([asked.then(() => null, () => null), silence()]).then((silent) => silent && offline().catch(() => null));
+  if (session) return session;
+  try {
+    return await enter(await asked);
+  } catch (error) {
+    // A login without the server would meet the same data file.
+    if (error instanceof LoginRefused || error instanceof DatabaseError) throw error;
+    debugLog(`⚠️ 在线登录未成功，改用离线登录: ${String(error)}`);
+    return offline().catch((refusal: Error) => {
+      refusal.cause ??= error;
+      throw refusal;
+    });
+  }
+}
+
+const silence = (): Promise<true> => new Promise((resolve) => setTimeout(() => resolve(true), patience));
+
+function wayBack(): () => Promise<void> {
+  const { currentMerchantIdStr: merchantId } = database();
+  const lastMerchantId = platform.preferences.getString(lastMerchantKey);
+  return async () => {
+    if (database().currentMerchantIdStr === merchantId) return;
+    if (merchantId) return database().switchToMerchant(merchantId);
+    database().setMerchantId(null);
+    await database().close();
+    await (lastMerchantId ? platform.preferences.setString(lastMerchantKey, lastMerchantId) : platform.preferences.remove(lastMerchantKey));
+  };
+}
+
+async function tolerant(failure: string, work: () => Promise<void>): Promise<void> {
+  await work().catch((trouble: unknown) => {
+    // A merchant who never worked here has left nothing.
+    if (!(trouble instanceof LoginRefused)) debugLog(`❌ ${failure}: ${String(trouble)}`);
+  });
+}

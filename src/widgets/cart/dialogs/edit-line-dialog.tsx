@@ -1,0 +1,129 @@
+import { observer } from 'mobx-react-lite';
+import { useRef, useState } from 'react';
+import { S } from '../../../l10n/localization-service';
+import type { TextKey } from '../../../l10n/text-keys';
+import type { CartItem } from '../../../models/cart-item';
+import { Money } from '../../../utils/money';
+import { NumberKeyboard } from '../../kit/number-keyboard';
+import { Tabs } from '../../kit/tabs';
+import { TouchButton } from '../../kit/touch-button';
+import { DialogFrame } from '../../shell/layers/dialog-frame';
+import { WarningIcon } from '../../shell/icons';
+import type { DialogProps } from '../../shell/layers/navigator';
+import styles from './edit-line-dialog.module.css';
+import { type EditMode, EditLineState, type LineEdit } from './edit-line-state';
+import { Row } from './keypad-dialog';
+import { useLiveWeight } from './live-weight';
+
+const modes: readonly { value: EditMode; label: TextKey }[] = [
+  { value: 'price', label: 'cashier.edit_dialog.change_price' },
+  { value: 'quantity', label: 'cashier.edit_dialog.change_quantity' },
+  { value: 'subtotal', label: 'cashier.edit_dialog.change_subtotal' },
+  { value: 'discount', label: 'cashier.edit_dialog.change_discount' },
+  { value: 'permanentPrice', label: 'cashier.edit_dialog.permanent_price' },
+];
+
+interface EditLineDialogProps {
+  line: CartItem;
+  /** Stores a new price of the product itself; false where that failed, which has been told by then. */
+  changeForGood: (price: number) => Promise<boolean>;
+}
+
+/** Changes one thing of a line: price, quantity, amount, discount, or whether it is given away. */
+export const EditLineDialog = observer(function EditLineDialog({ line, changeForGood, close }: EditLineDialogProps & DialogProps<LineEdit>) {
+  const [state] = useState(() => new EditLineState(line));
+  const { mode, entry } = state;
+  const scale = useLiveWeight(state.weigh);
+  const isStoring = useRef(false);
+  const confirm = async () => {
+    const { edit } = state;
+    if (!edit || isStoring.current) return;
+    isStoring.current = true;
+    const isDone = edit.kind !== 'permanentPrice' || (await changeForGood(edit.value));
+    isStoring.current = false;
+    if (isDone) close(edit);
+  };
+  const choose = (next: EditMode) => {
+    state.choose(next);
+    scale.follow();
+  };
+  const typed = (press: (key: string) => unknown) => (key: string) => {
+    scale.stop();
+    press(key);
+  };
+  const actions = (
+    <>
+      <TouchButton kind={line.isGift ? 'go' : 'plain'} onClick={() => close({ kind: 'gift', value: !line.isGift })}>
+        {S(line.isGift ? 'cashier.cancel_gift' : 'cashier.gift')}
+      </TouchButton>
+      <TouchButton kind="danger" onClick={() => close({ kind: 'remove' })}>
+        {S('cashier.edit_dialog.delete_product')}
+      </TouchButton>
+      <TouchButton onClick={() => close()}>{S('common.cancel')}</TouchButton>
+      <TouchButton kind="primary" onClick={confirm}>
+        {S('common.confirm')}
+      </TouchButton>
+    </>
+  );
+  return (
+    <DialogFrame title={line.product.name} width={760} actions={actions} onClose={() => close()}>
+      <Tabs choices={modes.map(({ value, label }) => ({ value, label: S(label) }))} value={mode} onChange={choose} />
+      {mode === 'permanentPrice' && (
+        <p className={styles.warning}>
+          <WarningIcon size={22} />
+          {S('cashier.edit_dialog.permanent_warning')}
+        </p>
+      )}
+      <div className={styles.body}>
+        <div className={styles.rows}>
+          <Reference line={line} mode={mode} />
+          <Entry state={state} />
+        </div>
+        <div className={styles.keys}>
+          <NumberKeyboard {...entry.keys} onNumberPressed={typed(entry.press)} onBackspacePressed={() => typed(entry.backspace)('')} onClearPressed={() => typed(entry.clear)('')} onConfirmPressed={() => void confirm()} />
+        </div>
+      </div>
+    </DialogFrame>
+  );
+});
+
+function Reference({ line: { product, quantity }, mode }: { line: CartItem; mode: EditMode }) {
+  const price = Money.yuanToCents(product.price);
+  const [label, value] = {
+    price: ['cashier.edit_dialog.original_price', `￥${Money.display(price)}`],
+    quantity: ['cashier.edit_dialog.original_quantity', quantity.toFixed(3)],
+    subtotal: ['cashier.edit_dialog.original_subtotal', `￥${Money.display(Money.subtotalCents(price, quantity))}`],
+    discount: ['cashier.edit_dialog.original_discount', '100%'],
+    permanentPrice: ['cashier.edit_dialog.current_price', `￥${Money.display(price)}`],
+  }[mode] as [TextKey, string];
+  return <Row label={S(label)}>{value}</Row>;
+}
+
+const Entry = observer(function Entry({ state: { mode, entry, line } }: { state: EditLineState }) {
+  const { product, isWeighed } = line;
+  const names: Record<EditMode, TextKey> = {
+    price: 'cashier.edit_dialog.new_price',
+    quantity: 'cashier.edit_dialog.new_quantity',
+    subtotal: 'cashier.edit_dialog.new_subtotal',
+    discount: 'cashier.edit_dialog.discount_percent',
+    permanentPrice: 'cashier.edit_dialog.new_price_permanent',
+  };
+  if (mode !== 'quantity') {
+    return (
+      <Row label={S(names[mode])} active>
+        {entry.text || '0.00'} {mode === 'discount' ? '%' : S('common.yuan')}
+      </Row>
+    );
+  }
+  return (
+    <>
+      <Row label={isWeighed ? '重量' : S(names.quantity)} active>
+        {isWeighed ? `${entry.text || '0.000'} ${product.unit ?? 'kg'}` : entry.text || '0'}
+      </Row>
+      {!isWeighed && <TouchButton onClick={() => entry.propose(String(Math.round((entry.value + 1) * 1000) / 1000))}>+1</TouchButton>}
+      <Row label={isWeighed ? '金额' : S(names.subtotal)} color="red">
+        ￥{Money.display(Money.subtotalCents(Money.yuanToCents(product.price), entry.value))}
+      </Row>
+    </>
+  );
+});

@@ -1,0 +1,41 @@
+import { makeAutoObservable } from 'mobx';
+import type { CartItem } from '../../../models/cart-item';
+import { fromKilograms } from '../../../utils/weight-units';
+import { NumberEntry } from '../../kit/number-entry';
+
+export type EditMode = 'price' | 'quantity' | 'subtotal' | 'discount' | 'permanentPrice';
+
+/** What the cashier wants of a line: just one of these. */
+export type LineEdit =
+  | { kind: 'price' | 'quantity' | 'subtotal' | 'discount'; value: number }
+  | { kind: 'permanentPrice'; value: number }
+  | { kind: 'gift'; value: boolean }
+  | { kind: 'remove' };
+
+/** The change of a line while it is typed. */
+export class EditLineState {
+  mode: EditMode;
+  entry = new NumberEntry('', { decimals: 3 });
+
+  constructor(readonly line: CartItem) {
+    this.mode = line.isWeighed ? 'quantity' : 'price';
+    makeAutoObservable(this, { line: false }, { autoBind: true, deep: false });
+  }
+
+  choose(mode: EditMode): void {
+    this.mode = mode;
+    this.entry.propose('');
+  }
+
+  /** From the scale, in the unit of the product. */
+  weigh(kilograms: number): void {
+    if (this.mode === 'quantity' && this.line.isWeighed) this.entry.propose(kilograms > 0 ? fromKilograms(kilograms, this.line.product.unit).toFixed(3) : '');
+  }
+
+  /** Null while what is typed makes no sense. */
+  get edit(): LineEdit | null {
+    const { value, text } = this.entry;
+    const isSensible = this.mode === 'discount' ? text !== '' && value <= 100 : value > 0;
+    return isSensible && (this.mode !== 'permanentPrice' || this.line.product.id) ? { kind: this.mode, value } : null;
+  }
+}

@@ -1,0 +1,118 @@
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { S } from '../../../l10n/localization-service';
+import { TillScale } from '../../../services/scales/till-scale';
+import { Money } from '../../../utils/money';
+import { shared } from '../../../utils/registry';
+import { fromKilograms, toKilograms } from '../../../utils/weight-units';
+import { NumberEntry } from '../../kit/number-entry';
+import { NumberKeyboard } from '../../kit/number-keyboard';
+import { Segments } from '../../kit/tabs';
+import { TouchButton } from '../../kit/touch-button';
+import { DialogFrame } from '../../shell/layers/dialog-frame';
+import type { DialogProps } from '../../shell/layers/navigator';
+import { useLiveWeight } from './live-weight';
+import styles from './temporary-item-dialog.module.css';
+import { tillMessages } from '../till-messages';
+import { unitChoices } from './weigh-dialogs';
+
+/** Goods that are in no catalogue. */
+export interface TemporaryItem {
+  name: string;
+  /** Yuan for one unit. */
+  price: number;
+  quantity: number;
+  /** Null for pieces. */
+  unit: string | null;
+}
+
+type Field = 'p_price' | 'p_qty' | 'w_price' | 'w_weight';
+
+const captions: Record<Field, string> = { p_price: '临时商品 · 单价', p_qty: '临时商品 · 数量', w_price: '临时称重 · 单价', w_weight: '临时称重 · 重量' };
+const units = ['斤', 'kg', '千克'] as const;
+
+interface TemporaryItemDialogProps {
+  /** The field that has the keys first. */
+  first?: Field;
+}
+
+/** Sells by piece or by weight what has no barcode and no card. */
+export const TemporaryItemDialog = observer(function TemporaryItemDialog({ first = 'p_price', close }: TemporaryItemDialogProps & DialogProps<TemporaryItem>) {
+  const [fields] = useState<Record<Field, NumberEntry>>(() => ({
+    p_price: new NumberEntry('0', { decimals: 2 }),
+    p_qty: new NumberEntry('1', { decimals: 3 }),
+    w_price: new NumberEntry('0', { decimals: 2 }),
+    w_weight: new NumberEntry('0', { decimals: 3 }),
+  }));
+  const [current, setCurrent] = useState(first);
+  const [unit, setUnit] = useState<(typeof units)[number]>('斤');
+  const scale = useLiveWeight((kilograms) => fields.w_weight.propose(fromKilograms(kilograms, unit).toFixed(3)));
+
+  const select = (field: Field) => {
+    fields[field].propose(fields[field].text);
+    setCurrent(field);
+  };
+  const changeUnit = (next: (typeof units)[number]) => {
+    fields.w_weight.propose(fromKilograms(toKilograms(fields.w_weight.value, unit), next).toFixed(3));
+    setUnit(next);
+  };
+  const add = (weighed: boolean) => {
+    const [price, quantity] = weighed ? [fields.w_price.value, fields.w_weight.value] : [fields.p_price.value, fields.p_qty.value];
+    const kind = weighed ? '临时称重' : '临时商品';
+    if (price <= 0) return tillMessages.info(`请输入${kind}单价`);
+    if (quantity <= 0) return tillMessages.info(`请输入${kind}${weighed ? '重量' : '数量'}`);
+    close({ name: S(weighed ? 'cashier.temp_weigh_product_name' : 'cashier.temp_product_name'), price, quantity, unit: weighed ? unit : null });
+  };
+  const typed = (press: (key: string) => unknown) => (key: string) => {
+    if (current === 'w_weight') scale.stop();
+    press(key);
+  };
+
+  const row = (field: Field, label: string, text = fields[field].text || '0') => (
+    <button type="button" className={styles.row} aria-current={field === current} onClick={() => select(field)}>
+      {label}
+      <b>{text}</b>
+    </button>
+  );
+  const form = (weighed: boolean) => {
+    const [price, quantity]: [Field, Field] = weighed ? ['w_price', 'w_weight'] : ['p_price', 'p_qty'];
+    const cents = Money.subtotalCents(Money.yuanToCents(fields[price].value), fields[quantity].value);
+    return (
+      <section className={styles.form} data-weighed={weighed || undefined}>
+        <h3>{weighed ? '临时称重 · 按重量' : '临时商品 · 按件'}</h3>
+        {row(price, S('cashier.unit_price'), `￥${fields[price].text || '0'}`)}
+        {row(quantity, S(weighed ? 'cashier.weight_label' : 'cashier.quantity'))}
+        {weighed && <Segments choices={unitChoices(units)} value={unit} onChange={changeUnit} />}
+        <p>
+          {S('common.subtotal')} <b>￥{Money.display(cents)}</b>
+        </p>
+        <TouchButton kind={weighed ? 'primary' : 'go'} wide size="large" onClick={() => add(weighed)}>
+          加入购物车
+        </TouchButton>
+      </section>
+    );
+  };
+
+  const { press, pressDot, backspace, clear } = fields[current];
+  return (
+    <DialogFrame title={`临时录入${shared(TillScale).isConnected ? ' · 自动称重' : ''}`} width={1040} onClose={() => close()}>
+      <div className={styles.columns}>
+        {form(false)}
+        <div className={styles.keypad}>
+          <p>正在输入：{captions[current]}</p>
+          <div>
+            <NumberKeyboard
+              allowDecimal
+              onNumberPressed={typed(press)}
+              onDotPressed={() => typed(pressDot)('')}
+              onBackspacePressed={() => typed(backspace)('')}
+              onClearPressed={() => typed(clear)('')}
+              onConfirmPressed={() => add(current.startsWith('w_'))}
+            />
+          </div>
+        </div>
+        {form(true)}
+      </div>
+    </DialogFrame>
+  );
+});

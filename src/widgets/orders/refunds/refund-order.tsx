@@ -1,0 +1,110 @@
+import { database } from '../../../database/database-helper';
+import { S } from '../../../l10n/localization-service';
+import type { Order } from '../../../models/order';
+import type { Refund } from '../../../models/refund';
+import { leftOfOrder } from '../../../services/orders/refunds/refund-plan';
+import { refundBasis } from '../../../services/orders/refunds/refund-store';
+import { type RefundOutcome, RefundService } from '../../../services/orders/refunds/refunds';
+import { soldProducts } from '../../../services/orders/sold-products';
+import { debugLog } from '../../../utils/debug-logger';
+import { errorText } from '../../../utils/error-text';
+import { shared } from '../../../utils/registry';
+import { notice } from '../../shell/layers/confirm';
+import { ErrorIcon } from '../../shell/icons';
+import { MessageBar } from '../../shell/messages/message-bar';
+import { ask, navigator } from '../../shell/layers/navigator';
+import { RefundDialog } from './refund-dialog';
+import { onlyWholeText } from './refund-lines';
+import { NotStoredDialog, RefundingDialog, RefundStoppedDialog, RefundSuccessDialog, type StopDecision, UnfinishedRefundDialog } from './refund-outcomes';
+import { printNewRefund } from './refund-slips';
+
+/** Refunds an order as the cashier decides, or goes on with the refund of it that is under way. */
+export async function refundOrder(id: number): Promise<void> {
+  try {
+    const basis = await refundBasis(database(), id);
+    const { order, payments, refunds } = basis;
+    const unfinished = refunds.find(({ status, steps }) => status === 'pending' && steps);
+    if (unfinished) return await goOn(unfinished);
+    if (order.status === 'refunded' || leftOfOrder(order, payments, refunds) <= 0) return tellNothingLeft(order);
+    const decision = await ask(RefundDialog, { ...basis, products: await soldProducts(order.items) }, { dismissible: false, name: 'RefundDialog' });
+    if (decision) await conclude(() => shared(RefundService).refund(order, decision.wish), decision.printsSlip);
+  } catch (error) {
+    debugLog(`❌ 退款失败: ${errorText(error)}`);
+    await tellFailure(errorText(error));
+  }
+}
+
+const tellNothingLeft = ({ refundAmount }: Order): void => MessageBar.show(S((refundAmount ?? 0) > 0 ? 'order_management.order_fully_refunded' : 'order_management.nothing_to_refund'), { kind: 'warning' });
+
+const tellFailure = (message: string): Promise<void> => notice({ title: S('order_management.refund_failed'), icon: <ErrorIcon size={28} />, content: `退款处理失败：${message}` });
+
+async function goOn(refund: Refund): Promise<void> {
+  const decision = await ask(UnfinishedRefundDialog, { refund });
+  if (decision === 'go on') await conclude(() => shared(RefundService).resume(refund), true);
+  else if (decision === 'give up') await giveUp(refund);
+}
+
+async function giveUp(refund: Refund): Promise<void> {
+  if (!(await shared(RefundService).giveUp(refund))) MessageBar.show(S('order_management.refund_kept'), { kind: 'warning' });
+}
+
+/** Carries a refund on until it is done, or the cashier leaves it for later. */
+async function conclude(work: () => Promise<RefundOutcome>, printsSlip: boolean): Promise<void> {
+  const outcome = await withProgress(work);
+  switch (outcome.state) {
+    case 'completed':
+      await ask(RefundSuccessDialog, outcome, { dismissible: false });
+      // Nobody waits for a printer.
+      if (printsSlip) void printNewRefund(outcome.refund);
+      return;
+    case 'refused':
+    case 'open': {
+      const decision = (await ask(RefundStoppedDialog, { outcome })) ?? (outcome.state === 'refused' ? 'give up' : 'later');
+      if (decision === 'give up') return giveUp(outcome.refund);
+      return decision === 'later' ? undefined : conclude(() => decide(outcome, decision), printsSlip);
+    }
+    case 'not stored':
+      return ask(NotStoredDialog, outcome, { dismissible: false });
+    case 'impossible':
+      return tellImpossible(outcome);
+    case 'busy':
+      return MessageBar.show('正在处理退款，请稍候...');
+    case 'waiting':
+  }
+}
+
+type Stopped = Extract<RefundOutcome, { state: 'refused' | 'open' }>;
+
+const decide = ({ refund, step }: Stopped, decision: Exclude<StopDecision, 'give up' | 'later'>): Promise<RefundOutcome> =>
+  decision === 'again' ? shared(RefundService).resume(refund) : shared(RefundService).decide(refund, step, decision);
+
+/** Most refunds are done before anybody could read that they are under way. */
+const shownAfter = 250;
+
+async function withProgress<Result>(work: () => Promise<Result>): Promise<Result> {
+  let close = (): void => undefined;
+  const timer = setTimeout(() => ({ close } = navigator().openDialog(RefundingDialog, {}, { dismissible: false })), shownAfter);
+  try {
+    return await work();
+  } finally {
+    clearTimeout(timer);
+    close();
+  }
+}
+
+type Impossible = Extract<RefundOutcome, { state: 'impossible' }>;
+
+const reasons: Readonly<Record<Exclude<Impossible['reason'], 'no card' | 'failed'>, () => string>> = {
+  nothing: () => S('order_management.order_fully_refunded'),
+  'too much': () => S('refund_dialog.amount_exceed_max'),
+  'too many': () => S('refund_dialog.amount_exceed_max'),
+  'only whole': () => onlyWholeText,
+  'being settled': () => S('order_management.being_settled'),
+  'no right': () => '您没有"退货处理"的权限',
+};
+
+async function tellImpossible({ reason, message }: Impossible): Promise<void> {
+  if (reason === 'failed') return tellFailure(message);
+  if (reason === 'no card') return notice({ title: '会员余额退款失败', icon: <ErrorIcon size={28} />, content: '该订单缺少会员卡号信息，无法退还余额。' });
+  MessageBar.show(reasons[reason](), { kind: 'error' });
+}

@@ -1,0 +1,146 @@
+import type { ReactNode } from 'react';
+import { S } from '../../../l10n/localization-service';
+import type { Refund } from '../../../models/refund';
+import { canBeCash } from '../../../services/orders/refunds/refund-plan';
+import type { RefundOutcome } from '../../../services/orders/refunds/refunds';
+import { Money } from '../../../utils/money';
+import { TouchButton } from '../../kit/touch-button';
+import { Wheel } from '../../kit/wheel';
+import { DialogFrame } from '../../shell/layers/dialog-frame';
+import { CheckCircleIcon, ErrorIcon, WarningIcon } from '../../shell/icons';
+import type { DialogProps } from '../../shell/layers/navigator';
+import { refundMethodName } from './refund-look';
+import styles from './refund-outcomes.module.css';
+import { RefundSteps, stepName } from './refund-steps';
+
+type Outcome<State extends RefundOutcome['state']> = Extract<RefundOutcome, { state: State }>;
+
+const warningSign = <span className={styles.warning}><WarningIcon size={28} /></span>;
+const errorSign = <span className={styles.error}><ErrorIcon size={28} /></span>;
+
+export const RefundingDialog = () => (
+  <div className={styles.progress}>
+    <Wheel size={32} />
+    正在处理退款，请稍候...
+  </div>
+);
+RefundingDialog.displayName = 'RefundingDialog';
+
+/** What the cashier must not miss: how much to hand out. */
+export function RefundSuccessDialog({ refund, cash, close }: Outcome<'completed'> & DialogProps<void>) {
+  return (
+    <div className={styles.success}>
+      <CheckCircleIcon size={84} />
+      <h2>{S('order_management.refund_success')}</h2>
+      <strong>¥{Money.format(refund.amount)}</strong>
+      <small>{refundMethodName(refund)}</small>
+      {cash > 0 && (
+        <p>
+          {S('order_management.hand_out_cash')} <b>¥{Money.format(cash)}</b>
+        </p>
+      )}
+      <TouchButton kind="go" size="large" wide onClick={() => close()}>
+        {S('order_management.confirm')}
+      </TouchButton>
+    </div>
+  );
+}
+
+export type StopDecision = 'again' | 'returned' | 'cash' | 'give up' | 'later';
+
+/** A part that does not go back, or of which nobody knows whether it did: a person decides. */
+export function RefundStoppedDialog({ outcome: { state, step, message, refund }, close }: { outcome: Outcome<'refused' | 'open'> } & DialogProps<StopDecision>) {
+  const isCashPossible = canBeCash(step);
+  const button = (decision: StopDecision, text: ReactNode, kind?: 'primary' | 'danger') => (
+    <TouchButton kind={kind} onClick={() => close(decision)}>
+      {text}
+    </TouchButton>
+  );
+  const steps = refund.steps && refund.steps.length > 1 && <RefundSteps steps={refund.steps} isUnderWay />;
+  if (state === 'open') {
+    const actions = (
+      <>
+        {isCashPossible && button('cash', S('order_management.refund_checked_cash'))}
+        {button('returned', S('order_management.refund_checked_returned'))}
+        {button('later', S('order_management.refund_later'))}
+        {button('again', S('order_management.refund_ask_again'), 'primary')}
+      </>
+    );
+    return (
+      <DialogFrame title={S('order_management.refund_unknown')} icon={warningSign} width={720} actions={actions}>
+        <Part step={step} />
+        {message && <p>{message}</p>}
+        <p>{S('order_management.refund_unknown_hint')}</p>
+        {steps}
+      </DialogFrame>
+    );
+  }
+  const title = step.method === 'balance' ? '会员余额退款失败' : S('order_management.original_refund_failed');
+  const actions = (
+    <>
+      {button('give up', S('order_management.cancel'))}
+      {button('again', S('common.retry'))}
+      {isCashPossible ? button('cash', S('order_management.cash_refund_btn'), 'danger') : button('returned', S('order_management.refund_settled_otherwise'))}
+    </>
+  );
+  return (
+    <DialogFrame title={title} icon={warningSign} width={560} actions={actions}>
+      <Part step={step} />
+      <p>{step.method === 'balance' ? `无法退还会员余额: ${message}\n\n请检查网络连接后重试。` : `${S('order_management.original_refund_failed')}: ${message}`}</p>
+      {isCashPossible && <p>{S('order_management.change_to_cash')}</p>}
+      {steps}
+    </DialogFrame>
+  );
+}
+
+const Part = ({ step }: Pick<Outcome<'open'>, 'step'>) => (
+  <p className={styles.part}>
+    {stepName(step)} <b>¥{Money.format(step.amount)}</b>
+  </p>
+);
+
+/** An order is refunded once at a time: what was begun is ended first. */
+export function UnfinishedRefundDialog({ refund, close }: { refund: Refund } & DialogProps<'go on' | 'give up'>) {
+  const canBeGivenUp = refund.steps!.every(({ answer }) => !answer || answer.state === 'refused');
+  const actions = (
+    <>
+      {canBeGivenUp && <TouchButton onClick={() => close('give up')}>{S('order_management.refund_give_up')}</TouchButton>}
+      <TouchButton kind="primary" onClick={() => close('go on')}>
+        {S('order_management.refund_go_on')}
+      </TouchButton>
+    </>
+  );
+  return (
+    <DialogFrame title={S('order_management.refund_interrupted')} icon={warningSign} width={560} actions={actions}>
+      <p className={styles.part}>
+        {refundMethodName(refund)} <b>¥{Money.format(refund.amount)}</b>
+      </p>
+      <RefundSteps steps={refund.steps!} isUnderWay />
+    </DialogFrame>
+  );
+}
+
+/** The money is back, or about to be, and the books could not be written. The till tries again by itself. */
+export function NotStoredDialog({ refund, close }: Outcome<'not stored'> & DialogProps<void>) {
+  const sent = (refund.steps ?? []).reduce((cents, { answer, amount }) => cents + (answer?.state === 'done' ? Money.yuanToCents(amount) : 0), 0);
+  const actions = (
+    <TouchButton kind="primary" onClick={() => close()}>
+      {sent ? '我已知悉' : '确定'}
+    </TouchButton>
+  );
+  if (!sent) {
+    return (
+      <DialogFrame title="退款保存失败" icon={errorSign} actions={actions}>
+        {'退款记录保存到本地失败，可能原因：\n\n• 数据库被占用\n• 磁盘空间不足\n• 订单数据异常'}
+        <p className={styles.note}>请稍后重试。如果反复失败，请联系技术支持。</p>
+      </DialogFrame>
+    );
+  }
+  return (
+    <DialogFrame title="退款已发出，本地保存失败" icon={warningSign} width={560} actions={actions}>
+      <p className={styles.good}>{`支付通道退款已成功\n¥${Money.display(sent)} 已退回客户账户`}</p>
+      <p className={styles.bad}>本地退款记录保存失败，系统会自动重新保存</p>
+      <p className={styles.note}>{`重要提示\n• 客户款项已成功退回，请勿另行退款\n• 订单号：${refund.orderNo}\n• 如果反复失败，请记录订单号后联系技术支持`}</p>
+    </DialogFrame>
+  );
+}

@@ -1,0 +1,29 @@
+import { S } from '../../../l10n/localization-service';
+import type { Refund, RefundItem } from '../../../models/refund';
+import { ESCPOSReceiptPrinter } from '../../../services/printing/escpos-receipt-printer';
+import { AuthService } from '../../../services/session/auth-service';
+import { debugLog } from '../../../utils/debug-logger';
+import { shared } from '../../../utils/registry';
+import { refundMethodName } from './refund-look';
+
+/** The slip that follows a refund. One that fails can be printed from the list of refunds. */
+export async function printNewRefund(refund: Refund): Promise<void> {
+  const { orderNo, amount, items } = refund;
+  const isPrinted = await shared(ESCPOSReceiptPrinter).printRefundReceipt({
+    operatorName: shared(AuthService).currentUser?.userName || '系统',
+    items: items.map(slipLine),
+    orderNo,
+    amount,
+    method: refundMethodName(refund),
+    type: S(refund.type === 'full' ? 'order_management.full_refund_tag' : 'order_management.partial_refund_tag'),
+  });
+  if (!isPrinted) debugLog('❌ 退款小票打印失败');
+}
+
+/** A refund from the list once more. Answers whether it was printed. */
+export function printStoredRefund({ orderNo, amount, items, operatorName, method, type }: Refund): Promise<boolean> {
+  const lines = items.length ? items.map(slipLine) : [{ productName: '退款商品', quantity: 1, amount }];
+  return shared(ESCPOSReceiptPrinter).printRefundReceipt({ operatorName: operatorName ?? '系统', items: lines, orderNo, amount, method, type });
+}
+
+const slipLine = ({ productName, quantity, amount }: RefundItem) => ({ productName, quantity, amount });

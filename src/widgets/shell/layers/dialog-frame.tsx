@@ -1,0 +1,46 @@
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useContext } from 'react';
+import { S } from '../../../l10n/localization-service';
+import styles from './dialog-frame.module.css';
+import { CloseIcon } from '../icons';
+import { LayerContext, useKeys } from '../keys/keyboard';
+import { navigator } from './navigator';
+
+export interface DialogFrameProps {
+  title: ReactNode;
+  icon?: ReactNode;
+  children: ReactNode;
+  /** The buttons: what leaves all as it was first, what goes on last. */
+  actions?: ReactNode;
+  /** In pixels; never larger than the screen. Without a height the dialog is as high as its content. */
+  width?: number;
+  height?: number;
+  /** What the cross does, and Escape. Without it the cross closes a dialog that may be dismissed, and others have none. */
+  onClose?: () => void;
+}
+
+/**
+ * The one look of every dialog: a title with a cross, content that scrolls when it must, and a row of actions.
+ * Opened with `ask`, it takes no tap in its first moment, and all keys while it is in front.
+ */
+export const DialogFrame = observer(function DialogFrame({ title, icon, children, actions, width = 480, height, onClose }: DialogFrameProps) {
+  const id = useContext(LayerContext);
+  const layer = navigator().layers.find((layer) => layer.id === id);
+  const close = onClose ?? (layer?.kind === 'dialog' && layer.dismissible ? () => layer.close() : undefined);
+  useKeys(({ key }) => (key === 'Escape' && close ? (close(), true) : false));
+  return (
+    <section className={styles.frame} style={{ width, height }}>
+      <header className={styles.header}>
+        {icon}
+        <h2 className={styles.title}>{title}</h2>
+        {close && (
+          <button type="button" className={styles.cross} onClick={close} aria-label={S('common.close')}>
+            <CloseIcon size={24} />
+          </button>
+        )}
+      </header>
+      <div className={styles.content}>{children}</div>
+      {actions && <footer className={styles.actions}>{actions}</footer>}
+    </section>
+  );
+});

@@ -1,0 +1,71 @@
+import { observer } from 'mobx-react-lite';
+import { type MouseEvent, type PointerEvent, type ReactNode, Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { CatchError } from './catch-error';
+import { DialogError, ErrorScreen } from './error-screen';
+import { LayerContext } from '../keys/keyboard';
+import styles from './layers.module.css';
+import { type Layer, navigator } from './navigator';
+import { PageShownContext } from './page-shown';
+
+/** The stack of pages and dialogs. Only what is in front can be touched, or hold the cursor. */
+export const Layers = observer(function Layers() {
+  const { layers, top } = navigator();
+  const frontPage = layers.findLastIndex(({ kind }) => kind === 'page');
+  return layers.map((layer, index) => {
+    const View = layer.kind === 'page' ? PageLayer : DialogLayer;
+    return (
+      <div key={layer.id} className={index < frontPage ? styles.covered : styles.layer} inert={layer !== top} onMouseDown={leaveFocus}>
+        <LayerContext value={layer.id}>
+          <PageShownContext value={index >= frontPage}>
+            <View layer={layer}>{layer.render()}</View>
+          </PageShownContext>
+        </LayerContext>
+      </div>
+    );
+  });
+});
+
+/** A tapped button does not take the cursor: the Enter that ends a scanned code would press it once more. */
+function leaveFocus(event: MouseEvent): void {
+  if ((event.target as Element).closest('button')) event.preventDefault();
+}
+
+interface LayerViewProps {
+  layer: Layer;
+  children: ReactNode;
+}
+
+function PageLayer({ children }: LayerViewProps) {
+  return (
+    <CatchError renderError={(error) => <ErrorScreen error={error} />}>
+      <Suspense>{children}</Suspense>
+    </CatchError>
+  );
+}
+
+function DialogLayer({ layer, children }: LayerViewProps) {
+  const box = useRef<HTMLDivElement>(null);
+  const pressedBeside = useRef(false);
+  const [focusedBefore] = useState(() => document.activeElement);
+
+  // Not a button: a scanner ends its code with Enter, which would press it.
+  useLayoutEffect(() => {
+    if (!box.current?.contains(document.activeElement)) box.current?.focus();
+  }, []);
+  useEffect(() => () => void (focusedBefore instanceof HTMLElement && focusedBefore.focus()), [focusedBefore]);
+
+  const isBeside = ({ target, currentTarget }: { target: EventTarget; currentTarget: EventTarget }) => target === currentTarget;
+  return (
+    <div
+      className={styles.backdrop}
+      onPointerDown={(event: PointerEvent) => (pressedBeside.current = isBeside(event))}
+      onClick={(event) => layer.dismissible && pressedBeside.current && isBeside(event) && layer.close()}
+    >
+      <div ref={box} className={styles.dialog} role="dialog" aria-modal tabIndex={-1}>
+        <CatchError renderError={(error) => <DialogError error={error} close={() => layer.close()} />}>
+          <Suspense>{children}</Suspense>
+        </CatchError>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,58 @@
+import type { ComponentType } from 'react';
+import { beforeEach, expect, test } from 'vitest';
+import { clearShared, shared } from '../../../utils/registry';
+import { KeyboardRouter } from '../keys/keyboard';
+import { ask, type DialogProps, navigator } from './navigator';
+
+const Dialog: ComponentType<DialogProps<string>> = () => null;
+beforeEach(clearShared);
+
+test('each dialog answers whoever opened it, in whatever order they close', async () => {
+  const moves: string[] = [];
+  navigator().observe({ didPush: ({ name }) => moves.push(`+${name}`), didPop: ({ name }, front) => moves.push(`-${name} ${front?.name}`) });
+  void navigator().push('/pos');
+  const below = navigator().openDialog(Dialog, {}, { name: 'below' });
+  const above = ask(Dialog, {}, { name: 'above' });
+  below.close('first');
+  navigator().pop('second');
+  navigator().pop();
+  expect(await Promise.all([below.result, above])).toEqual(['first', 'second']);
+  expect(navigator().layers.map(({ name }) => name)).toEqual(['/pos']);
+  expect(moves).toEqual(['+/pos', '+below', '+above', '-below above', '-above /pos']);
+
+  const open = ask(Dialog, {});
+  navigator().replaceAll('/login', { isLockScreen: true });
+  expect(await open).toBeUndefined();
+  expect(navigator().layers).toMatchObject([{ name: '/login', args: { isLockScreen: true } }]);
+});
+
+test('a double tap opens what it asks for once', async () => {
+  void navigator().push('/pos');
+  const open = ask<{ id: number }, string>(Dialog, { id: 1 });
+  expect(await ask(Dialog, { id: 1 })).toBeUndefined();
+  void ask(Dialog, { id: 2 });
+  navigator().layers.forEach(({ close }) => close('answer'));
+  expect([await open, navigator().layers.length]).toEqual(['answer', 0]);
+});
+
+test('a key reaches the layer in front only, and Escape closes what may be dismissed', async () => {
+  const heard: string[] = [];
+  const listen = (who: string) => shared(KeyboardRouter).register({ layer: navigator().top!.id, handle: ({ key }) => heard.push(`${who} ${key}`) > 0 && key !== 'Escape' });
+  const press = (key: string, event: object = {}) => shared(KeyboardRouter).route({ key, target: null, preventDefault: () => undefined, stopPropagation: () => undefined, ...event } as KeyboardEvent);
+  void navigator().push('/pos');
+  listen('till');
+  press('6');
+  const dialog = ask(Dialog, {});
+  listen('dialog');
+  press('9');
+  press('1', { isComposing: true });
+  press('Escape', { target: { ariaExpanded: 'true' } });
+  expect(navigator().layers).toHaveLength(2);
+  press('Escape');
+  expect(await dialog).toBeUndefined();
+  press('2');
+  navigator().openDialog(Dialog, {}, { dismissible: false });
+  press('Escape');
+  expect(navigator().layers).toHaveLength(2);
+  expect(heard).toEqual(['till 6', 'dialog 9', 'dialog Escape', 'till 2']);
+});

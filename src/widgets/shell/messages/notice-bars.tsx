@@ -1,0 +1,25 @@
+import { observer } from 'mobx-react-lite';
+import { type NoticeKind, Notices } from '../../../services/shell/notices';
+import { shared } from '../../../utils/registry';
+import styles from './notice-bars.module.css';
+
+const colors: Readonly<Record<NoticeKind, string>> = { info: '#323f4d', success: 'var(--success)', warning: 'var(--warning)', error: 'var(--danger)' };
+
+/** What the till has to tell, where it hides neither a total nor a keypad, nor the buttons that go on. */
+export const NoticeBars = observer(function NoticeBars() {
+  const notices = shared(Notices);
+  return (
+    <div className={styles.bars}>
+      {notices.current.map((notice) => (
+        <div key={notice.id} className={styles.bar} style={{ background: colors[notice.kind] }}>
+          <span>{notice.message}</span>
+          {notice.action && (
+            <button type="button" onClick={() => notices.answer(notice)}>
+              {notice.action.text}
+            </button>
+          )}
+        </div>
+      ))}
+    </div>
+  );
+});
