@@ -50,9 +50,10 @@ function DialogLayer({ layer, children }: LayerViewProps) {
 
   // Not a button: a scanner ends its code with Enter, which would press it.
   useLayoutEffect(() => {
-    if (!box.current?.contains(document.activeElement)) box.current?.focus();
+    if (!box.current?.contains(document.activeElement)) box.current?.focus({ preventScroll: true });
   }, []);
-  useEffect(() => () => void (focusedBefore instanceof HTMLElement && focusedBefore.focus()), [focusedBefore]);
+  // The body has it again by itself; asked to, it would lay the page out once more.
+  useEffect(() => () => void (focusedBefore instanceof HTMLElement && focusedBefore !== document.body && focusedBefore.focus({ preventScroll: true })), [focusedBefore]);
 
   const isBeside = ({ target, currentTarget }: { target: EventTarget; currentTarget: EventTarget }) => target === currentTarget;
   return (
