@@ -11,7 +11,7 @@ async function connectMachine() {
   host.onLink = (link) => links.push(link);
   await host.connect();
   await installPlatform(host.capabilities);
-  return { platform, database, DatabaseConnection, Product, links, catalogue: () => import('./catalogue'), sync: () => import('./sync'), payments: () => import('./payments'), orders: () => import('./orders'), reports: () => import('./reports') };
+  return { platform, database, DatabaseConnection, Product, links, catalogue: () => import('./catalogue'), sync: () => import('./sync'), payments: () => import('./payments'), orders: () => import('./orders'), members: () => import('./members'), reports: () => import('./reports') };
 }
 
 declare global {
