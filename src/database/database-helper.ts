@@ -189,11 +189,11 @@ export class DatabaseHelper implements Executor {
    * that stores the record, both are stored or neither; without one a failure is answered with -1.
    */
   async addToSyncQueue(tableName: string, recordId: number, operation: SyncOperation, data: ChangeData, options: QueueOptions = {}): Promise<number> {
-    const { merchantId = this.currentMerchantIdStr, priority, executor } = options;
+    const { merchantId = this.currentMerchantIdStr, priority, executor, isNew } = options;
     if (merchantId === null) return -1;
     const renumber = (table: string, id: number): number => this.currentId(table, id);
     const queue = (txn: Executor): Promise<number> =>
-      queueChange(txn, { tableName, recordId: renumber(tableName, recordId), operation, data: mapReferences(tableName, data, renumber), merchantId: String(merchantId), priority });
+      queueChange(txn, { tableName, recordId: renumber(tableName, recordId), operation, data: mapReferences(tableName, data, renumber), merchantId: String(merchantId), priority, isNew });
     try {
       return executor ? await queue(executor) : await this.transaction(`queue ${tableName}`, queue);
     } catch (error) {

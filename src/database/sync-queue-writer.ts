@@ -13,6 +13,8 @@ export interface QueuedChange {
   merchantId: string;
   /** That of the table when absent. */
   priority?: number;
+  /** The record was made in the same transaction: no other change of it can wait. */
+  isNew?: boolean;
 }
 
 export interface QueueOptions {
@@ -20,6 +22,7 @@ export interface QueueOptions {
   priority?: number;
   /** The transaction that stores the record itself. */
   executor?: Executor;
+  isNew?: boolean;
 }
 
 /**
@@ -29,7 +32,7 @@ export interface QueueOptions {
  */
 export async function queueChange(executor: Executor, change: QueuedChange): Promise<number> {
   if (!uploadPaths.has(change.tableName)) return -1;
-  const waiting = await latestWaiting(executor, change);
+  const waiting = change.isNew ? null : await latestWaiting(executor, change);
   const merged = waiting && mergeChanges(waiting, change);
   if (!merged) return insertChange(executor, change);
   await storeMerged(executor, waiting.id, merged);

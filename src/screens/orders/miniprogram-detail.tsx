@@ -1,3 +1,4 @@
+import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
@@ -10,7 +11,7 @@ import { miniprogramMethod, miniprogramStatus } from './miniprogram-look';
 import detail from './order-detail.module.css';
 
 /** An order of the mini-program, to be read only. */
-export function MiniprogramDetail({ order }: { order: MiniprogramOrder | null }) {
+export const MiniprogramDetail = observer(function MiniprogramDetail({ order }: { order: MiniprogramOrder | null }) {
   if (!order) {
     return (
       <div className={detail.nothing}>
@@ -74,4 +75,4 @@ export function MiniprogramDetail({ order }: { order: MiniprogramOrder | null })
       </footer>
     </article>
   );
-}
+});

@@ -34,7 +34,7 @@ function card(order: MiniprogramOrder) {
       </span>
       <em style={{ color }}>{name}</em>
       <span>{order.items.map(({ productName }) => productName).join('、')}</span>
-      <time>{shortTime(order.createdAt)}</time>
+      <time dir="ltr">{shortTime(order.createdAt)}</time>
     </div>
   );
 }

@@ -25,7 +25,7 @@ export const OrderDetail = observer(function OrderDetail({ state }: { state: Ord
   return <Details state={state} inSight={state.inSight} />;
 });
 
-function Details({ state, inSight: { order, refunds, products } }: { state: OrderManagementState; inSight: OrderInSight }) {
+const Details = observer(function Details({ state, inSight: { order, refunds, products } }: { state: OrderManagementState; inSight: OrderInSight }) {
   const stage = useStage(1);
   const texts = {
     title: S('order_management.product_info'),
@@ -43,7 +43,7 @@ function Details({ state, inSight: { order, refunds, products } }: { state: Orde
       {stage > 0 && <DetailActions state={state} order={order} />}
     </div>
   );
-}
+});
 
 function Status({ order }: { order: Order }) {
   const { status, paymentMethod, finalAmount, refundAmount } = order;

@@ -39,8 +39,8 @@ function card({ orderNo, paymentMethod, status, refundAmount, finalAmount, creat
       <em style={{ color }}>
         {isRefunded && <i>{S(isWhole ? 'order_management.full_refund_tag' : 'order_management.partial_refund_tag')}</i>} {name}
       </em>
-      <span>¥ {amount}</span>
-      <time>{shortTime(createdAt)}</time>
+      <span dir="ltr">¥ {amount}</span>
+      <time dir="ltr">{shortTime(createdAt)}</time>
     </div>
   );
 }

@@ -137,6 +137,6 @@ function paymentRow(payment: PaymentRecord, order: Order, { id, merchantId, inde
 
 async function queueUploads(txn: Executor, id: number, orderNo: string, merchantId: number, movements: readonly StockMovement[]): Promise<void> {
   const [[stored], items] = await Promise.all([txn.query<StoredOrder>('SELECT * FROM orders WHERE id = ?', [id]), uploadedItems(txn, id)]);
-  await database().addToSyncQueue('orders', id, 'INSERT', uploadedOrder(stored!, items), { executor: txn, priority: 1 });
+  await database().addToSyncQueue('orders', id, 'INSERT', uploadedOrder(stored!, items), { executor: txn, priority: 1, isNew: true });
   await queueMovements(txn, merchantId, orderNo, movements);
 }

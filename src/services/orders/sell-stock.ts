@@ -66,8 +66,9 @@ export async function sellStock(txn: Executor, shelves: Shelves, items: readonly
       sold.set(productId, (sold.get(productId) ?? 0) + quantity);
     }
   }
-  await txn.batch(shelves.changes());
-  await shared(ProductBatchService).consume(sold, txn);
+  const batches = shared(ProductBatchService);
+  const [open] = await Promise.all([batches.openBatches([...sold.keys()], txn), txn.batch(shelves.changes())]);
+  await batches.consume(sold, txn, open);
   return shelves.movements;
 }
 

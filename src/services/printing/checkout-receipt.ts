@@ -113,8 +113,9 @@ function writeProducts(slip: TemplateSlip, { items }: Order): void {
   slip.element('productCount', `商品总数: ${items.length}件`);
 }
 
-const markOf = ({ isGift, isMemberPrice, hasDiscount, discount }: OrderItem): string =>
-  isGift ? '[赠]' : isMemberPrice ? '[会员]' : hasDiscount || (discount ?? 0) > 0 ? '[优]' : '';
+/** A stored line tells a lower price only by what it was before: its slip looks the same once more. */
+const markOf = ({ isGift, isMemberPrice, hasDiscount, discount, originalPrice, price }: OrderItem): string =>
+  isGift ? '[赠]' : isMemberPrice ? '[会员]' : hasDiscount || (discount ?? 0) > 0 || (originalPrice ?? price) > price ? '[优]' : '';
 
 const quantityText = ({ quantity, unit }: OrderItem): string => `${unit && isWeightUnit(unit) ? quantity.toFixed(3) : shortNumber(quantity)}${unit ?? ''}`;
 
@@ -140,6 +141,7 @@ const tendersOf = (order: Order): [name: string, amount: number | null][] => [
   ['支付宝', order.alipayAmount],
   ['扫码', order.scanAmount],
   ['银行卡', order.bankCodeAmount],
+  ['积分', order.pointsDiscount],
 ];
 
 function writeRemarks(slip: TemplateSlip, { remarks, orderType }: Order): void {

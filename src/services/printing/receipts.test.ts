@@ -17,7 +17,7 @@ afterEach(() => void vi.useRealTimers());
 
 const items = [
   OrderItem.create({ productId: 1, productName: '红富士苹果', price: 12.8, quantity: 0.385, subtotal: 4.92, unit: '公斤', isMemberPrice: true }),
-  OrderItem.create({ productId: 2, productName: '散装糖', price: 20, quantity: 0.385, subtotal: 7.7, unit: '件', remarks: '微辣, 少糖' }),
+  OrderItem.create({ productId: 2, productName: '散装糖', price: 20, quantity: 0.385, subtotal: 7.7, unit: '件', originalPrice: 22, remarks: '微辣, 少糖' }),
   OrderItem.create({ productId: 3, productName: '可乐500ml', price: 3, quantity: 12, subtotal: 36, unit: '瓶', isMemberPrice: true, isGift: true }),
 ];
 const sale = {
@@ -35,7 +35,8 @@ const sale = {
   paidAmount: 50,
   changeAmount: 7.5,
   cashAmount: 40,
-  scanAmount: 2.5,
+  scanAmount: 2,
+  pointsDiscount: 0.5,
   paymentMethod: 'mixed',
   status: 'paid',
   items,
@@ -64,7 +65,7 @@ test('the receipt of a sale in the usual layout', async () => {
     红富士苹果
     [会员]0.385公斤                   12.80     4.92
     散装糖
-    0.385件                           20.00     7.70
+    [优]0.385件                       20.00     7.70
     微辣+少糖
     可乐500ml
     [赠]12瓶                           3.00    36.00
@@ -76,7 +77,8 @@ test('the receipt of a sale in the usual layout', async () => {
     找零                                      ￥7.50
     支付方式                                组合支付
       现金                                   ￥40.00
-      扫码                                    ￥2.50
+      扫码                                    ￥2.00
+      积分                                    ￥0.50
     ------------------------------------------------
                         会员信息
     手机号                               138****5678
@@ -126,7 +128,7 @@ test('a receipt with everything that a template can print, on narrow paper; no r
     红富士苹果
     [会员]0.385公斤     12.80   4.92
     散装糖
-    0.385件             20.00   7.70
+    [优]0.385件         20.00   7.70
     微辣+少糖
     可乐500ml
     [赠]12瓶             3.00  36.00
@@ -138,7 +140,8 @@ test('a receipt with everything that a template can print, on narrow paper; no r
     找零                      ￥7.50
     支付方式                组合支付
       现金                   ￥40.00
-      扫码                    ￥2.50
+      扫码                    ￥2.00
+      积分                    ￥0.50
     改价                     ￥-1.50
     备注: 不要香菜p？？
     --------------------------------

@@ -33,6 +33,18 @@ test('of a long list only the pages that are looked at are fetched, and a late a
   expect([rows.length, rows.at(0)]).toEqual([7, 'b0']);
 });
 
+test('rows that come in sight while the list is read anew are fetched after it', async () => {
+  let answer = (): void => undefined;
+  const load = async (offset: number): Promise<number[]> => Array.from({ length: 100 }, (_, index) => offset + index);
+  const rows = new PagedRows({ count: async () => 1000, load });
+  await rows.reload();
+  const reading = rows.reload({ count: () => new Promise((resolve) => (answer = () => resolve(1000))), load });
+  rows.show(500, 520);
+  answer();
+  await reading;
+  await vi.waitFor(() => expect(rows.at(510)).toBe(510));
+});
+
 test('a list that could not be fetched says so, and comes when it is tried again', async () => {
   const count = vi.fn().mockRejectedValueOnce(new Error('no line')).mockResolvedValue(0);
   const rows = new PagedRows({ count, load: async () => [] });

@@ -55,6 +55,8 @@ export class PagedRows<Row> {
         this.pages = new Map(pages.map((page, index) => [page, rows[index]!]));
         this.state = 'ready';
       });
+      // Who looks elsewhere by now has not been answered yet.
+      void this.fetchMissing();
     } catch (error) {
       if (generation === this.generation) this.fail(error);
     }
@@ -63,11 +65,12 @@ export class PagedRows<Row> {
   /** Told by the table which rows are in sight. */
   show(first: number, last: number): void {
     this.wanted = Array.from({ length: Math.floor(last / pageSize) - Math.floor(first / pageSize) + 1 }, (_, index) => Math.floor(first / pageSize) + index);
-    if (!this.isFetching) void this.fetchWanted();
+    void this.fetchMissing();
   }
 
   /** One after another, and always what is wanted by then: pages that a finger has flown past are never asked for. */
-  private async fetchWanted(): Promise<void> {
+  private async fetchMissing(): Promise<void> {
+    if (this.isFetching) return;
     this.isFetching = true;
     for (;;) {
       const page = this.wanted.find((page) => !this.pages.has(page));

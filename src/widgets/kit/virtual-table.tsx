@@ -1,10 +1,10 @@
-import { useVirtualizer } from '@tanstack/react-virtual';
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useEffect, useRef } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { S } from '../../l10n/localization-service';
 import { errorText } from '../../utils/error-text';
 import { RefreshIcon } from '../shell/icons';
 import { PagedRows } from './paged-rows';
+import { useRowsInSight } from './rows-in-sight';
 import { TouchButton } from './touch-button';
 import { Wheel } from './wheel';
 import styles from './virtual-table.module.css';
@@ -70,16 +70,10 @@ export const VirtualTable = observer(function VirtualTable<Row>({ columns, rows,
 
 const Rows = observer(function Rows<Row>({ columns, rows, onRowClick, isSelected, rowColor, rowHeight }: VirtualTableProps<Row> & { rowHeight: number }) {
   const view = useRef<HTMLDivElement>(null);
-  const virtual = useVirtualizer({ count: rows.length, getScrollElement: () => view.current, estimateSize: () => rowHeight, overscan: 4 });
-  const visible = virtual.getVirtualItems();
-  const first = visible[0]?.index ?? 0;
-  const last = visible.at(-1)?.index ?? 0;
-  useEffect(() => {
-    if (rows instanceof PagedRows) rows.show(first, last);
-  }, [rows, first, last]);
+  const { first, last, onScroll } = useRowsInSight(view, rows, rowHeight);
   const gridTemplateColumns = columns.map(({ width }) => width).join(' ');
   return (
-    <div ref={view} className={styles.table} role="table" aria-rowcount={rows.length}>
+    <div ref={view} className={styles.table} role="table" aria-rowcount={rows.length} onScroll={onScroll}>
       <div className={styles.head} style={{ gridTemplateColumns }} role="row">
         {columns.map(({ key, title, align }) => (
           <div key={key} className={styles.cell} data-align={align} role="columnheader">
@@ -87,10 +81,10 @@ const Rows = observer(function Rows<Row>({ columns, rows, onRowClick, isSelected
           </div>
         ))}
       </div>
-      <div className={styles.rows} style={{ height: virtual.getTotalSize() }}>
-        {visible.map(({ index, start }) => {
+      <div className={styles.rows} style={{ height: rows.length * rowHeight }}>
+        {Array.from({ length: last - first + 1 }, (_, place) => first + place).map((index) => {
           const row = rows.at(index);
-          const style = { gridTemplateColumns, height: rowHeight, transform: `translateY(${start}px)` };
+          const style = { gridTemplateColumns, height: rowHeight, top: index * rowHeight };
           if (row === undefined) {
             return (
               <div key={index} className={styles.row} style={style} role="row" aria-busy>

@@ -1,9 +1,9 @@
 import { observer } from 'mobx-react-lite';
-import { type CSSProperties, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type CSSProperties, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { S } from '../../l10n/localization-service';
 import { errorText } from '../../utils/error-text';
-import { useBoxSize } from '../kit/box-size';
 import { PagedRows } from '../kit/paged-rows';
+import { useRowsInSight } from '../kit/rows-in-sight';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
 import styles from './card-list.module.css';
@@ -27,10 +27,7 @@ const cardHeight = 88;
 /** So many come with the first frame. */
 const firstDrawn = 4;
 
-/**
- * Cards below each other, to choose one of. All are of one height, so that however many there are only those in sight
- * are known and drawn.
- */
+/** Cards below each other, to choose one of. */
 export const CardList = observer(function CardList<Row extends { id: number }>({ rows, isLoading, empty, ...cards }: CardListProps<Row>) {
   if (rows instanceof PagedRows && rows.state === 'failed') {
     return (
@@ -48,22 +45,15 @@ export const CardList = observer(function CardList<Row extends { id: number }>({
 
 const Cards = observer(function Cards<Row extends { id: number }>({ rows, place, color, isSelected, onChoose, children }: Omit<CardListProps<Row>, 'isLoading' | 'empty'>) {
   const view = useRef<HTMLDivElement>(null);
-  const { height } = useBoxSize(view);
-  const [top, setTop] = useState(0);
+  const { first, last, onScroll } = useRowsInSight(view, rows, cardHeight);
   const shownPlace = useRef(place);
   useLayoutEffect(() => {
     if (place !== shownPlace.current) view.current!.scrollTop = 0;
     shownPlace.current = place;
   }, [place]);
-  const first = Math.min(top, rows.length - 1);
-  const last = Math.min(rows.length - 1, first + Math.ceil(height / cardHeight));
   const count = Math.min(last - first + 1, useStage(1) ? Infinity : firstDrawn);
-  // After each drawing: pages that were dropped meanwhile are fetched again.
-  useEffect(() => {
-    if (rows instanceof PagedRows) rows.show(first, last);
-  });
   return (
-    <div ref={view} className={styles.list} role="listbox" data-count={rows.length} onScroll={({ currentTarget }) => setTop(Math.floor(currentTarget.scrollTop / cardHeight))}>
+    <div ref={view} className={styles.list} role="listbox" data-count={rows.length} onScroll={onScroll}>
       <div style={{ height: rows.length * cardHeight }}>
         {Array.from({ length: count }, (_, place) => first + place).map((index) => {
           const row = rows.at(index);

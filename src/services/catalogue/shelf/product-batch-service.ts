@@ -13,6 +13,12 @@ export interface BatchDetails {
   supplierName?: string;
 }
 
+export interface OpenBatch {
+  id: number;
+  product_id: number;
+  remaining_quantity: number;
+}
+
 /** Deliveries of a product, each with its own dates: sold from in the order in which they expire. */
 export class ProductBatchService {
   /** Answers the batch's id; null when it could not be stored. */
@@ -52,14 +58,16 @@ export class ProductBatchService {
     return attempt('消耗批次库存失败', false, () => this.consume(new Map([[currentId('products', productId), quantity]]), txn));
   }
 
+  /** What is left of these products, in the order in which it is sold. */
+  openBatches(products: readonly number[], txn: Executor): Promise<OpenBatch[]> {
+    const sql = `SELECT id, product_id, remaining_quantity FROM product_batches
+      WHERE merchant_id = ? AND product_id IN (${places(products)}) AND status = 1 AND remaining_quantity > 0 ORDER BY expiry_date, id`;
+    return products.length ? txn.query(sql, [database().currentMerchantIdStr, ...products]) : Promise.resolve([]);
+  }
+
   /** The same for all goods of a sale at once, by product. */
-  async consume(sold: ReadonlyMap<number, number>, txn: Executor): Promise<boolean> {
-    if (!sold.size) return true;
-    const batches = await txn.query<{ id: number; product_id: number; remaining_quantity: number }>(
-      `SELECT id, product_id, remaining_quantity FROM product_batches
-       WHERE merchant_id = ? AND product_id IN (${places([...sold.keys()])}) AND status = 1 AND remaining_quantity > 0 ORDER BY expiry_date, id`,
-      [database().currentMerchantIdStr, ...sold.keys()],
-    );
+  async consume(sold: ReadonlyMap<number, number>, txn: Executor, open?: readonly OpenBatch[]): Promise<boolean> {
+    const batches = open ?? (await this.openBatches([...sold.keys()], txn));
     const updated_at = localTimeText();
     const needed = new Map(sold);
     const changes: Statement[] = [];

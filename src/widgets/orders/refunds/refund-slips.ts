@@ -1,21 +1,18 @@
-import { S } from '../../../l10n/localization-service';
 import type { Refund, RefundItem } from '../../../models/refund';
 import { ESCPOSReceiptPrinter } from '../../../services/printing/escpos-receipt-printer';
 import { AuthService } from '../../../services/session/auth-service';
 import { debugLog } from '../../../utils/debug-logger';
 import { shared } from '../../../utils/registry';
-import { refundMethodName } from './refund-look';
 
-/** The slip that follows a refund. One that fails can be printed from the list of refunds. */
-export async function printNewRefund(refund: Refund): Promise<void> {
-  const { orderNo, amount, items } = refund;
+/** The slip that follows a refund, in Chinese: printers know no Uyghur. One that fails can be printed from the list of refunds. */
+export async function printNewRefund({ orderNo, amount, items, method, type }: Refund): Promise<void> {
   const isPrinted = await shared(ESCPOSReceiptPrinter).printRefundReceipt({
     operatorName: shared(AuthService).currentUser?.userName || '系统',
     items: items.map(slipLine),
     orderNo,
     amount,
-    method: refundMethodName(refund),
-    type: S(refund.type === 'full' ? 'order_management.full_refund_tag' : 'order_management.partial_refund_tag'),
+    method: method === 'cash' ? '现金退款' : '原路退回',
+    type: type === 'full' ? '全额退款' : '部分退款',
   });
   if (!isPrinted) debugLog('❌ 退款小票打印失败');
 }

@@ -1,0 +1,24 @@
+import { type RefObject, type UIEvent, useEffect, useState } from 'react';
+import { useBoxSize } from './box-size';
+import { PagedRows } from './paged-rows';
+
+interface RowsInSight {
+  first: number;
+  last: number;
+  onScroll: (event: UIEvent<HTMLElement>) => void;
+}
+
+/**
+ * Which rows of a list a view shows. All are of one height, so that 200,000 take no longer than 20: none of them is
+ * measured, and only those in sight are known and drawn.
+ */
+export function useRowsInSight(view: RefObject<HTMLElement | null>, rows: readonly unknown[] | PagedRows<unknown>, rowHeight: number): RowsInSight {
+  const { height } = useBoxSize(view);
+  const [top, setTop] = useState(0);
+  const first = Math.min(top, rows.length - 1);
+  const last = Math.min(rows.length - 1, first + Math.ceil(height / rowHeight));
+  useEffect(() => {
+    if (rows instanceof PagedRows) rows.show(first, last);
+  }, [rows, first, last]);
+  return { first, last, onScroll: ({ currentTarget }) => setTop(Math.floor(currentTarget.scrollTop / rowHeight)) };
+}
