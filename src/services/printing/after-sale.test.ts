@@ -9,6 +9,7 @@ import { installPlatform, platform } from '../../platform';
 import { shared } from '../../utils/registry';
 import { takeAfterSaleSteps } from '../checkout/after-sale-steps';
 import { Notices } from '../shell/notices';
+import { printReceipt, printSaleReceipt } from './after-sale';
 import { PrinterConfigService } from './printer-config-service';
 
 const sell = (orderNo: string, method: PaymentMethod) =>
@@ -39,6 +40,16 @@ test('a sale prints its receipt unless that is switched off, and cash opens the 
   await printer.unplug();
   await sell('A4', 'wechat');
   await expect.poll(warnings).toEqual(['printing.failed']);
+});
+
+test('a printer that is set out of use keeps quiet, unless a slip is asked for', async () => {
+  await startTill();
+  await setUpPrinter({ connectionMode: 'disabled' });
+  const order = Order.create({ orderNo: 'A1', totalAmount: 5, finalAmount: 5, paidAmount: 5, paymentMethod: 'cash', status: 'paid', items: [] });
+  await printSaleReceipt(order, Sale.begin('touch'));
+  expect(warnings()).toEqual([]);
+  await printReceipt(order);
+  expect(warnings()).toEqual(['printing.failed']);
 });
 
 test('the demo printer is found at its new place after a restart, and leaves the till to a printer of the shop', async () => {

@@ -32,9 +32,10 @@ export async function toggleReceipts(): Promise<boolean> {
   return printsReceipts();
 }
 
-/** Where the cashier has not switched receipts off. A shop that has no printer is not reminded of it with every sale. */
+/** Where the cashier has not switched receipts off. A shop that has no printer, or uses none, is not reminded of it with every sale. */
 export async function printSaleReceipt(order: Order, buyer: Buyer): Promise<void> {
-  if (printsReceipts() && shared(PrinterConfigService).getDefaultConfig()) await printReceipt(order, buyer);
+  const printer = shared(PrinterConfigService).getDefaultConfig();
+  if (printsReceipts() && printer && printer.connectionMode !== 'disabled') await printReceipt(order, buyer);
 }
 
 /** Cash goes into the drawer, where the shop has one at its receipt printer. */

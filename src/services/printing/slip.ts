@@ -15,8 +15,8 @@ const group = 0x1d;
 /** Feeds to the knife and cuts, but for a corner. */
 export const cut = [group, 0x56, 0x42, 0x00] as const;
 
-/** Whoever writes a remark must not command the printer, or the drawer behind it. */
-const controls = /(?!\n)\p{Cc}/gu;
+/** In the printer's code. Whoever writes a remark must not command the printer, or the drawer behind it. */
+export const written = (text: string): readonly number[] => shared(GBKEncoderService).encode(text.replace(/(?!\n)\p{Cc}/gu, ''));
 
 /** A paper document as it is written, in the language of receipt printers. */
 export class Slip {
@@ -47,7 +47,7 @@ export class Slip {
   }
 
   text(text: string): this {
-    for (const byte of shared(GBKEncoderService).encode(text.replace(controls, ''))) this.content.push(byte);
+    for (const byte of written(text)) this.content.push(byte);
     return this;
   }
 

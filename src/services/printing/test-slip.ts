@@ -1,6 +1,5 @@
 import { localTimeText } from '../../utils/local-time';
-import { shared } from '../../utils/registry';
-import { GBKEncoderService } from './gbk-encoder-service';
+import { written } from './slip';
 
 const begin = [0x1b, 0x40];
 const chinese = [0x1c, 0x26];
@@ -12,12 +11,11 @@ const feedTwo = [0x1b, 0x64, 0x02];
 
 /** Shows that a printer is reached, and prints Chinese. The same on every paper. */
 export function testSlip(title: string): Uint8Array {
-  const gbk = (text: string) => shared(GBKEncoderService).encode(text);
-  const gbkLine = (text: string, style: number[] = []): number[] => [...chinese, ...firstColumn, ...style, ...gbk(text), 0x0a];
+  const gbkLine = (text: string, style: number[] = []): number[] => [...chinese, ...firstColumn, ...style, ...written(text), 0x0a];
   return Uint8Array.from([
     ...begin,
     ...gbkLine(title, titleStyle),
-    ...firstColumn, ...plainStyle, ...notChinese, ...gbk('-'.repeat(32)), 0x0a,
+    ...firstColumn, ...plainStyle, ...notChinese, ...written('-'.repeat(32)), 0x0a,
     ...gbkLine('测试打印'),
     ...gbkLine('中文测试: 拖把, 拖鞋, 商品编码'),
     ...gbkLine(`时间: ${localTimeText().replace('T', ' ')}`),

@@ -46,11 +46,11 @@ function RefundRecordsDialog({ refunds, close }: { refunds: readonly Refund[] } 
 const isRefusedSince = ({ status, steps }: Refund): boolean => status === 'completed' && !!steps?.some(({ answer }) => answer?.state === 'refused');
 
 const columns = (): readonly TableColumn<Refund>[] => [
-  { key: 'number', title: S('order_management.refund_no'), width: '2fr', cell: ({ refundNo }) => refundNo },
+  { key: 'number', title: S('order_management.refund_no'), width: '2fr', cell: ({ refundNo }) => <small>{refundNo}</small> },
   { key: 'amount', title: S('order_management.refund_amount'), width: '1fr', align: 'end', cell: ({ amount }) => <b style={{ color: 'var(--danger)' }}>¥{Money.format(amount)}</b> },
   { key: 'method', title: S('order_management.refund_method'), width: '1fr', cell: (refund) => (isRefusedSince(refund) ? <b style={{ color: 'var(--danger)' }}>{S('order_management.refund_not_arrived')}</b> : refundMethodName(refund)) },
   { key: 'operator', title: S('order_management.operator'), width: '1fr', cell: ({ operatorName }) => operatorName ?? '-' },
-  { key: 'time', title: S('order_management.refund_time'), width: '2fr', cell: ({ createdAt }) => refundTime(createdAt) },
+  { key: 'time', title: S('order_management.refund_time'), width: '2fr', cell: ({ createdAt }) => <bdi dir="ltr">{refundTime(createdAt)}</bdi> },
   { key: 'print', title: S('order_management.operation'), width: '110px', cell: (refund) => <Print refund={refund} /> },
 ];
 
