@@ -1,14 +1,13 @@
 import { S } from '../../l10n/localization-service';
-import { Member } from '../../models/member';
+import type { Member } from '../../models/member';
 import type { Product } from '../../models/product';
 import { isWeighedProduct, sellLabel, sellPiece } from '../../services/cart/add-product';
 import { codeSources } from '../../services/cart/code-sources';
 import { SaleService } from '../../services/cart/sale-service';
 import { readCode, readGoods, type ScannedCode } from '../../services/cart/scanned-code';
 import { findMembers } from '../../services/members/find-members';
-import { MemberLevelService } from '../../services/members/terms/member-level-service';
 import { MemberService } from '../../services/members/member-service';
-import { saveMember } from '../../services/members/save-member';
+import { addMember } from '../../services/members/new-member';
 import { SoundService } from '../../services/voice/sound-service';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
@@ -75,9 +74,8 @@ async function welcomeByNumber(code: string, byPhone: boolean): Promise<void> {
   if (known) return greet(known);
   const goods = readGoods(code, codeSources('touch'));
   if (goods.kind !== 'unknown') return follow(code, goods);
-  const level = await shared(MemberLevelService).getDefaultLevel();
   const name = `会员${byPhone ? code.slice(7) : code}`;
-  const refused = await saveMember(Member.create({ name, phone: byPhone ? code : '', memberNo: byPhone ? '' : code, levelId: level?.id ?? null, levelName: level?.levelName ?? null }));
+  const refused = await addMember({ name, phone: byPhone ? code : '', memberNo: byPhone ? '' : code });
   // Another till may have added the same member a moment ago.
   const there = refused && (await findMembers(code)).members.find(({ phone, memberNo }) => (byPhone ? phone : memberNo) === code);
   if (there) return greet(there);

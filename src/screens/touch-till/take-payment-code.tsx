@@ -47,7 +47,7 @@ async function pay(service: SaleService, code: string): Promise<PayOutcome> {
   const { member } = service.sale;
   if (balance <= 0 || !member) return payAllByCode(service, code);
 
-  const payment = { method: 'balance' as const, cents: balance, memberCardNo: member.memberNo, before: member.balance, prefix: 'POS' };
+  const payment = { method: 'balance' as const, cents: balance, memberCardNo: member.memberNo, prefix: 'POS' };
   const first = await showPaying(service, { method: 'balance', place: 'till', cents: balance }, () => payFor(service, payment));
   if (first.state === 'refused') return payAllByCode(service, code);
   if (first.state === 'settled') tillMessages.success(S('cashier.balance_pay_success', { amount: Money.display(balance), balance: Money.format(service.lastOrder?.memberBalanceAfter ?? 0) }));
