@@ -59,6 +59,18 @@ export async function logIn(page: Page, { phone, password }: { phone: string; pa
   await page.locator('header nav').waitFor();
 }
 
+/** Codes from a scanner, one right after another: its keys wait for nobody, and come a millisecond apart however busy this machine is. */
+export async function scanCode(page: Page, ...codes: unknown[]): Promise<void> {
+  const scanner = await page.context().newCDPSession(page);
+  const start: number = await page.evaluate(() => performance.timeOrigin + performance.now());
+  const strokes = codes.flatMap((code) => [...String(code), 'Enter']).flatMap((key, index) => {
+    const stroke = { key, code: key === 'Enter' ? key : `Digit${key}`, timestamp: (start + index) / 1000 };
+    return [scanner.send('Input.dispatchKeyEvent', { ...stroke, type: 'keyDown', text: key === 'Enter' ? '\r' : key }), scanner.send('Input.dispatchKeyEvent', { ...stroke, type: 'keyUp' })];
+  });
+  await Promise.all(strokes);
+  await scanner.detach();
+}
+
 /** A browser that knows nothing yet, for one test; the program itself is started once for each file of tests. */
 export async function openContext(viewport = { width: 1280, height: 800 }): Promise<BrowserContext> {
   browser ??= chromium.launch({

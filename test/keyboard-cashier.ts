@@ -2,11 +2,11 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { demoMerchant } from '../demo/server';
 import { PreferencesHost } from '../host/preferences';
-import { type OpenedTill, openTill } from './browser';
+import { type OpenedTill, openTill, scanCode } from './browser';
 import { temporaryFolder } from './till';
 
 export interface KeyboardCashier {
-  /** As fast as a hand. */
+  /** As fast as a hand; it waits for what the last key has brought on screen. */
   press: (...keys: string[]) => Promise<void>;
   scan: (code: unknown) => Promise<void>;
   sees: (text: string) => Promise<void>;
@@ -15,7 +15,10 @@ export interface KeyboardCashier {
 /** Somebody who never touches the screen. */
 export function cashierAt(page: Page): KeyboardCashier {
   const { keyboard } = page;
-  const pause = () => page.waitForTimeout(100);
+  const pause = async (): Promise<void> => {
+    await page.waitForTimeout(100);
+    await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => setTimeout(done))));
+  };
   return {
     async press(...keys) {
       for (const key of keys) {
@@ -25,8 +28,7 @@ export function cashierAt(page: Page): KeyboardCashier {
     },
     async scan(code) {
       await pause();
-      await keyboard.type(String(code), { delay: 5 });
-      await keyboard.press('Enter');
+      await scanCode(page, code);
     },
     sees: (text) => page.getByText(text, { exact: true }).first().waitFor(),
   };

@@ -1,7 +1,7 @@
 import { expect, onTestFinished } from 'vitest';
 import { DemoPrinter } from '../demo/devices/printer';
 import { PrinterConfigModel } from '../src/models/printer-config-model';
-import { browserTest, openTill } from './browser';
+import { browserTest, openTill, scanCode } from './browser';
 import { cashierAt, openKeyboardTill, piecesOf, textPreference } from './keyboard-cashier';
 
 browserTest('a day at the keyboard till: scan, quantity, price, member, hold, pay, reprint, drawer', async () => {
@@ -86,10 +86,7 @@ browserTest('who scans on while a question opens, or while cash is counted, lose
   const till = await openKeyboardTill();
   const { page, demo, press, scan, sees } = till;
   const [known, late] = piecesOf(till);
-  for (const code of ['690123456789', String(known!.barcode)]) {
-    await page.keyboard.type(code);
-    await page.keyboard.press('Enter');
-  }
+  await scanCode(page, '690123456789', known!.barcode);
   await page.getByText('快速录入商品').waitFor();
   await sees(String(known!.product_name));
   await press('Escape', 'Enter', 'F2');

@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { browserTest, logIn, openTill } from './browser';
+import { browserTest, logIn, openTill, scanCode } from './browser';
 
 browserTest('a member tops up the card by code in the middle of a sale, and pays from it', async () => {
   const { page, demo } = await openTill();
@@ -9,8 +9,7 @@ browserTest('a member tops up the card by code in the middle of a sale, and pays
   const { id, phone, member_name } = members.change(members.all()[0]!, { principal_balance: 0, gift_balance: 0, total_balance: 0, available_points: 0, level_id: 1 });
   const product = shop.records('products').find({ product_name: '砧板' })!;
   await page.locator('[data-product]').first().waitFor();
-  await page.keyboard.type(String(product.barcode), { delay: 5 });
-  await page.keyboard.press('Enter');
+  await scanCode(page, product.barcode);
   await page.locator('ol li', { hasText: '砧板' }).waitFor();
   // A scanner may end a code twice: an Enter that follows at once opens nothing.
   await page.waitForTimeout(200);

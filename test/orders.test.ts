@@ -4,14 +4,13 @@ import { expect, onTestFinished } from 'vitest';
 import type { Shop } from '../demo/backend';
 import { connectPrinter, DemoPrinter } from '../demo/devices/printer';
 import { PreferencesHost } from '../host/preferences';
-import { browserTest, logIn, openTill } from './browser';
+import { browserTest, logIn, openTill, scanCode } from './browser';
 import { temporaryFolder } from './till';
 
 async function scan(page: Page, shop: Shop, names: readonly string[]): Promise<void> {
   await page.locator('[data-product]').first().waitFor();
   for (const [index, product_name] of names.entries()) {
-    await page.keyboard.type(String(shop.records('products').find({ product_name })!.barcode), { delay: 5 });
-    await page.keyboard.press('Enter');
+    await scanCode(page, shop.records('products').find({ product_name })!.barcode);
     await page.getByText(`${index + 1}. ${product_name}`).waitFor();
   }
   // An Enter that follows at once belongs to the scanner.
@@ -61,8 +60,7 @@ browserTest('a refund whose answer is lost goes on after a restart, and pays onc
   await scan(page, demo.control.shop(), ['砧板']);
   await expect.poll(() => demo.control.requests.some(({ action }) => action === 'config'), { timeout: 10_000 }).toBe(true);
   await page.waitForTimeout(200);
-  await page.keyboard.type('134567890123456780', { delay: 5 });
-  await page.keyboard.press('Enter');
+  await scanCode(page, '134567890123456780');
   await expect.poll(() => demo.control.trades(), { timeout: 10_000 }).toMatchObject([{ state: 'paid', amount: 3580 }]);
   await page.getByText('上一单').waitFor();
 

@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { browserTest, logIn, openTill } from './browser';
+import { browserTest, logIn, openTill, scanCode } from './browser';
 
 browserTest('a sale in cash, from the scan to the order on the server', async () => {
   const { page, demo } = await openTill();
@@ -8,8 +8,7 @@ browserTest('a sale in cash, from the scan to the order on the server', async ()
   await grid.first().waitFor();
   const product = demo.control.shop().records('products').find({ product_name: '砧板' })!;
 
-  await page.keyboard.type(String(product.barcode), { delay: 5 });
-  await page.keyboard.press('Enter');
+  await scanCode(page, product.barcode);
   await page.locator('ol li', { hasText: '砧板' }).waitFor();
   // A scanner may end a code twice: an Enter that follows at once opens nothing.
   await page.waitForTimeout(200);

@@ -4,7 +4,7 @@ import Database from 'better-sqlite3';
 import { expect, onTestFinished } from 'vitest';
 import { demoMerchant } from '../demo/logins';
 import { HostServer } from '../host/server';
-import { browserTest, logIn, openTill } from './browser';
+import { browserTest, logIn, openTill, scanCode } from './browser';
 import { programFolder } from './program-folder';
 
 browserTest('pages live on behind one another, and a change of language reaches what is on screen', async () => {
@@ -59,8 +59,7 @@ browserTest('a damaged data file is told and left as it was; what is scanned mea
   await dialog.getByText('已损坏').waitFor();
   const phone = next.locator('[name=phone]');
   await phone.waitFor();
-  await next.keyboard.type('6901234567892');
-  await next.keyboard.press('Enter');
+  await scanCode(next, '6901234567892');
   expect(await dialog.isVisible()).toBe(true);
   await next.keyboard.press('Escape');
   await dialog.waitFor({ state: 'detached' });

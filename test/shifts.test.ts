@@ -1,13 +1,12 @@
 import { expect } from 'vitest';
-import { browserTest, logIn, openTill } from './browser';
+import { browserTest, logIn, openTill, scanCode } from './browser';
 
 browserTest('what was sold stands in the figures of the day, and is handed over once', async () => {
   const { page, demo } = await openTill();
   await logIn(page);
   await page.locator('[data-product]').first().waitFor();
   const product = demo.control.shop().records('products').find({ product_name: '砧板' })!;
-  await page.keyboard.type(String(product.barcode), { delay: 5 });
-  await page.keyboard.press('Enter');
+  await scanCode(page, product.barcode);
   await page.getByText(`1. ${product.product_name}`).waitFor();
   await page.waitForTimeout(100);
   await page.keyboard.press('Enter');
@@ -26,8 +25,7 @@ browserTest('what was sold stands in the figures of the day, and is handed over 
   const dialog = page.getByRole('dialog');
   await dialog.getByText('应交现金').waitFor();
   // A scanned code must not end the day.
-  await page.keyboard.type('6901234567892', { delay: 5 });
-  await page.keyboard.press('Enter');
+  await scanCode(page, '6901234567892');
   await page.waitForTimeout(100);
   expect(await dialog.count()).toBe(1);
   await page.keyboard.press('Enter');

@@ -36,10 +36,10 @@ function open(frame: MainFrame, page: FramePage): void {
 const canvas = document.createElement('canvas').getContext('2d')!;
 const trialSize = 20;
 
-/** As large as the buttons allow; the longest label must fit. */
+/** As large as the buttons allow; a longer label has a wider button, and all of them must fit. */
 function labelSize(labels: readonly string[], buttonWidth: number): number {
   const size = Math.min(Math.max(buttonWidth * 0.28, 14), 24);
   canvas.font = `700 ${trialSize}px ${getComputedStyle(document.body).fontFamily}`;
-  const longest = Math.max(...labels.map((label) => canvas.measureText(label).width)) / trialSize;
-  return Math.min(size, Math.max(buttonWidth - 6, 0) / longest);
+  const whole = labels.reduce((sum, label) => sum + canvas.measureText(label).width, 0) / trialSize;
+  return Math.min(size, (Math.max(buttonWidth - 6, 0) * labels.length) / whole);
 }

@@ -76,8 +76,11 @@ export async function continueShift(): Promise<void> {
   });
 }
 
-/** Times are stored to the second: one that two shifts had a part in would be counted twice, or not at all. */
-const nextSecond = (): Promise<void> => new Promise((resolve) => setTimeout(resolve, 1000 - (Date.now() % 1000)));
+/**
+ * Times are stored to the second: one that two shifts had a part in would be counted twice, or not at all.
+ * A timer can go off a moment before its time by the clock, which would still be the second before.
+ */
+const nextSecond = (): Promise<void> => new Promise((resolve) => setTimeout(resolve, 1010 - (Date.now() % 1000)));
 
 const nameOf = (user: StoredUser | null): string => user?.user_name || user?.merchant_name || '未知';
 
