@@ -59,6 +59,8 @@ browserTest('a damaged data file is told and left as it was; what is scanned mea
   await dialog.getByText('已损坏').waitFor();
   const phone = next.locator('[name=phone]');
   await phone.waitFor();
+  // Tab leads out of the dialog, to the page below.
+  for (let press = 0; press < 5; press++) await next.keyboard.press('Tab');
   await scanCode(next, '6901234567892');
   expect(await dialog.isVisible()).toBe(true);
   await next.keyboard.press('Escape');

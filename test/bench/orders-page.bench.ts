@@ -76,4 +76,4 @@ measure('the orders page opened on the day, among 200,000 orders, the processor 
 measure('all of them listed', '300 ms', figure(({ all }) => all.time));
 measure('those that were refunded', '300 ms', figure(({ refunded }) => refunded.time));
 measure('those with a certain product', '300 ms', figure(({ found }) => found.time));
-measure('the longest frame meanwhile', '50 ms', figure((steps) => Math.max(...Object.values(steps).map(({ longestFrame }) => longestFrame))));
+measure('the longest frame meanwhile', '50 ms', figure((steps) => Math.round(Math.max(...Object.values(steps).map(({ longestFrame }) => longestFrame)))));

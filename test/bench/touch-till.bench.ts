@@ -61,7 +61,7 @@ const tools = `
       last = now;
       if (!stopped) requestAnimationFrame(next);
     });
-    return () => ((stopped = true), longest);
+    return () => ((stopped = true), Math.round(longest));
   };
   window.type = async (code) => {
     for (const key of code) press(key);

@@ -5,7 +5,7 @@ import { Money } from '../../utils/money';
 import { StatusCard } from '../../widgets/orders/order-card';
 import { OrderLines } from '../../widgets/orders/order-lines';
 import { methodName, statusLook } from '../../widgets/orders/order-look';
-import { useStage } from '../../widgets/orders/refunds/use-stage';
+import { useStage } from '../../widgets/kit/use-stage';
 import { ReceiptIcon } from '../../widgets/shell/icons';
 import { DetailActions } from './detail-actions';
 import styles from './order-detail.module.css';

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { localDateText } from '../../utils/local-time';
 import { PendingPaymentsPanel } from '../../widgets/payments/pending-payments-panel';
-import { useStage } from '../../widgets/orders/refunds/use-stage';
+import { useStage } from '../../widgets/kit/use-stage';
 import { usePageShown } from '../../widgets/shell/layers/page-shown';
 import { MiniprogramDetail } from './miniprogram-detail';
 import { MiniprogramList } from './miniprogram-list';

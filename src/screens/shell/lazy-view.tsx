@@ -1,4 +1,5 @@
 import { type ComponentType, useEffect, useState } from 'react';
+import { useStage } from '../../widgets/kit/use-stage';
 import { Wheel } from '../../widgets/kit/wheel';
 import { ErrorBoundary } from '../../widgets/shell/layers/error-boundary';
 import type { PageProps } from '../../widgets/shell/layers/navigator';
@@ -41,8 +42,10 @@ function View({ load, args }: { load: LoadView } & PageProps) {
       (error: unknown) => setLoaded({ error }),
     );
   }, [load, View]);
+  // The old page goes in one frame, and the new one comes in the next.
+  const stage = useStage(1);
   if (error) throw error;
-  if (View) return <View args={args} />;
+  if (View) return stage > 0 && <View args={args} />;
   return (
     <div style={{ display: 'grid', placeContent: 'center', height: '100%', color: 'var(--primary)' }}>
       <Wheel size={40} />

@@ -12,7 +12,7 @@ interface RowsInSight {
  * Which rows of a list a view shows. All are of one height, so that 200,000 take no longer than 20: none of them is
  * measured, and only those in sight are known and drawn.
  */
-export function useRowsInSight(view: RefObject<HTMLElement | null>, rows: readonly unknown[] | PagedRows<unknown>, rowHeight: number): RowsInSight {
+export function useRowsInSight(view: RefObject<HTMLElement | null>, rows: { readonly length: number }, rowHeight: number): RowsInSight {
   const { height } = useBoxSize(view);
   const [top, setTop] = useState(0);
   const first = Math.min(top, rows.length - 1);

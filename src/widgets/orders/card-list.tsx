@@ -7,7 +7,7 @@ import { useRowsInSight } from '../kit/rows-in-sight';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
 import styles from './card-list.module.css';
-import { useStage } from './refunds/use-stage';
+import { useStage } from '../kit/use-stage';
 
 interface CardListProps<Row> {
   rows: readonly Row[] | PagedRows<Row>;

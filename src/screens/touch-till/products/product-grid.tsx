@@ -1,7 +1,6 @@
-import { useVirtualizer } from '@tanstack/react-virtual';
 import { computed } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { memo, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { memo, type UIEvent, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
 import { S } from '../../../l10n/localization-service';
 import type { Product } from '../../../models/product';
 import { isWeighedProduct } from '../../../services/cart/add-product';
@@ -11,6 +10,9 @@ import { Responsive } from '../../../theme/responsive';
 import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
 import { SmartImage } from '../../../widgets/pictures/smart-image';
+import { useBoxSize } from '../../../widgets/kit/box-size';
+import { useRowsInSight } from '../../../widgets/kit/rows-in-sight';
+import { useStage } from '../../../widgets/kit/use-stage';
 import { BoxIcon } from '../../../widgets/shell/icons';
 import styles from './product-grid.module.css';
 import { tapProduct } from './sell-product';
@@ -23,34 +25,50 @@ const rowsAhead = 2;
 /** The cards of a shop with 50,000 products: only the rows on screen exist. */
 export const ProductGrid = observer(function ProductGrid({ state }: { state: TouchTillState }) {
   const view = useRef<HTMLDivElement>(null);
-  const height = useHeight(view);
-  const { products } = state;
+  const isScrolled = useRef(false);
+  const { height } = useBoxSize(view);
+  const { products, categoryId } = state;
   const { productGridColumns: columns, productGridRows: rows, showProductImages, productCardFontSize } = shared(SettingsService);
   const gap = Responsive.isCompact ? 6 : 8;
   const cardHeight = Math.max(lowestCard, (height - gap * (rows + 1)) / rows);
-  const isSettled = useSettled(state.categoryId);
-  const virtual = useVirtualizer({ count: Math.ceil(products.length / columns), getScrollElement: () => view.current, estimateSize: () => cardHeight + gap, overscan: isSettled ? rowsAhead : 0, paddingStart: gap, paddingEnd: gap });
-  useLayoutEffect(() => void virtual.measure(), [virtual, cardHeight]);
-  useLayoutEffect(() => void (virtual.scrollOffset && view.current?.scrollTo(0, 0)), [virtual, state.categoryId]);
+  const rowHeight = cardHeight + gap;
+  const count = Math.ceil(products.length / columns);
+  const { first, last, onScroll } = useRowsInSight(view, { length: count }, rowHeight);
+  const from = Math.max(first - rowsAhead, 0);
 
-  if (state.isLoaded && !products.length) {
-    return (
-      <div className={styles.empty}>
-        <BoxIcon size={64} />
-        {S('product.no_products')}
-      </div>
-    );
-  }
+  // The upper half, the lower half, what can be scrolled to: until its frame comes, a row shows what it did before.
+  const stage = useStage(2, categoryId);
+  const former = useRef<readonly Product[]>([]);
+  useEffect(() => void (stage === 2 && (former.current = products)), [stage, products]);
+  const shownIn = (row: number): readonly Product[] => (stage >= Math.min(Math.floor((2 * (row - from)) / rows), 2) ? products : former.current);
+
+  useLayoutEffect(() => {
+    // To ask where it stands would lay the page out.
+    if (isScrolled.current) view.current!.scrollTop = 0;
+    isScrolled.current = false;
+  }, [categoryId]);
+
   // A row that leaves at one end comes back at the other, and its cards take other goods: to make new ones costs a cheap terminal too much.
   const pool = rows + 2 * rowsAhead + 2;
   const places = Array.from({ length: columns }, (_, place) => place);
+  const rowsShown = Array.from({ length: Math.min(last + rowsAhead, count - 1) - from + 1 }, (_, place) => from + place);
+  const scroll = (event: UIEvent<HTMLElement>): void => {
+    isScrolled.current = true;
+    onScroll(event);
+  };
   return (
-    <div ref={view} className={styles.view} style={{ '--card-type': `${productCardFontSize / 16}rem` } as object}>
-      <div style={{ height: virtual.getTotalSize() }}>
-        {virtual.getVirtualItems().map(({ index, start }) => (
-          <div key={index % pool} className={styles.row} style={{ transform: `translateY(${start}px)`, height: cardHeight, gap, gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}>
+    <div ref={view} className={styles.view} style={{ '--card-type': `${productCardFontSize / 16}rem` } as object} onScroll={scroll}>
+      {state.isLoaded && !products.length && (
+        <div className={styles.empty}>
+          <BoxIcon size={64} />
+          {S('product.no_products')}
+        </div>
+      )}
+      <div style={{ height: count && count * rowHeight + gap }}>
+        {rowsShown.map((row) => (
+          <div key={row % pool} className={styles.row} style={{ transform: `translateY(${gap + row * rowHeight}px)`, height: cardHeight, gap, gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}>
             {places.map((place) => {
-              const product = products[index * columns + place];
+              const product = shownIn(row)[row * columns + place];
               return product && <ProductCard key={place} product={product} withPicture={showProductImages} />;
             })}
           </div>
@@ -59,16 +77,6 @@ export const ProductGrid = observer(function ProductGrid({ state }: { state: Tou
     </div>
   );
 });
-
-/** False right after a change: what is in sight is drawn first, and the rest while nobody waits. */
-function useSettled(value: unknown): boolean {
-  const [settled, setSettled] = useState(value);
-  useEffect(() => {
-    const timer = setTimeout(() => setSettled(value), 150);
-    return () => clearTimeout(timer);
-  }, [value]);
-  return settled === value;
-}
 
 const soldOf = (id: number | null): number => shared(SaleService).sale.lines.reduce((sum, { product, quantity }) => (product.id === id ? sum + quantity : sum), 0);
 
@@ -84,6 +92,7 @@ interface ProductCardProps {
   withPicture: boolean;
 }
 
+/** Each text is one piece: a piece costs its time, and a change of category brings sixteen cards. */
 const ProductCard = memo(function ProductCard({ product, withPicture }: ProductCardProps) {
   const { name, price, memberPrice, unit } = product;
   const pressed = useRef<Product | null>(null);
@@ -94,7 +103,7 @@ const ProductCard = memo(function ProductCard({ product, withPicture }: ProductC
     if (isMeant) void tapProduct(product);
   };
   const weighed = isWeighedProduct(product);
-  const forMembers = memberPrice !== null && memberPrice > 0 && memberPrice < price && <span className={styles.memberPrice}>会员 ￥{Money.format(memberPrice)}</span>;
+  const forMembers = memberPrice !== null && memberPrice > 0 && memberPrice < price && <span className={styles.memberPrice}>{`会员 ￥${Money.format(memberPrice)}`}</span>;
   return (
     <button type="button" className={withPicture && product.image ? styles.pictured : styles.card} data-product={product.id} onPointerDown={() => (pressed.current = product)} onClick={tap}>
       {withPicture && product.image && <SmartImage image={product.image} errorView={null} />}
@@ -104,8 +113,8 @@ const ProductCard = memo(function ProductCard({ product, withPicture }: ProductC
         <span className={styles.name}>{name}</span>
         <span className={styles.prices}>
           <span className={styles.price}>
-            ￥{Money.format(price)}
-            <small>/{unit ?? '个'}</small>
+            {`￥${Money.format(price)}`}
+            <small>{`/${unit ?? '个'}`}</small>
           </span>
           {forMembers}
         </span>
@@ -113,14 +122,3 @@ const ProductCard = memo(function ProductCard({ product, withPicture }: ProductC
     </button>
   );
 });
-
-function useHeight(view: React.RefObject<HTMLDivElement | null>): number {
-  const [height, setHeight] = useState(600);
-  useLayoutEffect(() => {
-    if (!view.current) return;
-    const watch = new ResizeObserver(([entry]) => setHeight(entry!.contentRect.height));
-    watch.observe(view.current);
-    return () => watch.disconnect();
-  }, [view]);
-  return height;
-}

@@ -9,12 +9,12 @@ import { PageShownContext } from './page-shown';
 
 /** The stack of pages and dialogs. Only what is in front can be touched, or hold the cursor. */
 export const Layers = observer(function Layers() {
-  const { layers, top } = navigator();
+  const { layers } = navigator();
   const frontPage = layers.findLastIndex(({ kind }) => kind === 'page');
   return layers.map((layer, index) => {
     const View = layer.kind === 'page' ? PageLayer : DialogLayer;
     return (
-      <div key={layer.id} className={index < frontPage ? styles.covered : styles.layer} inert={layer !== top} onMouseDown={leaveFocus}>
+      <div key={layer.id} className={index < frontPage ? styles.covered : styles.layer} data-layer onMouseDown={leaveFocus}>
         <LayerContext value={layer.id}>
           <PageShownContext value={index >= frontPage}>
             <View layer={layer}>{layer.render()}</View>
@@ -52,6 +52,15 @@ function DialogLayer({ layer, children }: LayerViewProps) {
   useLayoutEffect(() => {
     if (!box.current?.contains(document.activeElement)) box.current?.focus({ preventScroll: true });
   }, []);
+  // What lies below is covered, and no key is handed to it; only Tab could lead there. (`inert` would have the whole page styled anew, each time.)
+  useEffect(() => {
+    const comeBack = ({ target }: FocusEvent): void => {
+      const other = (target as Element).closest('[data-layer]');
+      if (layer === navigator().top && other && !other.contains(box.current)) box.current?.focus({ preventScroll: true });
+    };
+    document.addEventListener('focusin', comeBack);
+    return () => document.removeEventListener('focusin', comeBack);
+  }, [layer]);
   // The body has it again by itself; asked to, it would lay the page out once more.
   useEffect(() => () => void (focusedBefore instanceof HTMLElement && focusedBefore !== document.body && focusedBefore.focus({ preventScroll: true })), [focusedBefore]);
 
