@@ -4,13 +4,13 @@ import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { Product } from '../../models/product';
 import type { LibraryRecord } from '../../services/catalogue/codes/central-barcode-service';
-import type { DuplicateProductException } from '../../services/catalogue/duplicate-product-exception';
+import type { ProductChoice } from '../../services/catalogue/product-choices';
 import { shared } from '../../utils/registry';
 import { SmartImage } from '../pictures/smart-image';
-import { notice } from '../shell/layers/confirm';
+import { tellTaken } from '../products/product-taken';
 import { TouchButton } from '../kit/touch-button';
 import { DialogFrame } from '../shell/layers/dialog-frame';
-import { CheckIcon, EditIcon, PictureIcon, WarningIcon } from '../shell/icons';
+import { CheckIcon, EditIcon, PictureIcon } from '../shell/icons';
 import { KeyPace } from '../shell/keys/key-pace';
 import { useKeys } from '../shell/keys/keyboard';
 import { MessageBar } from '../shell/messages/message-bar';
@@ -18,7 +18,7 @@ import { ask, type DialogProps } from '../shell/layers/navigator';
 import { allowSystemKeyboard } from '../shell/keys/system-keyboard-gate';
 import { CloudIcon } from './catalogue-icons';
 import styles from './central-barcode-dialog.module.css';
-import { CentralBarcodeForm, type Choice, type PriceField } from './central-barcode-form';
+import { CentralBarcodeForm, type PriceField } from './central-barcode-form';
 
 /** Has a cashier complete a scanned product that the shop does not know yet. Answers it as it was stored. */
 export const CentralBarcodeDialog = {
@@ -97,7 +97,7 @@ function NoPicture() {
 
 const Fields = observer(function Fields({ form }: { form: CentralBarcodeForm }) {
   const label = S('dialogs.central_barcode.product_name');
-  const choice = (name: string, choices: readonly Choice[], chosen: Choice | null, choose: (choice: Choice | null) => void) => (
+  const choice = (name: string, choices: readonly ProductChoice[], chosen: ProductChoice | null, choose: (choice: ProductChoice | null) => void) => (
     <Select
       label={name}
       data={[{ value: '', label: S('dialogs.central_barcode.please_select') }, ...choices.map(({ id, name }) => ({ value: String(id), label: name }))]}
@@ -151,20 +151,3 @@ const NumberPad = observer(function NumberPad({ form }: { form: CentralBarcodeFo
     </div>
   );
 });
-
-const tellTaken = ({ value, productName }: DuplicateProductException): Promise<void> =>
-  notice({
-    title: S('dialogs.central_barcode.barcode_duplicate'),
-    icon: <WarningIcon size={28} />,
-    content: (
-      <div className={styles.taken}>
-        {S('dialogs.central_barcode.barcode_used')}
-        <p>
-          {S('product.barcode')}: {value}
-          <br />
-          {S('dialogs.voice_product.barcode_used')}: {productName}
-        </p>
-        <small>{S('dialogs.central_barcode.modify_retry')}</small>
-      </div>
-    ),
-  });

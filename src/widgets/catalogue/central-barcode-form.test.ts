@@ -52,7 +52,7 @@ test('a product that nobody knows needs a name, a category and a price that can 
   expect(form.isNameMissing).toBe(true);
   form.setName(' 面包 ');
   expect(await form.save()).toEqual({ kind: 'refused', message: '请选择商品分类' });
-  form.category = { id: 1, name: '烘焙' };
+  form.category = { id: 1, name: '烘焙', mnemonic: 'HB' };
   form.activePrice = 'purchase';
   expect(await form.save()).toEqual({ kind: 'refused', message: expect.stringContaining('零售价必须大于 0') });
   expect(form.activePrice).toBe('retail');

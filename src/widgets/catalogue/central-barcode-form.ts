@@ -1,20 +1,15 @@
 import { makeAutoObservable } from 'mobx';
-import { getProductCategories, getSuppliers, getUnits } from '../../database/catalogue-accessors';
-import type { Row } from '../../database/executor';
 import { S } from '../../l10n/localization-service';
 import { Product } from '../../models/product';
+import { attempt } from '../../services/catalogue/attempt';
 import type { LibraryRecord } from '../../services/catalogue/codes/central-barcode-service';
-import { createCategory, createUnit } from '../../services/catalogue/create-choice';
 import { DuplicateProductException } from '../../services/catalogue/duplicate-product-exception';
+import { type ChoiceKind, findOrAddChoice, type ProductChoice, readChoices } from '../../services/catalogue/product-choices';
+import { priceFault } from '../../services/catalogue/product-prices';
 import { ProductService } from '../../services/catalogue/product-service';
 import { debugLog } from '../../utils/debug-logger';
 
 export type PriceField = 'retail' | 'purchase';
-
-export interface Choice {
-  id: number;
-  name: string;
-}
 
 export type SaveOutcome =
   | { kind: 'saved'; product: Product }
@@ -23,9 +18,6 @@ export type SaveOutcome =
   | { kind: 'taken'; by: DuplicateProductException };
 
 const priceLabels: Readonly<Record<PriceField, string>> = { retail: '零售价', purchase: '进价' };
-const greatestPrice = 99_999_999.99;
-
-const choicesOf = (rows: readonly Row[], column: string): Choice[] => rows.map((row) => ({ id: Number(row.id), name: String(row[column] ?? row.name ?? '') }));
 
 /** A scanned product on its way into the shop's catalogue. */
 export class CentralBarcodeForm {
@@ -34,12 +26,12 @@ export class CentralBarcodeForm {
   prices: Readonly<Record<PriceField, string>>;
   activePrice: PriceField = 'retail';
   isSaving = false;
-  categories: readonly Choice[] = [];
-  units: readonly Choice[] = [];
-  suppliers: readonly Choice[] = [];
-  category: Choice | null = null;
-  unit: Choice | null = null;
-  supplier: Choice | null = null;
+  categories: readonly ProductChoice[] = [];
+  units: readonly ProductChoice[] = [];
+  suppliers: readonly ProductChoice[] = [];
+  category: ProductChoice | null = null;
+  unit: ProductChoice | null = null;
+  supplier: ProductChoice | null = null;
   readonly image: string | null;
   /** Whether the library knows the product. */
   readonly isKnown: boolean;
@@ -60,11 +52,9 @@ export class CentralBarcodeForm {
   /** The lists to choose from. What the library names and the shop does not have yet is made. */
   async load(): Promise<void> {
     try {
-      const readCategories = async () => choicesOf(await getProductCategories(), 'category_name');
-      const readUnits = async () => choicesOf(await getUnits(), 'unit_name');
-      const suppliers = choicesOf(await getSuppliers(), 'supplier_name');
-      const categories = await findOrCreate(String(this.found.category_name ?? ''), readCategories, createCategory);
-      const units = await findOrCreate(String(this.found.unit_name ?? S('dialogs.central_barcode.piece')), readUnits, createUnit);
+      const suppliers = await readChoices('supplier');
+      const categories = await findOrCreate('category', String(this.found.category_name ?? ''));
+      const units = await findOrCreate('unit', String(this.found.unit_name ?? S('dialogs.central_barcode.piece')));
       Object.assign(this, { suppliers, categories: categories.choices, category: categories.chosen, units: units.choices, unit: units.chosen });
     } catch (error) {
       debugLog(`❌ 加载数据失败: ${String(error)}`);
@@ -114,7 +104,7 @@ export class CentralBarcodeForm {
     }
   }
 
-  private product(category: Choice): Product {
+  private product(category: ProductChoice): Product {
     return Product.create({
       name: this.name.trim(),
       price: Number(this.prices.retail),
@@ -139,23 +129,14 @@ export class CentralBarcodeForm {
       this.activePrice = 'retail';
       return '零售价必须大于 0，请填写实际售价后再加入购物车';
     }
-    for (const field of ['retail', 'purchase'] as const) {
-      const text = this.prices[field].trim();
-      const label = priceLabels[field];
-      const price = Number(text);
-      if (Number.isNaN(price)) return `${label}不是有效数字：${text}`;
-      if (price < 0) return `${label}不能为负数`;
-      if (price > greatestPrice) return `${label}超出范围：${text}\n最大只能填 99999999.99，请检查是否误把条码填进了价格`;
-    }
-    return null;
+    const faults = (['retail', 'purchase'] as const).map((field) => priceFault(priceLabels[field], this.prices[field].trim(), '条码'));
+    return faults.find(Boolean) ?? null;
   }
 }
 
 /** The choice of that name, made where there is none; the first one where nothing is named. */
-async function findOrCreate(name: string, read: () => Promise<Choice[]>, create: (name: string) => Promise<number | null>): Promise<{ choices: Choice[]; chosen: Choice | null }> {
-  const choices = await read();
-  const known = choices.find((choice) => choice.name === name);
-  if (known || !name) return { choices, chosen: known ?? choices[0] ?? null };
-  const id = await create(name);
-  return id === null ? { choices, chosen: choices[0] ?? null } : { choices: await read(), chosen: { id, name } };
+async function findOrCreate(kind: ChoiceKind, name: string): Promise<{ choices: ProductChoice[]; chosen: ProductChoice | null }> {
+  if (name) await attempt('新增选项失败', null, () => findOrAddChoice(kind, { name }));
+  const choices = await readChoices(kind);
+  return { choices, chosen: choices.find((choice) => choice.name === name) ?? choices[0] ?? null };
 }

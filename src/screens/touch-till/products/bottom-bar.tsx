@@ -38,6 +38,15 @@ export const BottomBar = observer(function BottomBar({ state }: { state: TouchTi
           </button>
         </>
       )}
+      <button type="button" className={styles.product} onClick={() => void addProducts()}>
+        {S('cashier.add_product')}
+      </button>
     </footer>
   );
 });
+
+/** Its code is fetched when it is asked for; the grid follows what is stored. */
+async function addProducts(): Promise<void> {
+  const { AddProductDialog } = await import('../../../widgets/products/add-product-dialog');
+  await AddProductDialog.show({});
+}
