@@ -29,18 +29,32 @@ export const costOfLine = `${kept} * CASE WHEN item.cost_price > 0 THEN item.cos
 
 const isSold = "sale.created_at >= ? AND sale.created_at < ? AND +sale.payment_status = 'paid'";
 
-/** One row for each product and name; only these, and not every line, have to look the product up. */
-const productQuery = (lines: string, condition: string): string => `
-  SELECT sums.*, known + uncosted * ${purchasePrice} AS cost, product.barcode, product.supplier_id, product.supplier_name, category.id AS category_id, category.category_name
-  FROM (
-    SELECT item.product_id, item.product_name, TOTAL(${kept}) AS quantity, TOTAL(${sales}) AS sales, COUNT(DISTINCT item.order_id) AS orders,
-      TOTAL(CASE WHEN item.cost_price > 0 THEN item.cost_price * ${kept} END) AS known, TOTAL(CASE WHEN item.cost_price > 0 THEN 0 ELSE ${kept} END) AS uncosted
-    FROM ${lines} GROUP BY 1, 2
-  ) sums LEFT JOIN products product ON product.id = sums.product_id LEFT JOIN product_categories category ON category.id = product.category_id ${condition}`;
+type Counted = 'orders' | 'lines';
 
-const linesByOrder = `orders sale CROSS JOIN order_items item ON item.order_id = sale.id WHERE ${isSold}`;
-/** The index has the lines of each product together, so that a year's need no sorting. The plus signs keep to it. */
-const linesByProduct = `order_items item WHERE +item.order_id BETWEEN ? AND ? AND +item.order_id NOT IN (SELECT id FROM orders sale WHERE id BETWEEN ? AND ? AND NOT (${isSold}))`;
+/** One row for each product and name. Nobody but a report of products asks for their orders, which take their time to tell apart. */
+const sumsOf = (lines: string, counted: Counted, sign = ''): string => `
+  SELECT item.product_id, item.product_name, ${sign}TOTAL(${kept}) AS quantity, ${sign}TOTAL(${sales}) AS sales, ${sign}COUNT(${counted === 'orders' ? 'DISTINCT item.order_id' : '*'}) AS orders,
+    ${sign}TOTAL(CASE WHEN item.cost_price > 0 THEN item.cost_price * ${kept} END) AS known, ${sign}TOTAL(CASE WHEN item.cost_price > 0 THEN 0 ELSE ${kept} END) AS uncosted
+  FROM ${lines} GROUP BY 1, 2`;
+
+const sumsByOrder = (counted: Counted): string => sumsOf(`orders sale CROSS JOIN order_items item ON item.order_id = sale.id WHERE ${isSold}`, counted);
+
+/**
+ * The index has the lines of each product together, so that a year's need no sorting. The plus sign keeps to it. What
+ * belongs to no sale is taken off again: it is little, and to ask of each line whether it does takes as long as to add them all up.
+ * Rounded, because half a cent must not come out as a little less.
+ */
+const sumsByProduct = (counted: Counted): string => `
+  SELECT product_id, product_name, ${['quantity', 'sales', 'orders', 'known', 'uncosted'].map((column) => `ROUND(SUM(${column}), 6) AS ${column}`).join(', ')}
+  FROM (
+    ${sumsOf('order_items item WHERE +item.order_id BETWEEN ? AND ?', counted)}
+    UNION ALL ${sumsOf(`(SELECT id FROM orders sale WHERE id BETWEEN ? AND ? AND NOT (${isSold})) other CROSS JOIN order_items item ON item.order_id = other.id`, counted, '-')}
+  ) GROUP BY 1, 2 HAVING SUM(orders) > 0`;
+
+/** Only these rows, and not every line, have to look the product up. */
+const productQuery = (sums: string, condition: string): string => `
+  SELECT sums.*, known + uncosted * ${purchasePrice} AS cost, product.barcode, product.supplier_id, product.supplier_name, category.id AS category_id, category.category_name
+  FROM (${sums}) sums LEFT JOIN products product ON product.id = sums.product_id LEFT JOIN product_categories category ON category.id = product.category_id ${condition}`;
 
 interface ProductSums extends Pick<SoldGoods, 'quantity' | 'sales' | 'cost' | 'orders'> {
   product_id: number | null;
@@ -65,8 +79,8 @@ interface GoodsOptions {
 /** The best sellers first. */
 export async function readSoldGoods(period: Period, by: GoodsGroup, { search = '', countsOrders = false, signal }: GoodsOptions = {}): Promise<SoldGoods[]> {
   const groups = new Map<string, SoldGoods>();
-  const groupOf = new Map<string, SoldGoods>();
-  for (const product of await readProducts(period, search)) {
+  const groupOf = new Map<number, SoldGoods>();
+  for (const product of await readProducts(period, search, by === 'product' ? 'orders' : 'lines')) {
     const [id, name] = keyColumns[by].map((column) => product[column]);
     const key = `${id}|${name}`;
     const group = groups.get(key) ?? { name: String(name ?? unnamed[by]), barcode: (by === 'product' && product.barcode) || '', quantity: 0, sales: 0, cost: 0, products: 0, orders: 0 };
@@ -74,8 +88,9 @@ export async function readSoldGoods(period: Period, by: GoodsGroup, { search = '
     for (const column of ['quantity', 'sales', 'cost'] as const) group[column] += product[column];
     if (by === 'product') group.orders = product.orders;
     // One that was renamed has two rows.
-    if (!groupOf.has(`${product.product_id}`)) group.products++;
-    groupOf.set(`${product.product_id}`, group);
+    const number = product.product_id ?? 0;
+    if (!groupOf.has(number)) group.products++;
+    groupOf.set(number, group);
   }
   if (by !== 'product' && countsOrders) await countOrders(period, groupOf, signal);
   return [...groups.values()]
@@ -83,26 +98,42 @@ export async function readSoldGoods(period: Period, by: GoodsGroup, { search = '
     .sort((one, other) => other.sales - one.sales);
 }
 
-async function readProducts({ from, until }: Period, search: string): Promise<ProductSums[]> {
+async function readProducts({ from, until }: Period, search: string, counted: Counted): Promise<ProductSums[]> {
   const bounds = [dayjs(from).unix(), dayjs(until).unix()];
   const condition = search ? 'WHERE sums.product_name LIKE ? OR product.barcode LIKE ?' : '';
   const args = search ? [`%${search}%`, `%${search}%`] : [];
-  const read = (lines: string, bounds: readonly Bindable[]): Promise<ProductSums[]> => database().query<ProductSums>(productQuery(lines, condition), [...bounds, ...args]);
-  if (dayjs(until).diff(from, 'day') <= 31) return read(linesByOrder, bounds);
+  const read = (sums: string, bounds: readonly Bindable[]): Promise<ProductSums[]> => database().query<ProductSums>(productQuery(sums, condition), [...bounds, ...args]);
+  if (dayjs(until).diff(from, 'day') <= 31) return read(sumsByOrder(counted), bounds);
   const [ids] = await database().query<{ first: number | null; last: number | null }>('SELECT MIN(id) AS first, MAX(id) AS last FROM orders WHERE created_at >= ? AND created_at < ?', bounds);
-  return read(linesByProduct, [ids!.first, ids!.last, ids!.first, ids!.last, ...bounds]);
+  return read(sumsByProduct(counted), [ids!.first, ids!.last, ids!.first, ids!.last, ...bounds]);
 }
 
 /**
  * An order counts once for each group that it has something of. To sort the lines of a year for that takes SQLite longer
  * than all sums: it only tells which products went together.
  */
-async function countOrders(period: Period, groupOf: ReadonlyMap<string, SoldGoods>, signal?: AbortSignal): Promise<void> {
-  const products = "(SELECT group_concat(COALESCE(product_id, 'null')) FROM order_items WHERE order_id = sale.id)";
+async function countOrders(period: Period, groupOf: ReadonlyMap<number, SoldGoods>, signal?: AbortSignal): Promise<void> {
+  const products = '(SELECT group_concat(COALESCE(product_id, 0)) FROM order_items WHERE order_id = sale.id)';
   const sql = `SELECT group_concat(${products}, ';') AS orders FROM orders sale WHERE ${isSold}`;
+  const countedIn = new Map<SoldGoods, number>();
+  let order = 0;
   await eachMonth<{ orders: string | null }>({ period, sql, signal }, ({ orders }) => {
-    for (const order of orders?.split(';') ?? []) {
-      for (const group of new Set(order.split(',').map((product) => groupOf.get(product)))) if (group) group.orders++;
+    if (!orders) return;
+    // Read sign by sign: to take such a text apart takes ten times as long.
+    let product = 0;
+    for (let place = 0; place <= orders.length; place++) {
+      const digit = orders.charCodeAt(place) - 48;
+      if (digit >= 0 && digit <= 9) {
+        product = product * 10 + digit;
+        continue;
+      }
+      const group = groupOf.get(product);
+      if (group && countedIn.get(group) !== order) {
+        countedIn.set(group, order);
+        group.orders++;
+      }
+      product = 0;
+      if (orders[place] !== ',') order++;
     }
   });
 }
