@@ -34,13 +34,13 @@ export class TouchTillState {
     return chosen === null ? products : products.filter(({ categoryId }) => categoryId === chosen);
   }
 
-  /** For as long as the page is open: categories follow the products, and the last order goes when the next sale begins. */
+  /** For as long as the page is open: categories follow what is stored, and the last order goes when the next sale begins. */
   attach(): () => void {
     void this.load();
     void shared(TillScale).connect();
     shared(SoundService).initialize();
     const stop = [
-      reaction(() => shared(ProductCatalogue).products, () => void this.loadCategories(), { delay: 500 }),
+      database().watch(['product_categories'], () => void this.loadCategories()),
       reaction(() => shared(SaleService).isEmpty, (isEmpty) => !isEmpty && this.showLastOrder(false)),
       reaction(() => shared(SaleService).lastOrder, (order) => this.showLastOrder(order !== null)),
     ];

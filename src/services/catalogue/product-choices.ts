@@ -44,7 +44,7 @@ const sources: Readonly<Record<ChoiceKind, Source>> = {
 
 export async function readChoices(kind: ChoiceKind): Promise<ProductChoice[]> {
   const { column, read } = sources[kind];
-  const choices = (await read()).map((row) => {
+  const choices = (await read()).filter(({ is_deleted }) => !is_deleted).map((row) => {
     const name = String(row[column] ?? '');
     return { id: Number(row.id), name, mnemonic: String(row.mnemonic_code || generateMnemonicCode(name)) };
   });
@@ -54,7 +54,7 @@ export async function readChoices(kind: ChoiceKind): Promise<ProductChoice[]> {
 /** The row of that name; made, here and at the server, where there is none. */
 export async function findOrAddChoice(kind: ChoiceKind, { name, sortOrder = 1000, isShown = true }: NewChoice): Promise<{ id: number; isNew: boolean }> {
   const { table, column, read, rest } = sources[kind];
-  const offered = (await read()).find((row) => row[column] === name);
+  const offered = (await read()).find((row) => row[column] === name && !row.is_deleted);
   if (offered) return { id: Number(offered.id), isNew: false };
   return database().transaction(`new ${kind}`, async (txn) => {
     const isAlive = kind === 'supplier' ? '' : 'AND COALESCE(is_deleted, 0) = 0';

@@ -41,6 +41,9 @@ export const BottomBar = observer(function BottomBar({ state }: { state: TouchTi
       <button type="button" className={styles.product} onClick={() => void addProducts()}>
         {S('cashier.add_product')}
       </button>
+      <button type="button" className={styles.category} onClick={() => void import('../../../widgets/products/category-panel').then(({ showCategories }) => showCategories())}>
+        {S('cashier.add_category')}
+      </button>
     </footer>
   );
 });
