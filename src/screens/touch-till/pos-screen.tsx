@@ -5,7 +5,7 @@ import { SaleService } from '../../services/cart/sale-service';
 import { SettingsService } from '../../services/shell/settings-service';
 import { shared } from '../../utils/registry';
 import { lookUpsOf } from '../../widgets/cart/look-ups';
-import { selectMember } from '../../widgets/members/choose-member';
+import { addMemberToSale } from '../../widgets/members/choose-member';
 import { KeyPace } from '../../widgets/shell/keys/key-pace';
 import { useKeys } from '../../widgets/shell/keys/keyboard';
 import { usePageShown } from '../../widgets/shell/layers/page-shown';
@@ -34,7 +34,7 @@ export const POSScreen = observer(function POSScreen() {
       else if (!event.repeat && !shared(KeyPace).isQuick) void openCheckout();
       return true;
     }
-    if (event.key === 'F1') return void selectMember(shared(SaleService)), true;
+    if (event.key === 'F1') return void addMemberToSale(shared(SaleService)), true;
     if (event.key === 'F2') return void holdCart(), true;
     return scan.type(event);
   });

@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { Member } from '../../models/member';
 import { searchMembers } from '../../services/members/member-lookups';
-import { createMemberByPhone } from '../../services/members/new-member';
+import { createMember } from '../../services/members/new-member';
 import { Money } from '../../utils/money';
 import { tillMessages } from '../cart/till-messages';
 import { Wheel } from '../kit/wheel';
@@ -33,7 +33,7 @@ export const MemberSearchDialog = observer(function MemberSearchDialog({ close }
     const question = { title: S('keyboard.member_new'), content: S('keyboard.member_new_text', { phone }) };
     if (isCreating || !(await ask(AnswerDialog, question))) return;
     setCreating(true);
-    const made = await createMemberByPhone(phone);
+    const made = await createMember({ phone });
     setCreating(false);
     if (typeof made === 'string') tillMessages.center(S('keyboard.member_new_failed', { reason: made }), 'red');
     else if (made) close(made);

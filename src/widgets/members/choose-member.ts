@@ -48,9 +48,20 @@ export async function takeCodeOwner(service: SaleService, code: string, refuse: 
 
 export const leaveMember = (service: SaleService): Promise<boolean> => attempt(service, null, 'memberFollows', async () => (removeMember(service), null));
 
+const mayChoose = (): boolean => shared(PermissionService).hasPosPermission('cashier', 'member_sale') || (tillMessages.noPermission('会员销售'), false);
+
+/** Whoever becomes a member at the till is on the sale that is there. */
+export async function addMemberToSale(service: SaleService): Promise<void> {
+  if (!mayChoose()) return;
+  const { AddMemberDialog } = await import('./add-member-dialog');
+  const { id } = service.sale;
+  const member = await ask(AddMemberDialog, {}, { dismissible: false, name: 'AddMemberDialog' });
+  if (member && service.sale.id === id) await takeMember(service, member);
+}
+
 /** Answers whether the sale has another member now. */
 export async function selectMember(service: SaleService): Promise<boolean> {
-  if (!shared(PermissionService).hasPosPermission('cashier', 'member_sale')) return tillMessages.noPermission('会员销售'), false;
+  if (!mayChoose()) return false;
   const chosen = await ask(MemberSelectDialog, { currentMember: service.sale.member }, { dismissible: false });
   if (!chosen) return false;
   return chosen === 'none' ? leaveMember(service) : takeMember(service, chosen);

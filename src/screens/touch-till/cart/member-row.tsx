@@ -5,7 +5,7 @@ import { SaleService } from '../../../services/cart/sale-service';
 import { PermissionService } from '../../../services/session/permission-service';
 import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
-import { leaveMember, selectMember } from '../../../widgets/members/choose-member';
+import { addMemberToSale, leaveMember, selectMember } from '../../../widgets/members/choose-member';
 import styles from './cart-panel.module.css';
 import { AddPersonIcon, SmileIcon } from '../icons';
 
@@ -18,7 +18,7 @@ export const MemberRow = observer(function MemberRow() {
   if (!member) {
     return (
       <div className={styles.actions}>
-        <button type="button" data-allowed={allowed} onClick={() => void selectMember(service)}>
+        <button type="button" data-allowed={allowed} onClick={() => void addMemberToSale(service)}>
           <AddPersonIcon size={20} />
           {S('cashier.add_member')}
         </button>

@@ -1,0 +1,156 @@
+import { Switch } from '@mantine/core';
+import { useEffect, useRef, useState } from 'react';
+import { S } from '../../l10n/localization-service';
+import type { TextKey } from '../../l10n/text-keys';
+import type { Member } from '../../models/member';
+import type { MemberLevel } from '../../models/member-level';
+import { platform } from '../../platform';
+import { createMember, isCardTaken } from '../../services/members/new-member';
+import { getMemberByPhone } from '../../services/members/member-lookups';
+import { MemberLevelService } from '../../services/members/terms/member-level-service';
+import { errorText } from '../../utils/error-text';
+import { localDateText } from '../../utils/local-time';
+import { shared } from '../../utils/registry';
+import { sha256 } from '../../utils/sha256';
+import { NumberKeyboard } from '../kit/number-keyboard';
+import { TouchButton } from '../kit/touch-button';
+import { DayPicker } from '../logs/day-picker';
+import { allowSystemKeyboard } from '../shell/keys/system-keyboard-gate';
+import { DialogFrame } from '../shell/layers/dialog-frame';
+import type { DialogProps } from '../shell/layers/navigator';
+import { CenteredToast } from '../shell/messages/centered-toast';
+import styles from './add-member-dialog.module.css';
+
+interface Field {
+  label: TextKey;
+  hint: TextKey;
+  /** So many digits, and nothing else. */
+  digits?: number;
+}
+
+const fields = {
+  phone: { label: 'member_management.phone_label_input', hint: 'member_management.phone_hint', digits: 11 },
+  name: { label: 'member_management.name_label_input', hint: 'member_management.name_hint' },
+  cardNo: { label: 'member_management.card_no_label_input', hint: 'member_management.card_no_hint', digits: 20 },
+  // As many as a member is asked for.
+  password: { label: 'member_management.password_label', hint: 'member_management.password_hint', digits: 6 },
+  address: { label: 'member_management.address_label_input', hint: 'member_management.address_hint' },
+  remark: { label: 'member_management.remark_label_input', hint: 'member_management.remark_hint' },
+} as const satisfies Record<string, Field>;
+
+type FieldName = keyof typeof fields;
+type Entry = Readonly<Record<FieldName, string>>;
+
+const firstPassword = (): string => platform.preferences.getString('default_member_password') ?? '907518';
+
+/** Makes a member of whoever stands at the till. Nothing has to be known: card number and name make themselves. */
+export function AddMemberDialog({ close }: DialogProps<Member>) {
+  const [entry, setEntry] = useState<Entry>(() => ({ phone: '', name: '', cardNo: '', password: firstPassword(), address: '', remark: '' }));
+  const [active, setActive] = useState<FieldName>('phone');
+  const [birthday, setBirthday] = useState<Date | null>(null);
+  const [hasPassword, setHasPassword] = useState(false);
+  const [levels, setLevels] = useState<readonly MemberLevel[]>([]);
+  const [level, setLevel] = useState<MemberLevel | null>(null);
+  const isSaving = useRef(false);
+  useEffect(() => {
+    void shared(MemberLevelService).getMemberLevels().then((levels) => {
+      setLevels(levels);
+      setLevel(levels.find(({ isDefault }) => isDefault) ?? levels[0] ?? null);
+    });
+  }, []);
+
+  const write = (name: FieldName, text: string): void => {
+    const { digits }: Field = fields[name];
+    if (!digits || (text.length <= digits && /^\d*$/.test(text))) setEntry({ ...entry, [name]: text });
+  };
+
+  /** Answers why not, in words for the cashier. */
+  const findFault = async ({ phone, cardNo, password }: Entry): Promise<string | null> => {
+    if (phone && phone.length < 11) return S('member_management.validation_phone_format');
+    if (hasPassword && password.length !== 6) return S('member_management.validation_password_format');
+    if (phone && (await getMemberByPhone(phone))) return S('member_management.validation_phone_exists');
+    return cardNo && (await isCardTaken(cardNo)) ? S('member_management.validation_card_exists') : null;
+  };
+  const store = async (): Promise<void> => {
+    const { phone, name, cardNo, password, address, remark } = entry;
+    const fault = await findFault(entry);
+    if (fault) return CenteredToast.error(fault);
+    const rest = { birthday: birthday && localDateText(birthday), address: address.trim(), remarks: remark.trim(), payPasswordEnabled: hasPassword, payPassword: hasPassword ? await sha256(password) : null };
+    const made = await createMember({ ...rest, phone, name: name.trim(), memberNo: cardNo }, level);
+    if (typeof made === 'string') return CenteredToast.error(`${S('member_management.member_create_failed')}: ${made}`);
+    close(made ?? undefined);
+    CenteredToast.success(S('member_management.member_create_success'));
+  };
+  const save = async (): Promise<void> => {
+    if (isSaving.current) return;
+    isSaving.current = true;
+    await store().catch((error: unknown) => CenteredToast.error(`${S('member_management.member_create_failed')}: ${errorText(error)}`));
+    isSaving.current = false;
+  };
+
+  const field = (name: FieldName) => {
+    const { label, hint, digits }: Field = fields[name];
+    return (
+      <label>
+        {S(label)}
+        <input
+          ref={digits ? undefined : allowSystemKeyboard}
+          data-active={active === name || undefined}
+          type={name === 'password' ? 'password' : 'text'}
+          autoComplete="off"
+          disabled={name === 'password' && !hasPassword}
+          value={entry[name]}
+          placeholder={S(hint)}
+          onFocus={() => setActive(name)}
+          onChange={({ target }) => write(name, target.value)}
+        />
+      </label>
+    );
+  };
+  const actions = (
+    <>
+      <TouchButton onClick={() => close()}>{S('common.cancel')}</TouchButton>
+      <TouchButton kind="primary" onClick={save}>
+        {S('member_management.save_member_btn')}
+      </TouchButton>
+    </>
+  );
+  return (
+    <DialogFrame title={S('member_management.add_member_title')} width={980} actions={actions} onClose={() => close()}>
+      <div className={styles.panels}>
+        <div className={styles.fields}>
+          {field('phone')}
+          {field('name')}
+          {field('cardNo')}
+          <label>
+            {S('member_management.birthday_label_input')}
+            <DayPicker w={undefined} size="md" placeholder={S('member_management.birthday_hint')} valueFormat="YYYY-MM-DD" minDate="1900-01-01" defaultDate="1990-01-01" value={birthday} onPick={setBirthday} />
+          </label>
+          <Switch className={styles.switch} size="md" label={S('member_management.set_password')} checked={hasPassword} onChange={({ target }) => setHasPassword(target.checked)} />
+          {field('password')}
+          <div className={styles.levels} role="radiogroup" aria-label={S('member_management.member_level_title')}>
+            {levels.map((one) => (
+              <button type="button" key={one.id} role="radio" aria-checked={one === level} onClick={() => setLevel(one)}>
+                {one.levelName}
+              </button>
+            ))}
+            {!levels.length && S('member_management.no_member_levels')}
+          </div>
+          {field('address')}
+          {field('remark')}
+        </div>
+        {/* The cursor stays in its field. */}
+        <div onPointerDown={(event) => event.preventDefault()}>
+          <NumberKeyboard
+            allowDecimal={false}
+            onDotPressed={() => undefined}
+            onNumberPressed={(key) => write(active, entry[active] + key)}
+            onBackspacePressed={() => write(active, entry[active].slice(0, -1))}
+            onClearPressed={() => write(active, '')}
+            onConfirmPressed={() => void save()}
+          />
+        </div>
+      </div>
+    </DialogFrame>
+  );
+}

@@ -1,0 +1,43 @@
+import { expect } from 'vitest';
+import { browserTest, logIn, openTill } from './browser';
+
+browserTest('a product, a category and a member that are added while selling are there at once, and at the server once', async () => {
+  const { page, demo } = await openTill();
+  await logIn(page);
+  await page.locator('[data-product]').first().waitFor();
+  const dialog = page.getByRole('dialog');
+  const button = (name: string | RegExp) => dialog.last().getByRole('button', { name, exact: true });
+  const shop = demo.control.shop();
+  // A new dialog takes no tap in its first moment.
+  const pause = () => page.waitForTimeout(400);
+
+  await page.getByRole('button', { name: '添加商品' }).click();
+  await dialog.locator('[name=name]').fill('新品包子');
+  await button(/^零售价/).click();
+  await pause();
+  await page.keyboard.type('3.5');
+  // An Enter that follows at once would be a scanner's.
+  await pause();
+  await page.keyboard.press('Enter');
+  await expect.poll(() => dialog.count()).toBe(1);
+  await button('保存').dblclick();
+  await page.locator('[data-product]', { hasText: '新品包子' }).getByText('￥3.50').waitFor();
+
+  await page.getByRole('button', { name: '分类管理' }).click();
+  await dialog.getByPlaceholder('输入新分类名称').fill(' 馕类 ');
+  await page.keyboard.press('Enter');
+  await button('关闭').click();
+  await page.getByRole('button', { name: '馕类' }).waitFor();
+
+  await page.keyboard.press('F1');
+  await dialog.waitFor();
+  await pause();
+  for (const key of '13912345678') await button(key).click();
+  await dialog.getByRole('switch').click();
+  await button('保存会员').dblclick();
+  await page.getByRole('button', { name: /^13912345678/ }).waitFor();
+
+  expect(shop.records('members').all().filter(({ phone }) => phone === '13912345678')).toMatchObject([{ pay_password_enabled: 1 }]);
+  await expect.poll(() => shop.records('products').all().filter(({ product_name }) => product_name === '新品包子'), { timeout: 10_000 }).toMatchObject([{ retail_price: 3.5 }]);
+  await expect.poll(() => JSON.stringify(shop.records('product_categories').all()).match(/馕类/g)?.length, { timeout: 10_000 }).toBeGreaterThan(0);
+});
