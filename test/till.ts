@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
 import { Machine } from '../host/machine';
 import { installPlatform } from '../src/platform';
+import { handOverParts } from '../src/services/hand-over-parts';
 import { clearShared } from '../src/utils/registry';
 import { programFolder } from './program-folder';
 
@@ -26,6 +27,7 @@ export async function startTill({ data = temporaryFolder(), server = 'http://127
   const exits: number[] = [];
   const machine = new Machine({ data, program: programFolder, server }, (code) => exits.push(code));
   await installPlatform(machine);
+  handOverParts();
   onTestFinished(async () => {
     clearShared();
     await machine.release();

@@ -1,5 +1,4 @@
 import type cart from '../../assets/texts/cart.json';
-import type catalogue from '../../assets/texts/catalogue.json';
 import type checkout from '../../assets/texts/checkout.json';
 import type common from '../../assets/texts/common.json';
 import type database from '../../assets/texts/database.json';
@@ -18,4 +17,4 @@ import type sync from '../../assets/texts/sync.json';
 import type touchTill from '../../assets/texts/touch-till.json';
 
 /** Every text of the till, by its key. A new file of texts is named here, so that the compiler knows its keys. */
-export type TextKey = keyof typeof cart | keyof typeof catalogue | keyof typeof checkout | keyof typeof common | keyof typeof database | keyof typeof keyboardTill | keyof typeof logs | keyof typeof members | keyof typeof orders | keyof typeof payments | keyof typeof printing | keyof typeof products | keyof typeof promotions | keyof typeof session | keyof typeof shell | keyof typeof statistics | keyof typeof sync | keyof typeof touchTill;
+export type TextKey = keyof typeof cart | keyof typeof checkout | keyof typeof common | keyof typeof database | keyof typeof keyboardTill | keyof typeof logs | keyof typeof members | keyof typeof orders | keyof typeof payments | keyof typeof printing | keyof typeof products | keyof typeof promotions | keyof typeof session | keyof typeof shell | keyof typeof statistics | keyof typeof sync | keyof typeof touchTill;

@@ -5,11 +5,12 @@ import type { Row } from '../../src/database/executor';
 import type { Member } from '../../src/models/member';
 import type { PendingPayment } from '../../src/models/payment-record';
 import { installPlatform, platform } from '../../src/platform';
+import { handOverParts } from '../../src/services/hand-over-parts';
 import { addPiece } from '../../src/services/cart/cart-lines';
 import { chooseMember, removeMember } from '../../src/services/cart/choose-member';
 import { SaleService } from '../../src/services/cart/sale-service';
 import { SaleStore } from '../../src/services/cart/sale-store';
-import { ProductCatalogue } from '../../src/services/catalogue/search/product-catalogue';
+import { ProductCatalogue } from '../../src/services/products/search/product-catalogue';
 import { completeSale, outcomeOf, payByCode, payFor, payInCash, type PayOutcome } from '../../src/services/checkout/pay-sale';
 import { ofMember, releasePayments, returnPayments } from '../../src/services/checkout/release-payments';
 import { newMoveNo } from '../../src/services/members/money/member-figures';
@@ -36,6 +37,7 @@ export { clearShared, database };
 /** Starts the till; the first time somebody logs in and the shop's data is fetched. */
 export async function start(machine: Machine, login?: { phone: string; password: string }): Promise<void> {
   await installPlatform(machine);
+  handOverParts();
   if (login) {
     await shared(AuthService).loginWithPhone(login.phone, login.password);
     await shared(SyncManager).exclusive('full', (run) => new DataSyncService().downloadAllData(run), { wait: 10_000 });

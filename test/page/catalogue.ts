@@ -5,8 +5,8 @@ import { seeded } from '../../demo/shop/random';
 import { database } from '../../src/database/database-helper';
 import type { Values } from '../../src/database/executor';
 import type { Product } from '../../src/models/product';
-import { ProductCatalogue } from '../../src/services/catalogue/search/product-catalogue';
-import { searchAndRankProducts } from '../../src/services/catalogue/search/product-search-ranker';
+import { ProductCatalogue } from '../../src/services/products/search/product-catalogue';
+import { searchAndRankProducts } from '../../src/services/products/search/product-search-ranker';
 import { shared } from '../../src/utils/registry';
 
 /** In milliseconds. */

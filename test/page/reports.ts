@@ -1,8 +1,8 @@
 import { database } from '../../src/database/database-helper';
-import { memberOrders } from '../../src/services/shifts/member-orders';
-import { refundsAndGifts } from '../../src/services/shifts/refunds-and-gifts';
-import { readSoldGoods } from '../../src/services/shifts/sold-goods';
-import { countSoldOrders, readOrderProfits, readProfitTotals } from '../../src/services/shifts/sold-orders';
+import { memberOrders } from '../../src/services/statistics/member-orders';
+import { refundsAndGifts } from '../../src/services/statistics/refunds-and-gifts';
+import { readSoldGoods } from '../../src/services/statistics/sold-goods';
+import { countSoldOrders, readOrderProfits, readProfitTotals } from '../../src/services/statistics/sold-orders';
 import { type Period, readTakings } from '../../src/services/shifts/takings';
 import { yearOfSales } from './year';
 

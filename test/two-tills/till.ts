@@ -4,6 +4,7 @@ import { Machine } from '../../host/machine';
 import { database } from '../../src/database/database-helper';
 import type { Row } from '../../src/database/executor';
 import { installPlatform } from '../../src/platform';
+import { handOverParts } from '../../src/services/hand-over-parts';
 import { AuthService } from '../../src/services/session/auth-service';
 import { NetworkManager } from '../../src/services/sync/network-manager';
 import { SyncManager } from '../../src/services/sync/sync-manager';
@@ -34,6 +35,7 @@ const { data, server, name, seed, merchants } = JSON.parse(process.argv[2]!) as 
 const random = seeded(seed);
 const machine = new Machine({ data, program: programFolder, server }, () => undefined);
 await installPlatform(machine);
+handOverParts();
 const closing = new AbortController();
 
 async function logIn({ phone, password }: TillOrders['merchants'][number]): Promise<void> {

@@ -2,7 +2,7 @@ import dayjs from 'dayjs';
 import { useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { TouchButton } from '../../widgets/kit/touch-button';
-import { DayPicker } from '../../widgets/logs/day-picker';
+import { DayPicker } from '../../widgets/kit/day-picker';
 import { DialogFrame } from '../../widgets/shell/layers/dialog-frame';
 import type { DialogProps } from '../../widgets/shell/layers/navigator';
 import styles from './date-range-dialog.module.css';

@@ -6,6 +6,7 @@ import { database, lastMerchantKey } from '../../database/database-helper';
 import { AppLanguage, LocalizationService, S } from '../../l10n/localization-service';
 import { errorCode, platform } from '../../platform';
 import type { HostLink } from '../../platform/remote';
+import { handOverParts } from '../../services/hand-over-parts';
 import { AppTrace } from '../../services/logs/app-trace';
 import { LogService } from '../../services/logs/log-service';
 import { AuthService } from '../../services/session/auth-service';
@@ -52,6 +53,7 @@ export function showLink(link: HostLink): void {
 
 /** Brings the till up, from the first line of the log to the page on which work goes on. */
 export async function startProgram(): Promise<void> {
+  handOverParts();
   void shared(LogService).initialize();
   shared(AppTrace).init();
   catchStrayErrors();

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { S } from '../../l10n/localization-service';
 import { Segments } from '../../widgets/kit/tabs';
-import { DayPicker } from '../../widgets/logs/day-picker';
+import { DayPicker } from '../../widgets/kit/day-picker';
 import styles from './date-bar.module.css';
 import { type DayRange, type Preset, presets } from './day-range';
 

@@ -3,7 +3,7 @@ import type { TextKey } from '../../l10n/text-keys';
 import { real } from '../../models/read-json';
 import { DouyinVerifyService } from '../../services/cloud-orders/douyin-verify-service';
 import { PermissionService } from '../../services/session/permission-service';
-import { StatisticsService, type TodayStatistics } from '../../services/shifts/statistics-service';
+import { StatisticsService, type TodayStatistics } from '../../services/statistics/statistics-service';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { shared } from '../../utils/registry';

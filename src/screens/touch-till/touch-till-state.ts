@@ -3,7 +3,7 @@ import { database } from '../../database/database-helper';
 import { Category } from '../../models/category';
 import type { Product } from '../../models/product';
 import { SaleService } from '../../services/cart/sale-service';
-import { ProductCatalogue } from '../../services/catalogue/search/product-catalogue';
+import { ProductCatalogue } from '../../services/products/search/product-catalogue';
 import { TillScale } from '../../services/scales/till-scale';
 import { SoundService } from '../../services/voice/sound-service';
 import { debugLog } from '../../utils/debug-logger';

@@ -1,7 +1,7 @@
 import type { Till } from '../../models/sale';
 import { platform } from '../../platform';
 import { shared } from '../../utils/registry';
-import { ProductCatalogue } from '../catalogue/search/product-catalogue';
+import { ProductCatalogue } from '../products/search/product-catalogue';
 import { ScaleBarcodeModeService } from '../scales/scale-barcode-mode-service';
 import type { CodeSources } from './scanned-code';
 import { tillRules } from './till-rules';

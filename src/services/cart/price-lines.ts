@@ -3,7 +3,7 @@ import type { Member } from '../../models/member';
 import type { LineShare, PromotionResult } from '../../models/promotion-result';
 import type { Sale } from '../../models/sale';
 import { Money } from '../../utils/money';
-import { type MemberTerms, unitPrice } from '../catalogue/unit-price';
+import { type MemberTerms, unitPrice } from '../products/unit-price';
 import { hasOwnPrice, isActivityGift, isPlain, isWantedAlike } from './cart-lines';
 import { tillRules } from './till-rules';
 

@@ -9,7 +9,7 @@ import { addPiece } from '../cart/cart-lines';
 import { chooseMember } from '../cart/choose-member';
 import { SaleService } from '../cart/sale-service';
 import { SaleStore } from '../cart/sale-store';
-import { ProductCatalogue } from '../catalogue/search/product-catalogue';
+import { ProductCatalogue } from '../products/search/product-catalogue';
 import { getMemberByCardNo } from '../members/member-lookups';
 import { OpenPayments } from '../payments/open-payments';
 import { PaymentConfigService } from '../payments/payment-config-service';

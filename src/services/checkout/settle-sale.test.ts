@@ -5,7 +5,7 @@ import type { PaymentRecord } from '../../models/payment-record';
 import { shared } from '../../utils/registry';
 import { addPiece } from '../cart/cart-lines';
 import { SaleService } from '../cart/sale-service';
-import { ProductCatalogue } from '../catalogue/search/product-catalogue';
+import { ProductCatalogue } from '../products/search/product-catalogue';
 import { settleSale } from './settle-sale';
 
 const cash = (amount: number): PaymentRecord => ({ payOrderNo: '', method: 'cash', amount, channel: null, transactionId: null, sxfUuid: null, memberCardNo: null, pointsUsed: null });

@@ -16,6 +16,7 @@ import { OrderService } from '../orders/order-service';
 import { OpenPayments } from '../payments/open-payments';
 import { AuthService } from '../session/auth-service';
 import { StorageService } from '../session/storage-service';
+import { later } from '../shell/later';
 import { orderOfSale } from './order-of-sale';
 import { traced } from './trace-settlement';
 
@@ -41,8 +42,8 @@ async function settle(sale: Sale, payments: readonly PaymentRecord[]): Promise<O
   if (!isAtTill()) await shared(SaleStore).setAside(sale.id);
   const locks = isAtTill();
   if (locks) service.storing = true;
-  // Some of what follows books payments, which can make orders of sales in turn. It is there before the order is.
-  const following = import('./after-sale-steps').catch((error: unknown) => (debugLog(`❌ [结算] ${String(error)}`), null));
+  // Its code is there before the order is.
+  const following = later.afterSale().catch((error: unknown) => (debugLog(`❌ [结算] ${String(error)}`), null));
   try {
     const [sold, points, facts] = await Promise.all([
       withCurrentFigures(sale),

@@ -8,7 +8,7 @@ import { shared } from '../../utils/registry';
 import { addPiece } from '../cart/cart-lines';
 import { chooseMember } from '../cart/choose-member';
 import { SaleService } from '../cart/sale-service';
-import { ProductCatalogue } from '../catalogue/search/product-catalogue';
+import { ProductCatalogue } from '../products/search/product-catalogue';
 import { settleSale } from '../checkout/settle-sale';
 import { OpenPayments } from '../payments/open-payments';
 import { PendingPaymentService } from '../payments/pending-payment-service';

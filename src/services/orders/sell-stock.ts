@@ -4,7 +4,7 @@ import type { OrderItem } from '../../models/order';
 import { debugLog } from '../../utils/debug-logger';
 import { epochSeconds } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
-import { ProductBatchService } from '../catalogue/shelf/product-batch-service';
+import { ProductBatchService } from '../products/shelf/product-batch-service';
 import { roundStock } from '../sync/unsent-stock';
 
 /** Packages that contain packages: beyond this nobody packs. */

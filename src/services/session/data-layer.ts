@@ -1,6 +1,7 @@
 import { database } from '../../database/database-helper';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
+import { later } from '../shell/later';
 import { NetworkManager } from '../sync/network-manager';
 import { OfflineSyncService } from '../sync/offline-sync-service';
 import type { Session } from './session';
@@ -12,7 +13,7 @@ export async function startDataLayer({ offline }: Session): Promise<boolean> {
     const checked = shared(NetworkManager).initialize();
     // A login without the server need not wait for the server a second time.
     if (!offline) await checked;
-    const { SyncManager } = await import('../sync/sync-manager');
+    const { SyncManager } = await later.sync();
     await shared(SyncManager).initialize();
     return true;
   } catch (error) {

@@ -1,4 +1,5 @@
 import { database } from '../../database/database-helper';
+import { later } from '../shell/later';
 import { runStep } from '../shell/steps';
 import type { AfterLoginStep } from './after-login';
 
@@ -20,8 +21,7 @@ export class SessionSteps {
     void runStep({
       failure: '❌ 登录后步骤未能开始',
       run: async () => {
-        // What the steps start asks in turn who works here.
-        const { afterLoginSteps } = await import('./after-login');
+        const { afterLoginSteps } = await later.afterLogin();
         if (signal.aborted) return;
         this.timers = afterLoginSteps.filter((step) => step.offline || !offline).map((step) => setTimeout(() => this.take(step), step.delay));
       },

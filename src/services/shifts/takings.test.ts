@@ -3,8 +3,8 @@ import { beforeEach, expect, test } from 'vitest';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
 import type { Values } from '../../database/executor';
-import { readSoldGoods } from './sold-goods';
-import { readOrderProfits, readProfitTotals } from './sold-orders';
+import { readSoldGoods } from '../statistics/sold-goods';
+import { readOrderProfits, readProfitTotals } from '../statistics/sold-orders';
 import { actualIncome, incomeOf, readTakings, tenders } from './takings';
 
 const noon = dayjs('2026-03-10T12:00:00');

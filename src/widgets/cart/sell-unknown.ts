@@ -2,10 +2,10 @@ import { S } from '../../l10n/localization-service';
 import type { Product } from '../../models/product';
 import type { SaleService } from '../../services/cart/sale-service';
 import { tillRules } from '../../services/cart/till-rules';
-import { CentralBarcodeService } from '../../services/catalogue/codes/central-barcode-service';
-import { ProductService } from '../../services/catalogue/product-service';
+import { CentralBarcodeService } from '../../services/products/codes/central-barcode-service';
+import { ProductService } from '../../services/products/product-service';
 import { shared } from '../../utils/registry';
-import { CentralBarcodeDialog } from '../catalogue/central-barcode-dialog';
+import { CentralBarcodeDialog } from '../products/codes/central-barcode-dialog';
 import { lookUpsOf } from './look-ups';
 import { tillMessages } from './till-messages';
 

@@ -8,7 +8,7 @@ import { completeSale, methodOfWallet, payByCode, payInCash, type PayOutcome } f
 import { nameOfKey } from '../../services/shortcuts/key-names';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
-import { Row } from '../cart/dialogs/keypad-dialog';
+import { Row } from '../kit/keypad-dialog';
 import { tillMessages } from '../cart/till-messages';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';

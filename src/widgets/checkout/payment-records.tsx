@@ -7,7 +7,7 @@ import { releasePayments } from '../../services/checkout/release-payments';
 import { OpenPayments } from '../../services/payments/open-payments';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
-import { Row } from '../cart/dialogs/keypad-dialog';
+import { Row } from '../kit/keypad-dialog';
 import { tillMessages } from '../cart/till-messages';
 import { lookOf } from '../payments/payment-look';
 import { confirm } from '../shell/layers/confirm';

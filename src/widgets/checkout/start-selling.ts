@@ -1,5 +1,5 @@
 import type { SaleService } from '../../services/cart/sale-service';
-import { ProductCatalogue } from '../../services/catalogue/search/product-catalogue';
+import { ProductCatalogue } from '../../services/products/search/product-catalogue';
 import { isOpen } from '../../services/payments/open-payments';
 import { PromotionCalculatorService } from '../../services/promotions/promotion-calculator-service';
 import { shared } from '../../utils/registry';

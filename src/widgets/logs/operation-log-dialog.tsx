@@ -9,7 +9,7 @@ import { TouchButton } from '../kit/touch-button';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import { HistoryIcon, InboxIcon, RefreshIcon } from '../shell/icons';
 import { ask } from '../shell/layers/navigator';
-import { DayPicker } from './day-picker';
+import { DayPicker } from '../kit/day-picker';
 import { OperationLogDetailDialog } from './operation-log-detail-dialog';
 import styles from './operation-log-dialog.module.css';
 import { OperationLogList } from './operation-log-list';

@@ -14,7 +14,7 @@ import { shared } from '../../utils/registry';
 import { sha256 } from '../../utils/sha256';
 import { NumberKeyboard } from '../kit/number-keyboard';
 import { TouchButton } from '../kit/touch-button';
-import { DayPicker } from '../logs/day-picker';
+import { DayPicker } from '../kit/day-picker';
 import { allowSystemKeyboard } from '../shell/keys/system-keyboard-gate';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import type { DialogProps } from '../shell/layers/navigator';

@@ -5,7 +5,7 @@ import type { Member } from '../../models/member';
 import type { MemberLevel } from '../../models/member-level';
 import { balanceLimits, previewSplit } from '../../services/members/terms/balance-rules';
 import { Money } from '../../utils/money';
-import { KeypadDialog, Row } from '../cart/dialogs/keypad-dialog';
+import { KeypadDialog, Row } from '../kit/keypad-dialog';
 import { NumberEntry } from '../kit/number-entry';
 import { TouchButton } from '../kit/touch-button';
 import { MessageBar } from '../shell/messages/message-bar';

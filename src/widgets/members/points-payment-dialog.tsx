@@ -6,7 +6,7 @@ import type { MemberLevel } from '../../models/member-level';
 import type { PointsConfig } from '../../models/points-config';
 import { mostPoints, pointsWorth } from '../../services/members/terms/points-rules';
 import { Money } from '../../utils/money';
-import { KeypadDialog, Row } from '../cart/dialogs/keypad-dialog';
+import { KeypadDialog, Row } from '../kit/keypad-dialog';
 import { NumberEntry } from '../kit/number-entry';
 import { MessageBar } from '../shell/messages/message-bar';
 import type { DialogProps } from '../shell/layers/navigator';

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { Category } from '../../models/category';
-import { deleteCategory, productsInCategory, readCategories, saveCategory } from '../../services/catalogue/edit-category';
-import { findOrAddChoice } from '../../services/catalogue/product-choices';
+import { deleteCategory, productsInCategory, readCategories, saveCategory } from '../../services/products/edit-category';
+import { findOrAddChoice } from '../../services/products/product-choices';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { TouchButton } from '../kit/touch-button';

@@ -8,7 +8,7 @@ import { SyncManager, type SyncRefusal } from '../../services/sync/sync-manager'
 import { errorText } from '../../utils/error-text';
 import { shared } from '../../utils/registry';
 import { Wheel } from '../kit/wheel';
-import { DayPicker } from '../logs/day-picker';
+import { DayPicker } from '../kit/day-picker';
 import { CenteredToast } from '../shell/messages/centered-toast';
 import { TouchButton } from '../kit/touch-button';
 import { DialogFrame } from '../shell/layers/dialog-frame';

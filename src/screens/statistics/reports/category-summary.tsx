@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useCallback, useState } from 'react';
 import { S } from '../../../l10n/localization-service';
-import { readSoldGoods, type SoldGoods } from '../../../services/shifts/sold-goods';
+import { readSoldGoods, type SoldGoods } from '../../../services/statistics/sold-goods';
 import type { Period } from '../../../services/shifts/takings';
 import { Segments } from '../../../widgets/kit/tabs';
 import { type TableColumn, VirtualTable } from '../../../widgets/kit/virtual-table';

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useCallback, useState } from 'react';
 import { S } from '../../../l10n/localization-service';
 import type { TextKey } from '../../../l10n/text-keys';
-import { type MemberOrder, memberOrders } from '../../../services/shifts/member-orders';
+import { type MemberOrder, memberOrders } from '../../../services/statistics/member-orders';
 import type { Period } from '../../../services/shifts/takings';
 import { Money } from '../../../utils/money';
 import { type TableColumn, VirtualTable } from '../../../widgets/kit/virtual-table';

@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import { useCallback, useState } from 'react';
 import { S } from '../../../l10n/localization-service';
-import { type GoodsGroup, readSoldGoods, type SoldGoods } from '../../../services/shifts/sold-goods';
-import { countSoldOrders, marginOf, type OrderProfit, type ProfitTotals, readOrderProfits, readProfitTotals } from '../../../services/shifts/sold-orders';
+import { type GoodsGroup, readSoldGoods, type SoldGoods } from '../../../services/statistics/sold-goods';
+import { countSoldOrders, marginOf, type OrderProfit, type ProfitTotals, readOrderProfits, readProfitTotals } from '../../../services/statistics/sold-orders';
 import type { Period } from '../../../services/shifts/takings';
 import { Segments } from '../../../widgets/kit/tabs';
 import type { RowSource } from '../../../widgets/kit/paged-rows';

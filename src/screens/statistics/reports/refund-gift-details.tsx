@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useCallback, useState } from 'react';
 import { S } from '../../../l10n/localization-service';
-import { type RefundOrGift, type RefundOrGiftFilter, refundsAndGifts } from '../../../services/shifts/refunds-and-gifts';
+import { type RefundOrGift, type RefundOrGiftFilter, refundsAndGifts } from '../../../services/statistics/refunds-and-gifts';
 import type { Period } from '../../../services/shifts/takings';
 import { Money } from '../../../utils/money';
 import { Segments } from '../../../widgets/kit/tabs';

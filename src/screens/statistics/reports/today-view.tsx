@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { S } from '../../../l10n/localization-service';
-import type { TodayStatistics } from '../../../services/shifts/statistics-service';
+import type { TodayStatistics } from '../../../services/statistics/statistics-service';
 import { Money } from '../../../utils/money';
 import { Card, colors, Figure, Figures, MainFigure, Pending } from '../figures';
 import type { StatisticsState } from '../statistics-state';

@@ -26,10 +26,10 @@ export const functionActions: Readonly<Record<string, () => unknown>> = {
   '8': lockTill,
   '12': notSetUp('预包装'),
   '13': notSetUp('标签打印机'),
-  '14': async () => ask((await import('../../../widgets/catalogue/expiry-alert-screen')).ExpiryAlertScreen, {}, { dismissible: false }),
+  '14': async () => ask((await import('../../../widgets/products/shelf/expiry-alert-screen')).ExpiryAlertScreen, {}, { dismissible: false }),
   '16': notSetUp('远程取单'),
   '15': async () => (await import('../../../widgets/payments/pending-payments-dialog')).showPendingPayments(),
-  '17': async () => ask((await import('../../../widgets/catalogue/stock-alert-screen')).StockAlertScreen, {}, { dismissible: false }),
+  '17': async () => ask((await import('../../../widgets/products/shelf/stock-alert-screen')).StockAlertScreen, {}, { dismissible: false }),
   '18': chooseFlavor,
   '19': notSetUp('异常防损'),
 };

@@ -50,6 +50,6 @@ export const BottomBar = observer(function BottomBar({ state }: { state: TouchTi
 
 /** Its code is fetched when it is asked for; the grid follows what is stored. */
 async function addProducts(): Promise<void> {
-  const { AddProductDialog } = await import('../../../widgets/products/add-product-dialog');
+  const { AddProductDialog } = await import('../../../widgets/products/form/add-product-dialog');
   await AddProductDialog.show({});
 }

@@ -2,7 +2,7 @@ import { CartItem } from '../../../models/cart-item';
 import { Product } from '../../../models/product';
 import { isWeighedProduct, mayBeSold, sellPiece, sellWeight } from '../../../services/cart/add-product';
 import { SaleService } from '../../../services/cart/sale-service';
-import { ProductCatalogue } from '../../../services/catalogue/search/product-catalogue';
+import { ProductCatalogue } from '../../../services/products/search/product-catalogue';
 import { TillScale } from '../../../services/scales/till-scale';
 import { PermissionService } from '../../../services/session/permission-service';
 import { SettingsService } from '../../../services/shell/settings-service';

@@ -1,7 +1,7 @@
 import { type Executor, places } from '../../../database/executor';
 import { isAddress, isWeighedType, productFields } from '../../../models/product';
-import { isOwnBarcode } from '../../catalogue/codes/own-codes';
-import { separateOwnCodes } from '../../catalogue/codes/separate-own-codes';
+import { isOwnBarcode } from '../../products/codes/own-codes';
+import { separateOwnCodes } from '../../products/codes/separate-own-codes';
 import { roundStock, unclearStocks, unsentMovements } from '../unsent-stock';
 import type { Draft, SaveRule, SaveRules, Slice } from './save-rule';
 

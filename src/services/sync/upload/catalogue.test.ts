@@ -4,7 +4,7 @@ import { openShop, upload } from '../../../../test/shop';
 import { database } from '../../../database/database-helper';
 import { Product } from '../../../models/product';
 import { platform } from '../../../platform';
-import { ProductService } from '../../catalogue/product-service';
+import { ProductService } from '../../products/product-service';
 
 let control: Control;
 const service = new ProductService();

@@ -4,7 +4,7 @@ import { errorCode, platform } from '../../../platform';
 import { debugLog } from '../../../utils/debug-logger';
 import { errorText } from '../../../utils/error-text';
 import { objectOf } from '../../../utils/json';
-import { isOwnBarcode } from '../../catalogue/codes/own-codes';
+import { isOwnBarcode } from '../../products/codes/own-codes';
 import { askServer } from '../server-line';
 import type { SyncRun } from '../sync-run';
 import { roundStock, unclearStocks, unsentMovements } from '../unsent-stock';

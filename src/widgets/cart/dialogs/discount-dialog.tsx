@@ -6,7 +6,7 @@ import { Money } from '../../../utils/money';
 import { NumberEntry } from '../../kit/number-entry';
 import { MessageBar } from '../../shell/messages/message-bar';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
-import { KeypadDialog, Row } from './keypad-dialog';
+import { KeypadDialog, Row } from '../../kit/keypad-dialog';
 import styles from './discount-dialog.module.css';
 import { QuickDiscountSettingsDialog } from './quick-discount-settings-dialog';
 import { SettingsIcon } from '../cart-icons';

@@ -12,7 +12,7 @@ import { WarningIcon } from '../../shell/icons';
 import type { DialogProps } from '../../shell/layers/navigator';
 import styles from './edit-line-dialog.module.css';
 import { type EditMode, EditLineState, type LineEdit } from './edit-line-state';
-import { Row } from './keypad-dialog';
+import { Row } from '../../kit/keypad-dialog';
 import { useLiveWeight } from './live-weight';
 
 const modes: readonly { value: EditMode; label: TextKey }[] = [

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import type { CartItem } from '../../../models/cart-item';
-import type { FlavorGroup, FlavorOption } from '../../../services/catalogue/flavor-options';
+import type { FlavorGroup, FlavorOption } from '../../../services/products/flavor-options';
 import { Money } from '../../../utils/money';
 import { TouchButton } from '../../kit/touch-button';
 import { DialogFrame } from '../../shell/layers/dialog-frame';

@@ -7,7 +7,7 @@ import { notice } from '../../shell/layers/confirm';
 import { WarningIcon } from '../../shell/icons';
 import { MessageBar } from '../../shell/messages/message-bar';
 import type { DialogProps } from '../../shell/layers/navigator';
-import { KeypadDialog, Row } from './keypad-dialog';
+import { KeypadDialog, Row } from '../../kit/keypad-dialog';
 
 const notes = ['10', '20', '50', '100'].map((label) => ({ label, value: `${label}.00` }));
 

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { Money } from '../../../utils/money';
 import { NumberEntry } from '../../kit/number-entry';
 import type { DialogProps } from '../../shell/layers/navigator';
-import { KeypadDialog, Row } from './keypad-dialog';
+import { KeypadDialog, Row } from '../../kit/keypad-dialog';
 import { tillMessages } from '../till-messages';
 
 interface ProductPriceModifyDialogProps {

@@ -12,7 +12,7 @@ import { Segments } from '../../kit/tabs';
 import { TouchButton } from '../../kit/touch-button';
 import { DialogFrame } from '../../shell/layers/dialog-frame';
 import type { DialogProps } from '../../shell/layers/navigator';
-import { KeypadDialog, Row } from './keypad-dialog';
+import { KeypadDialog, Row } from '../../kit/keypad-dialog';
 
 /** What a weight of a product costs, in cents; the price is that of the product's own unit. */
 const costOf = ({ price, unit }: Product, kilograms: number): number => Money.weightSubtotalCents(price, fromKilograms(kilograms, unit));

@@ -1,0 +1,56 @@
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import type { NumberEntry } from './number-entry';
+import { NumberKeyboard } from './number-keyboard';
+import { DialogFrame } from '../shell/layers/dialog-frame';
+import styles from './keypad-dialog.module.css';
+
+interface KeypadDialogProps {
+  title: ReactNode;
+  entry: NumberEntry;
+  /** What is read above the keys. */
+  children: ReactNode;
+  /** Keys that type a whole value. */
+  quick?: readonly { label: string; value: string }[];
+  width?: number;
+  onConfirm: () => void;
+  onClose: () => void;
+}
+
+/** Asks for one number: what it is about above, a keypad below. */
+export const KeypadDialog = observer(function KeypadDialog({ title, entry, children, quick, width = 480, onConfirm, onClose }: KeypadDialogProps) {
+  return (
+    <DialogFrame title={title} width={width} onClose={onClose}>
+      <div className={styles.rows}>{children}</div>
+      <div className={styles.keys}>
+        {quick && (
+          <div className={styles.quick}>
+            {quick.map(({ label, value }) => (
+              <button type="button" key={value} onClick={() => entry.propose(value)}>
+                {label}
+              </button>
+            ))}
+          </div>
+        )}
+        <NumberKeyboard {...entry.keys} onConfirmPressed={onConfirm} />
+      </div>
+    </DialogFrame>
+  );
+});
+
+interface RowProps {
+  label: ReactNode;
+  children: ReactNode;
+  /** The one that is typed. */
+  active?: boolean;
+  color?: 'red' | 'green' | 'orange';
+}
+
+export function Row({ label, children, active, color }: RowProps) {
+  return (
+    <div className={styles.row} data-active={active || undefined} data-color={color}>
+      <span>{label}</span>
+      <b>{children}</b>
+    </div>
+  );
+}

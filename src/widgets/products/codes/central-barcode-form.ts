@@ -1,0 +1,142 @@
+import { makeAutoObservable } from 'mobx';
+import { S } from '../../../l10n/localization-service';
+import { Product } from '../../../models/product';
+import { attempt } from '../../../services/products/attempt';
+import type { LibraryRecord } from '../../../services/products/codes/central-barcode-service';
+import { DuplicateProductException } from '../../../services/products/duplicate-product-exception';
+import { type ChoiceKind, findOrAddChoice, type ProductChoice, readChoices } from '../../../services/products/product-choices';
+import { priceFault } from '../../../services/products/product-prices';
+import { ProductService } from '../../../services/products/product-service';
+import { debugLog } from '../../../utils/debug-logger';
+
+export type PriceField = 'retail' | 'purchase';
+
+export type SaveOutcome =
+  | { kind: 'saved'; product: Product }
+  /** Without a message where a field says what is wrong. */
+  | { kind: 'refused'; message?: string }
+  | { kind: 'taken'; by: DuplicateProductException };
+
+const priceLabels: Readonly<Record<PriceField, string>> = { retail: '零售价', purchase: '进价' };
+
+/** A scanned product on its way into the shop's catalogue. */
+export class CentralBarcodeForm {
+  name: string;
+  isNameMissing = false;
+  prices: Readonly<Record<PriceField, string>>;
+  activePrice: PriceField = 'retail';
+  isSaving = false;
+  categories: readonly ProductChoice[] = [];
+  units: readonly ProductChoice[] = [];
+  suppliers: readonly ProductChoice[] = [];
+  category: ProductChoice | null = null;
+  unit: ProductChoice | null = null;
+  supplier: ProductChoice | null = null;
+  readonly image: string | null;
+  /** Whether the library knows the product. */
+  readonly isKnown: boolean;
+  /** The next key replaces the price instead of extending it. */
+  private readonly replaced = new Set<PriceField>(['retail', 'purchase']);
+
+  constructor(
+    private readonly barcode: string,
+    private readonly found: LibraryRecord,
+  ) {
+    this.name = String(found.product_name ?? '');
+    this.isKnown = this.name !== '';
+    this.prices = { retail: String(found.retail_price ?? 0), purchase: '0' };
+    this.image = found.image_url ? String(found.image_url) : null;
+    makeAutoObservable<this, 'barcode' | 'found' | 'replaced'>(this, { barcode: false, found: false, replaced: false }, { deep: false, autoBind: true });
+  }
+
+  /** The lists to choose from. What the library names and the shop does not have yet is made. */
+  async load(): Promise<void> {
+    try {
+      const suppliers = await readChoices('supplier');
+      const categories = await findOrCreate('category', String(this.found.category_name ?? ''));
+      const units = await findOrCreate('unit', String(this.found.unit_name ?? S('dialogs.central_barcode.piece')));
+      Object.assign(this, { suppliers, categories: categories.choices, category: categories.chosen, units: units.choices, unit: units.chosen });
+    } catch (error) {
+      debugLog(`❌ 加载数据失败: ${String(error)}`);
+    }
+  }
+
+  setName(name: string): void {
+    this.name = name;
+    this.isNameMissing = false;
+  }
+
+  pressKey(key: string): void {
+    const field = this.activePrice;
+    const text = this.prices[field];
+    const isFirst = this.replaced.has(field);
+    if (key === 'C') {
+      this.setPrice('');
+      this.replaced.add(field);
+    } else if (key === '⌫') {
+      this.setPrice(text.slice(0, -1));
+    } else if (key === '.') {
+      this.replaced.delete(field);
+      if (isFirst || !text) this.setPrice('0.');
+      else if (!text.includes('.')) this.setPrice(`${text}.`);
+    } else {
+      this.replaced.delete(field);
+      this.setPrice(isFirst ? key : text + key);
+    }
+  }
+
+  async save(): Promise<SaveOutcome> {
+    if (this.isSaving) return { kind: 'refused' };
+    this.isNameMissing = !this.name.trim();
+    if (this.isNameMissing) return { kind: 'refused' };
+    if (!this.category) return { kind: 'refused', message: S('dialogs.central_barcode.select_category') };
+    const wrongPrice = this.checkPrices();
+    if (wrongPrice) return { kind: 'refused', message: wrongPrice };
+    this.isSaving = true;
+    try {
+      const product = this.product(this.category);
+      const id = await new ProductService().createProduct(product);
+      return id === null ? { kind: 'refused', message: S('dialogs.central_barcode.save_failed') } : { kind: 'saved', product: { ...product, id } };
+    } catch (error) {
+      return error instanceof DuplicateProductException ? { kind: 'taken', by: error } : { kind: 'refused', message: `保存失败: ${String(error)}` };
+    } finally {
+      this.isSaving = false;
+    }
+  }
+
+  private product(category: ProductChoice): Product {
+    return Product.create({
+      name: this.name.trim(),
+      price: Number(this.prices.retail),
+      barcode: this.barcode,
+      costPrice: Number(this.prices.purchase),
+      unit: this.unit?.name || S('dialogs.central_barcode.piece'),
+      categoryId: category.id,
+      categoryName: category.name,
+      supplierName: this.supplier?.name ?? null,
+      image: this.image,
+      isWeighed: 0,
+    });
+  }
+
+  private setPrice(text: string): void {
+    this.prices = { ...this.prices, [this.activePrice]: text };
+  }
+
+  /** Answers what is wrong with the prices. */
+  private checkPrices(): string | null {
+    if (!(Number(this.prices.retail) > 0)) {
+      this.activePrice = 'retail';
+      return '零售价必须大于 0，请填写实际售价后再加入购物车';
+    }
+    const faults = (['retail', 'purchase'] as const).map((field) => priceFault(priceLabels[field], this.prices[field].trim(), '条码'));
+    return faults.find(Boolean) ?? null;
+  }
+}
+
+/** The choice of that name, made where there is none; the first one where nothing is named. */
+async function findOrCreate(kind: ChoiceKind, name: string): Promise<{ choices: ProductChoice[]; chosen: ProductChoice | null }> {
+  if (name) await attempt('新增选项失败', null, () => findOrAddChoice(kind, { name }));
+  const choices = await readChoices(kind);
+  return { choices, chosen: choices.find((choice) => choice.name === name) ?? choices[0] ?? null };
+}

@@ -1,0 +1,62 @@
+import { InputWrapper, Textarea, TextInput } from '@mantine/core';
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { DayPicker } from '../../kit/day-picker';
+import { TouchButton } from '../../kit/touch-button';
+import { DialogFrame } from '../../shell/layers/dialog-frame';
+import type { DialogProps } from '../../shell/layers/navigator';
+import { allowSystemKeyboard } from '../../shell/keys/system-keyboard-gate';
+import styles from './batch-entry-dialog.module.css';
+import { type BatchData, BatchEntryForm, type BatchSource } from './batch-entry-form';
+import { CalendarIcon, PackageIcon } from '../catalogue-icons';
+
+/** Takes the dates of goods that a purchase brings in. It stores nothing: that waits until the purchase is approved. */
+export const BatchEntryDialog = observer(function BatchEntryDialog({ close, ...source }: BatchSource & DialogProps<{ success: true; batch_data: BatchData }>) {
+  const [form] = useState(() => new BatchEntryForm(source));
+  const save = (): void => {
+    const batch = form.save();
+    if (batch) close({ success: true, batch_data: batch });
+  };
+  const title = (
+    <div className={styles.title}>
+      录入批次信息
+      <small>{source.productName}</small>
+    </div>
+  );
+  const actions = (
+    <>
+      <TouchButton onClick={() => close()}>
+        取消
+      </TouchButton>
+      <TouchButton kind="primary" onClick={save}>保存批次</TouchButton>
+    </>
+  );
+  return (
+    <DialogFrame title={title} icon={<PackageIcon size={28} />} width={450} actions={actions} onClose={() => close()}>
+      <div ref={allowSystemKeyboard} className={styles.fields}>
+        <DayPicker
+          className={styles.wide}
+          w={undefined}
+          label="生产日期 *"
+          placeholder="点击选择生产日期"
+          valueFormat="YYYY-MM-DD"
+          minDate="2020-01-01"
+          leftSection={<CalendarIcon size={20} />}
+          value={form.productionDate}
+          error={form.errors.productionDate}
+          onPick={form.setProductionDate}
+        />
+        <TextInput label="保质期（天）*" placeholder="365" value={form.shelfLife} error={form.errors.shelfLife} onChange={({ currentTarget }) => form.setShelfLife(currentTarget.value)} />
+        <InputWrapper label="过期日期">
+          <div className={styles.expiry} data-known={form.expiryDate ? true : undefined}>
+            {form.expiryDate ?? '自动计算'}
+          </div>
+        </InputWrapper>
+        <TextInput label="入库数量 *" placeholder="0" value={form.quantity} error={form.errors.quantity} onChange={({ currentTarget }) => (form.quantity = currentTarget.value)} />
+        <TextInput label="进货价" placeholder="0.00" value={form.purchasePrice} onChange={({ currentTarget }) => (form.purchasePrice = currentTarget.value)} />
+        <Textarea className={styles.wide} label="备注" placeholder="可选" rows={2} value={form.remark} onChange={({ currentTarget }) => (form.remark = currentTarget.value)} />
+      </div>
+    </DialogFrame>
+  );
+});
+BatchEntryDialog.displayName = 'BatchEntryDialog';
