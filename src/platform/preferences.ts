@@ -1,3 +1,5 @@
+import { observable, type ObservableMap, runInAction } from 'mobx';
+
 export type PreferenceType = 'bool' | 'int' | 'double' | 'string' | 'strings';
 export type PreferenceValue = boolean | number | string | string[];
 
@@ -15,16 +17,16 @@ export interface PreferencesPlatform {
 
 /**
  * The device's own settings. They are read once, when the program starts, so reading one never waits;
- * a write changes the value at once and returns when it is stored.
+ * a write changes the value at once and returns when it is stored. Whoever observes a reading follows it.
  */
 export class Preferences {
   private constructor(
     private readonly store: PreferencesPlatform,
-    private readonly values: Map<string, StoredPreference>,
+    private readonly values: ObservableMap<string, StoredPreference>,
   ) {}
 
   static async load(store: PreferencesPlatform): Promise<Preferences> {
-    return new Preferences(store, new Map(Object.entries(await store.load())));
+    return new Preferences(store, observable.map(await store.load(), { deep: false }));
   }
 
   getBool(key: string): boolean | null {
@@ -87,10 +89,12 @@ export class Preferences {
 
   /** Several keys in one step: all of them are stored, or none. */
   set(changes: Record<string, StoredPreference | null>): Promise<void> {
-    for (const [key, change] of Object.entries(changes)) {
-      if (change) this.values.set(key, change);
-      else this.values.delete(key);
-    }
+    runInAction(() => {
+      for (const [key, change] of Object.entries(changes)) {
+        if (change) this.values.set(key, change);
+        else this.values.delete(key);
+      }
+    });
     return this.store.write(changes);
   }
 }

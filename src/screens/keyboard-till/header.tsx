@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { S } from '../../l10n/localization-service';
 import { AuthService } from '../../services/session/auth-service';
 import { SettingsService } from '../../services/shell/settings-service';
+import { saveSettings } from '../../services/shell/stored-settings';
 import { shared } from '../../utils/registry';
 import { useHeldCount } from '../../widgets/cart/use-held-count';
 import { PrinterIcon, PrinterOffIcon } from '../../widgets/shell/icons';
@@ -42,7 +43,7 @@ export const Header = observer(function Header({ state, isOnItsOwn }: HeaderProp
           {S('keyboard.order_no')}:{orderNo}
         </span>
       </div>
-      <button type="button" className={styles.skin} onClick={() => void told(() => settings.setKeyboardSkin(isLight ? 'dark' : 'light'))}>
+      <button type="button" className={styles.skin} onClick={() => void told(() => saveSettings({ keyboard_skin: isLight ? 'dark' : 'light' }))}>
         {isLight ? <MoonIcon /> : <SunIcon />}
         {S(isLight ? 'keyboard.skin_dark' : 'keyboard.skin_light')}
       </button>

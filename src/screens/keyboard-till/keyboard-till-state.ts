@@ -4,7 +4,6 @@ import type { Member } from '../../models/member';
 import { saleAt, type SaleService } from '../../services/cart/sale-service';
 import { printsReceipts } from '../../services/printing/after-sale';
 import { KeyboardShortcutService } from '../../services/shortcuts/keyboard-shortcut-service';
-import { SoundService } from '../../services/voice/sound-service';
 import { debugLog } from '../../utils/debug-logger';
 import { localTimeText } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
@@ -46,7 +45,6 @@ export class KeyboardTillState {
 
   attach(): () => void {
     shared(KeyboardShortcutService).initialize();
-    shared(SoundService).initialize();
     this.ready = startSelling(this.service, () => openCheckout(this)).catch((error: unknown) => debugLog(`❌ 加载商品失败: ${String(error)}`));
     const stop = [
       reaction(() => this.service.lastOrder, (order) => (this.change = order ? this.service.lastChange : 0)),

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { S } from '../../l10n/localization-service';
 import { SettingsService } from '../../services/shell/settings-service';
+import { saveSettings } from '../../services/shell/stored-settings';
 import { shared } from '../../utils/registry';
 import { AnswerDialog } from '../../widgets/keyboard-till/answer-dialog';
 import { tillMessages } from '../../widgets/cart/till-messages';
@@ -23,7 +24,7 @@ export const ModeSettings = observer(function ModeSettings() {
       tillMessages.center(S('keyboard.settings.switched'), 'green');
     }
   };
-  const resize = (by: 1 | -1) => settings.setCartFontSize(Math.min(largest, Math.max(smallest, cartFontSize + by)));
+  const resize = (by: 1 | -1) => saveSettings({ cart_font_size: Math.min(largest, Math.max(smallest, cartFontSize + by)) });
   return (
     <section className={styles.mode}>
       <h2>{S('keyboard.settings.mode_title')}</h2>

@@ -1,8 +1,8 @@
 import { makeAutoObservable, observableRef, reaction } from 'mobx';
 import { LocalizationService } from '../../l10n/localization-service';
-import { platform } from '../../platform';
 import { type PageName, PageStateService } from '../../services/shell/page-state-service';
 import { SettingsService } from '../../services/shell/settings-service';
+import { saveSettings, setting } from '../../services/shell/stored-settings';
 import { shared } from '../../utils/registry';
 import { watchForUpdates } from '../../widgets/device/offer-update';
 import { closeProgram } from './close-program';
@@ -13,7 +13,6 @@ export class MainFrame {
   current: FramePage;
   /** In the order in which they were first shown. */
   opened: readonly FramePage[];
-  autoPrintLabel = platform.preferences.getBool('auto_print_label') ?? false;
 
   constructor(page: PageName) {
     this.current = pages.find(({ name }) => name === page)!;
@@ -44,9 +43,12 @@ export class MainFrame {
     shared(PageStateService).setCurrentPage(page.name);
   }
 
+  get autoPrintLabel(): boolean {
+    return setting('auto_print_label');
+  }
+
   toggleAutoPrintLabel(): Promise<void> {
-    this.autoPrintLabel = !this.autoPrintLabel;
-    return platform.preferences.setBool('auto_print_label', this.autoPrintLabel);
+    return saveSettings({ auto_print_label: !this.autoPrintLabel });
   }
 
   /** What a page has built from texts of the old language must not be seen again. */

@@ -1,11 +1,11 @@
 import { S } from '../../l10n/localization-service';
-import { platform } from '../../platform';
 import { SaleService } from '../../services/cart/sale-service';
 import { walletOf } from '../../services/cart/scanned-code';
 import { methodOfWallet, payByCode, payFor, type PayOutcome } from '../../services/checkout/pay-sale';
 import { balanceBehindCode } from '../../services/checkout/quick-pay';
 import { releasePayments } from '../../services/checkout/release-payments';
 import { PermissionService } from '../../services/session/permission-service';
+import { setting } from '../../services/shell/stored-settings';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { tillMessages } from '../../widgets/cart/till-messages';
@@ -23,7 +23,7 @@ let last = { code: '', at: -Infinity };
 /** A customer's payment code, scanned while the cart is on screen, pays for it at once. */
 export async function takePaymentCode(code: string): Promise<void> {
   const service = shared(SaleService);
-  if (!(platform.preferences.getBool('quick_pay_enabled') ?? true)) return tillMessages.center(S('cashier.quick_pay_disabled'), 'orange');
+  if (!setting('quick_pay_enabled')) return tillMessages.center(S('cashier.quick_pay_disabled'), 'orange');
   if (service.isEmpty) return tillMessages.center(S('cashier.cart_empty_add_first'), 'orange');
   if (!shared(PermissionService).hasPosPermission('cashier', 'process_sale')) return tillMessages.noPermission('处理销售');
   if (service.isPaying) return tillMessages.center('正在收款，请稍候', 'orange');
@@ -32,8 +32,7 @@ export async function takePaymentCode(code: string): Promise<void> {
   // What was paid before counts: it has to be seen.
   if (service.payments.length) return openCheckout({ method: 'scan', pendingCode: code });
 
-  const { preferences } = platform;
-  const seeksGroup = (preferences.getBool('group_price_enabled') ?? false) && !(preferences.getBool('scan_as_member_enabled') ?? false);
+  const seeksGroup = setting('group_price_enabled') && !setting('scan_as_member_enabled');
   if (seeksGroup && !service.sale.member && walletOf(code) === 'WECHAT') return openCheckout({ method: 'scan', pendingCode: code, findsPayer: true });
 
   const outcome = await pay(service, code);
@@ -43,7 +42,7 @@ export async function takePaymentCode(code: string): Promise<void> {
 
 /** The member's balance first, where the shop wants that; the code pays the rest. */
 async function pay(service: SaleService, code: string): Promise<PayOutcome> {
-  const balance = (platform.preferences.getBool('scan_as_member_enabled') ?? false) ? await askForBalance(service, code) : 0;
+  const balance = setting('scan_as_member_enabled') ? await askForBalance(service, code) : 0;
   const { member } = service.sale;
   if (balance <= 0 || !member) return payAllByCode(service, code);
 

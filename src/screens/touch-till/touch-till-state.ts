@@ -5,7 +5,6 @@ import type { Product } from '../../models/product';
 import { SaleService } from '../../services/cart/sale-service';
 import { ProductCatalogue } from '../../services/products/search/product-catalogue';
 import { TillScale } from '../../services/scales/till-scale';
-import { SoundService } from '../../services/voice/sound-service';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { ScanInput } from '../../widgets/cart/scan-input';
@@ -38,7 +37,6 @@ export class TouchTillState {
   attach(): () => void {
     void this.load();
     void shared(TillScale).connect();
-    shared(SoundService).initialize();
     const stop = [
       database().watch(['product_categories'], () => void this.loadCategories()),
       reaction(() => shared(SaleService).isEmpty, (isEmpty) => !isEmpty && this.showLastOrder(false)),

@@ -1,12 +1,12 @@
 import type { Member } from '../../models/member';
 import type { MemberLevel } from '../../models/member-level';
-import { platform } from '../../platform';
 import { shared } from '../../utils/registry';
 import { blockedReason } from '../members/card-validity';
 import { withGroupPrice } from '../members/terms/group-price-login';
 import { MemberLevelService } from '../members/terms/member-level-service';
 import { usableCoupons } from '../members/member-lookups';
 import { keepMember } from '../members/server-member';
+import { setting } from '../shell/stored-settings';
 import type { SaleAction } from './sale-actions';
 import type { SaleService } from './sale-service';
 
@@ -22,7 +22,7 @@ export async function chooseMember(service: SaleService, chosen: Member, action:
   if (refused) return refused;
   const choice = ++latest;
   const { id } = service.sale;
-  const member = platform.preferences.getBool('group_price_enabled') ? await withGroupPrice(chosen) : chosen;
+  const member = setting('group_price_enabled') ? await withGroupPrice(chosen) : chosen;
   if ('refused' in member) return member.refused;
   void keepMember(member);
   const level = member.levelId ? await shared(MemberLevelService).getMemberLevelById(member.levelId) : null;

@@ -1,7 +1,7 @@
 import type { Rounding } from '../../models/sale';
-import { platform } from '../../platform';
 import { shared } from '../../utils/registry';
 import { PermissionService } from '../session/permission-service';
+import { saveSettings, setting } from '../shell/stored-settings';
 
 /** The shop's choice for every sale, until it is changed. */
 export interface StandingRounding {
@@ -10,21 +10,13 @@ export interface StandingRounding {
   cashOnly: boolean;
 }
 
-const modes = new Set<string>(['none', 'fen', 'jiao']);
-
 export function standingRounding(): StandingRounding {
-  const { preferences } = platform;
-  const enabled = preferences.getBool('long_term_rounding_enabled') ?? false;
-  const mode = preferences.getString('long_term_rounding_mode') ?? 'none';
-  return { enabled, mode: enabled && modes.has(mode) ? (mode as Rounding['mode']) : 'none', cashOnly: enabled && (preferences.getBool('long_term_rounding_cash_only') ?? false) };
+  const enabled = setting('long_term_rounding_enabled');
+  return { enabled, mode: enabled ? setting('long_term_rounding_mode') : 'none', cashOnly: enabled && setting('long_term_rounding_cash_only') };
 }
 
-export async function saveStandingRounding({ enabled, mode, cashOnly }: StandingRounding): Promise<void> {
-  const { preferences } = platform;
-  await preferences.setBool('long_term_rounding_enabled', enabled);
-  await preferences.setString('long_term_rounding_mode', enabled ? mode : 'none');
-  await preferences.setBool('long_term_rounding_cash_only', enabled && cashOnly);
-}
+export const saveStandingRounding = ({ enabled, mode, cashOnly }: StandingRounding): Promise<void> =>
+  saveSettings({ long_term_rounding_enabled: enabled, long_term_rounding_mode: enabled ? mode : 'none', long_term_rounding_cash_only: enabled && cashOnly });
 
 /** What it means for a sale that is paid so; null while nobody has said how. */
 export function roundingFor(method: string | null): Rounding {

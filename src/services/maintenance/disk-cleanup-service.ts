@@ -1,5 +1,6 @@
 import { platform } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
+import { setting } from '../shell/stored-settings';
 import { junk, leftovers } from './junk-files';
 
 export interface DiskCleanupResult {
@@ -21,16 +22,12 @@ const logsAllowed = 50 * mebibyte;
 
 /** Keeps the disk from filling up with what the till itself leaves behind. Business data is never touched. */
 export class DiskCleanupService {
-  enabled = true;
-  thresholdMb = 1024;
   private running = false;
   private firstCheck: ReturnType<typeof setTimeout> | undefined;
   private checks: ReturnType<typeof setInterval> | undefined;
 
   async initialize(): Promise<void> {
     if (this.checks) return;
-    this.enabled = platform.preferences.getBool('disk_cleanup_enabled') ?? true;
-    this.thresholdMb = platform.preferences.getInt('disk_cleanup_threshold_mb') ?? 1024;
     this.firstCheck = setTimeout(() => void this.checkAndClean(), firstCheckAfter);
     this.checks = setInterval(() => void this.checkAndClean(), checkEvery);
   }
@@ -41,7 +38,7 @@ export class DiskCleanupService {
   }
 
   async checkAndClean(): Promise<void> {
-    if (!this.enabled || this.running) return;
+    if (!setting('disk_cleanup_enabled') || this.running) return;
     const low = this.isLow(await this.freeBytes());
     const usage = await this.usageBreakdown();
     const logs = ['日志目录', '历史日志备份', 'AI 日志'].reduce((sum, place) => sum + (usage.get(place) ?? 0), 0);
@@ -79,7 +76,7 @@ export class DiskCleanupService {
   }
 
   isLow(free: number | null): boolean {
-    return free !== null && free <= this.thresholdMb * mebibyte;
+    return free !== null && free <= setting('disk_cleanup_threshold_mb') * mebibyte;
   }
 
   private async clean(reason: string): Promise<DiskCleanupResult> {

@@ -2,9 +2,9 @@ import { S } from '../../l10n/localization-service';
 import type { Order } from '../../models/order';
 import type { PaymentRecord } from '../../models/payment-record';
 import type { Sale } from '../../models/sale';
-import { platform } from '../../platform';
 import { shared } from '../../utils/registry';
 import { tell } from '../shell/notices';
+import { saveSettings, setting } from '../shell/stored-settings';
 import { ESCPOSReceiptPrinter } from './escpos-receipt-printer';
 import { PrinterConfigService } from './printer-config-service';
 
@@ -22,13 +22,11 @@ export async function printReceipt(order: Order, { member, level }: Buyer = { me
   if (result.state === 'failed') tell(S('printing.failed', { reason: result.reason }), { kind: 'warning', topic: 'printer' });
 }
 
-const receiptSwitch = 'receipt_print_enabled';
-
-export const printsReceipts = (): boolean => platform.preferences.getBool(receiptSwitch) ?? true;
+export const printsReceipts = (): boolean => setting('receipt_print_enabled');
 
 /** Answers whether receipts are printed from now on. */
 export async function toggleReceipts(): Promise<boolean> {
-  await platform.preferences.setBool(receiptSwitch, !printsReceipts());
+  await saveSettings({ receipt_print_enabled: !printsReceipts() });
   return printsReceipts();
 }
 

@@ -3,14 +3,14 @@ import { startTill } from '../../../test/till';
 import { platform } from '../../platform';
 import type { DeviceInformation } from '../../platform/device';
 import { shared } from '../../utils/registry';
-import { SettingsService } from '../shell/settings-service';
+import { saveSettings } from '../shell/stored-settings';
 import { DeviceTypeDetector } from './device-type-detector';
 import { PrinterAdapter } from './printer-adapter';
 
 /** A printer at the second of two serial adapters; at the first hangs the scale. */
 async function plugIn(write: (bytes: Uint8Array) => Promise<void>) {
   await startTill();
-  shared(SettingsService).aiCommPort = '/dev/ttyUSB0';
+  await saveSettings({ ai_comm_port: '/dev/ttyUSB0' });
   const adapter = (deviceName: string) => ({ deviceName, vid: '', pid: '', deviceId: '' });
   vi.spyOn(platform.serial, 'adapters').mockResolvedValue([adapter('/dev/ttyUSB0'), adapter('/dev/ttyUSB1')]);
   const open = vi.spyOn(platform.serial, 'open').mockResolvedValue(true);

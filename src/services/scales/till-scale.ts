@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx';
-import { platform } from '../../platform';
 import { shared } from '../../utils/registry';
 import { SettingsService } from '../shell/settings-service';
+import { setting } from '../shell/stored-settings';
 import { CommScaleService } from './comm-scale-service';
 import { QihuaScaleService } from './qihua-scale-service';
 import { UanScaleService } from './uan-scale-service';
@@ -47,12 +47,11 @@ export class TillScale {
 
   /** Opens the scale that the settings name, and ends another that was open. */
   async connect(): Promise<void> {
-    const { preferences } = platform;
     const port = shared(SettingsService).aiCommPort;
-    const baudRate = Number.parseInt(preferences.getString('ai_comm_baud_rate') ?? '', 10) || 9600;
-    const protocol = preferences.getString('ai_comm_protocol') ?? '顶尖';
+    const baudRate = Number.parseInt(setting('ai_comm_baud_rate'), 10) || 9600;
+    const protocol = setting('ai_comm_protocol');
     const former = this.scale;
-    this.isEnabled = preferences.getBool('ai_comm_scale_enabled') ?? true;
+    this.isEnabled = setting('ai_comm_scale_enabled');
     this.kind = kinds[protocol] ?? 'line';
     if (former !== this.scale || !this.isEnabled) await former.close();
     if (!this.isEnabled) return;

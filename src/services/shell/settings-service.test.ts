@@ -3,6 +3,7 @@ import { startTill } from '../../../test/till';
 import { platform } from '../../platform';
 import { clearShared, shared } from '../../utils/registry';
 import { SettingsService } from './settings-service';
+import { saveSettings } from './stored-settings';
 
 async function restart(): Promise<SettingsService> {
   clearShared();
@@ -22,7 +23,7 @@ test('settings outlive a restart, and what cannot be right gives way to what is 
   expect(['comm_scale_port', 'customer_display_port'].map((key) => preferences.getString(key))).toEqual(['/dev/ttyS9', '/dev/ttyS3']);
 
   await settings.enableKeyboardMode();
-  await settings.setCartFontSize(18);
+  await saveSettings({ cart_font_size: 18 });
   await settings.saveAiScaleSettings({ roundingMode: 'jiao', tailMode: 'actual', allowTempPrice: false, allowPermanentPrice: true, allowModifyTotal: false });
   expect(await restart()).toMatchObject({ operationMode: 'keyboard', cartFontSize: 18, aiScaleRoundingMode: 'jiao', aiScaleTailMode: 'actual', aiScaleAllowTempPrice: false, aiScaleAllowModifyTotal: false });
 });

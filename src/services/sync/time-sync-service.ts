@@ -1,9 +1,9 @@
-import { platform } from '../../platform';
+import { setting } from '../shell/stored-settings';
 
 /** The system keeps the clock itself; the till only honours the switch that the settings show. */
 export class TimeSyncService {
   async isEnabled(): Promise<boolean> {
-    return platform.preferences.getBool('time_sync_enabled') ?? true;
+    return setting('time_sync_enabled');
   }
 
   async syncTime(): Promise<boolean> {

@@ -1,16 +1,10 @@
 import { platform } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
+import { setting } from '../shell/stored-settings';
 
 /** Short sounds that tell a cashier without a look at the screen. One that cannot be played harms nobody. */
 export class SoundService {
-  private enabled = true;
-  private volume = 0.5;
   private readonly players = new Map<string, Promise<HTMLAudioElement>>();
-
-  initialize(): void {
-    this.enabled = platform.preferences.getBool('sound_enabled') ?? true;
-    this.volume = platform.preferences.getDouble('sound_volume') ?? 0.5;
-  }
 
   readonly playAddToCart = (): Promise<void> => this.play('zhengque.wav', '购物车');
 
@@ -23,12 +17,12 @@ export class SoundService {
 
   /** From its beginning, also while it is still heard; the other sound goes on. */
   private async play(file: string, name: string): Promise<void> {
-    if (!this.enabled) return;
+    if (!setting('sound_enabled')) return;
     try {
       const player = this.players.get(file) ?? load(file);
       this.players.set(file, player);
       const audio = await player;
-      audio.volume = Math.min(1, Math.max(0, this.volume));
+      audio.volume = Math.min(1, Math.max(0, setting('sound_volume')));
       audio.currentTime = 0;
       await audio.play();
     } catch (error) {

@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx';
-import { platform } from '../../platform';
 import type { SaleService } from '../../services/cart/sale-service';
 import { isOpen } from '../../services/payments/open-payments';
+import { setting } from '../../services/shell/stored-settings';
 import { Money } from '../../utils/money';
 
 export type CheckoutMethod = 'scan' | 'cash' | 'member' | 'points';
@@ -100,7 +100,7 @@ export class CheckoutDialogState {
   private get usualMethod(): CheckoutMethod {
     const { sale, totals } = this.service;
     const paysFromBalance = sale.member !== null && Money.yuanToCents(sale.member.balance) >= totals.left;
-    return !paysFromBalance && (platform.preferences.getBool('default_scan_pay_enabled') ?? true) ? 'scan' : 'cash';
+    return !paysFromBalance && setting('default_scan_pay_enabled') ? 'scan' : 'cash';
   }
 
   private enter(text: string): boolean {

@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx';
-import { platform } from '../../platform';
 import type { SaleService } from '../../services/cart/sale-service';
 import { memberBehindCode } from '../../services/checkout/quick-pay';
+import { setting } from '../../services/shell/stored-settings';
 import { takeMember } from '../members/choose-member';
 
 /** Milliseconds until the cashier may go on without an answer. */
@@ -29,7 +29,7 @@ export class PayerSearch {
     this.end(this.isLate);
     if (this.isLate) return 'wait';
     if (!found) return 'charge';
-    const takesNoBalance = platform.preferences.getBool('group_price_no_balance') ?? false;
+    const takesNoBalance = setting('group_price_no_balance');
     return takesNoBalance || (this.service.sale.member?.balance ?? 0) <= 0 ? 'charge' : 'balance';
   }
 

@@ -4,10 +4,10 @@ import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import type { Member } from '../../models/member';
 import type { MemberLevel } from '../../models/member-level';
-import { platform } from '../../platform';
 import { createMember, isCardTaken } from '../../services/members/new-member';
 import { getMemberByPhone } from '../../services/members/member-lookups';
 import { MemberLevelService } from '../../services/members/terms/member-level-service';
+import { setting } from '../../services/shell/stored-settings';
 import { errorText } from '../../utils/error-text';
 import { localDateText } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
@@ -41,7 +41,7 @@ const fields = {
 type FieldName = keyof typeof fields;
 type Entry = Readonly<Record<FieldName, string>>;
 
-const firstPassword = (): string => platform.preferences.getString('default_member_password') ?? '907518';
+const firstPassword = (): string => setting('default_member_password');
 
 /** Makes a member of whoever stands at the till. Nothing has to be known: card number and name make themselves. */
 export function AddMemberDialog({ close }: DialogProps<Member>) {

@@ -1,5 +1,5 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx';
-import { platform } from '../../platform';
+import { saveSettings, setting } from '../../services/shell/stored-settings';
 import { openShift, type Shift } from '../../services/shifts/shift';
 import { shiftSheet } from '../../services/shifts/shift-sheet';
 import { debugLog } from '../../utils/debug-logger';
@@ -7,14 +7,11 @@ import { errorText } from '../../utils/error-text';
 import { handOver } from './hand-over';
 import { printShiftSheet } from './print-sheet';
 
-const printKey = 'shift_print_on_exit';
-
 /** The open shift, and what its cashier does with it. */
 export class ShiftHandoverState {
   /** Null until its figures stand. */
   shift: Shift | null = null;
   error: unknown = null;
-  printsOnExit = platform.preferences.getBool(printKey) ?? true;
   private isClosing = false;
 
   constructor() {
@@ -32,9 +29,12 @@ export class ShiftHandoverState {
     }
   }
 
+  get printsOnExit(): boolean {
+    return setting('shift_print_on_exit');
+  }
+
   setPrintsOnExit(prints: boolean): void {
-    this.printsOnExit = prints;
-    void platform.preferences.setBool(printKey, prints).catch(() => undefined);
+    void saveSettings({ shift_print_on_exit: prints }).catch(() => undefined);
   }
 
   /** The figures as they are shown; the shift goes on. */

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { S } from '../../../l10n/localization-service';
 import { SaleService } from '../../../services/cart/sale-service';
 import { PermissionService } from '../../../services/session/permission-service';
-import { QuickSettingsNotifier } from '../../../services/shell/quick-settings-notifier';
+import { setting } from '../../../services/shell/stored-settings';
 import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
 import styles from './checkout-section.module.css';
@@ -24,7 +24,7 @@ export const CheckoutSection = observer(function CheckoutSection() {
           ￥{Money.display(totals.due)} <small>{S('common.yuan')}</small>
         </span>
       </button>
-      {allowed && shared(QuickSettingsNotifier).quickCashPayEnabled && (
+      {allowed && setting('quick_cash_pay_enabled') && (
         <button type="button" className={styles.cash} disabled={isEmpty} onClick={() => void openCheckout({ inCash: true })}>
           {S('cashier.quick_cash')}
         </button>

@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import { S } from '../../../l10n/localization-service';
-import { platform } from '../../../platform/index';
 import { SaleService } from '../../../services/cart/sale-service';
 import { PermissionService } from '../../../services/session/permission-service';
+import { setting } from '../../../services/shell/stored-settings';
 import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
 import { addMemberToSale, leaveMember, selectMember } from '../../../widgets/members/choose-member';
@@ -13,7 +13,7 @@ import { AddPersonIcon, SmileIcon } from '../icons';
 export const MemberRow = observer(function MemberRow() {
   const service = shared(SaleService);
   const { member } = service.sale;
-  const hasGroupPrice = member?.groupPriceCanEnjoy && (platform.preferences.getBool('group_price_enabled') ?? false);
+  const hasGroupPrice = member?.groupPriceCanEnjoy && setting('group_price_enabled');
   const allowed = shared(PermissionService).hasPosPermission('cashier', 'member_sale');
   if (!member) {
     return (

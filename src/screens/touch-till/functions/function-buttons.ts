@@ -1,4 +1,4 @@
-import { platform } from '../../../platform/index';
+import { platform } from '../../../platform';
 
 export interface FunctionButton {
   id: string;

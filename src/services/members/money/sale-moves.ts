@@ -1,10 +1,10 @@
 import type { MemberMove } from '../../../models/member-move';
 import type { Order } from '../../../models/order';
 import type { PaymentRecord, PendingPayment } from '../../../models/payment-record';
-import { platform } from '../../../platform/index';
 import { S } from '../../../l10n/localization-service';
 import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
+import { setting } from '../../shell/stored-settings';
 import { NetworkManager } from '../../sync/network-manager';
 
 type Unstored = Omit<PendingPayment, 'id' | 'createdAt'>;
@@ -19,7 +19,7 @@ export function movesOfSale(order: Order, payments: readonly PaymentRecord[]): U
   const moves: Unstored[] = [];
   if (pointsEarned) moves.push(unpaid(`JF${orderNo}`, { kind: 'earned', cardNo: memberNo, amount: pointsEarned, orderNo }));
   const coins = Money.yuanToCents(changeAmount) % 100;
-  const keepsCoins = platform.preferences.getBool('change_to_balance_enabled') === true && shared(NetworkManager).isOnline;
+  const keepsCoins = setting('change_to_balance_enabled') && shared(NetworkManager).isOnline;
   if (coins > 0 && keepsCoins && payments.some(({ method }) => method === 'cash')) {
     moves.push(unpaid(`CD${orderNo}`, { kind: 'change', cardNo: memberNo, amount: Money.centsToYuan(coins), orderNo, remark: S('dialogs.checkout.change_to_deposit') }));
   }

@@ -1,4 +1,4 @@
-import { errorCode } from '../../../platform/index';
+import { errorCode } from '../../../platform';
 
 const unreadable = '服务器返回的数据格式不正确，可能正在维护或升级。请稍后重试；持续出现请联系客服（清除缓存解决不了这个问题）';
 const failed = '网络请求失败，请稍后重试';

@@ -1,5 +1,5 @@
 import type { DatabaseConnection } from '../../../database/connection';
-import { platform } from '../../../platform/index';
+import { platform } from '../../../platform';
 
 type TokenName = 'auth_token' | 'refresh_token';
 type FileOfMerchant = Pick<DatabaseConnection, 'file'>;

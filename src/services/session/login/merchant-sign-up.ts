@@ -1,4 +1,4 @@
-import { errorCode } from '../../../platform/index';
+import { errorCode } from '../../../platform';
 import { debugLog } from '../../../utils/debug-logger';
 import { exchange, serverUrl, type TextAnswer } from '../../../utils/http';
 import { objectOf } from '../../../utils/json';

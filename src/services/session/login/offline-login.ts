@@ -1,7 +1,7 @@
 import { DatabaseError } from '../../../database/database-error';
 import { database, lastMerchantKey } from '../../../database/database-helper';
 import { S } from '../../../l10n/localization-service';
-import { platform } from '../../../platform/index';
+import { platform } from '../../../platform';
 import { debugLog } from '../../../utils/debug-logger';
 import { shared } from '../../../utils/registry';
 import { isDismissed, loadPermissions } from './employee-record';

@@ -1,6 +1,6 @@
 import { database } from '../../../database/database-helper';
 import { PermissionModel } from '../../../models/user-model';
-import { platform } from '../../../platform/index';
+import { platform } from '../../../platform';
 import { exchange, serverUrl } from '../../../utils/http';
 import { type JsonObject, objectOf } from '../../../utils/json';
 import { shared } from '../../../utils/registry';

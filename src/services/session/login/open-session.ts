@@ -1,6 +1,6 @@
 import { DatabaseError } from '../../../database/database-error';
 import { database, lastMerchantKey } from '../../../database/database-helper';
-import { platform } from '../../../platform/index';
+import { platform } from '../../../platform';
 import { debugLog } from '../../../utils/debug-logger';
 import { AccountRefused, LoginRefused, type Session } from '../session';
 

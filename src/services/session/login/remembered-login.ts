@@ -1,4 +1,4 @@
-import { platform } from '../../../platform/index';
+import { platform } from '../../../platform';
 import type { LoginType } from '../storage-service';
 
 /** What the login screen can fill in by itself; the fields of the other kind of login stay empty. */

@@ -1,4 +1,4 @@
-import { platform } from '../../../platform/index';
+import { platform } from '../../../platform';
 import { exchange } from '../../../utils/http';
 
 const timeouts = { connect: 5000, send: 5000, receive: 5000 };

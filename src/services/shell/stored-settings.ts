@@ -1,0 +1,99 @@
+import { platform } from '../../platform';
+import type { Preferences, StoredPreference } from '../../platform/preferences';
+
+/** How a value is read, with what is usual where nothing fitting is stored, and how it is written. */
+interface Kind<Value> {
+  read: (preferences: Preferences, key: string) => Value;
+  pack: (value: Value) => StoredPreference;
+}
+
+const flag = (usual: boolean): Kind<boolean> => ({ read: (preferences, key) => preferences.getBool(key) ?? usual, pack: (value) => ({ type: 'bool', value }) });
+const whole = (usual: number): Kind<number> => ({ read: (preferences, key) => preferences.getInt(key) ?? usual, pack: (value) => ({ type: 'int', value: Math.trunc(value) }) });
+const real = (usual: number): Kind<number> => ({ read: (preferences, key) => preferences.getDouble(key) ?? usual, pack: (value) => ({ type: 'double', value }) });
+const text = (usual: string): Kind<string> => ({ read: (preferences, key) => preferences.getString(key) ?? usual, pack: (value) => ({ type: 'string', value }) });
+const oneOf = <Value extends string>(usual: Value, ...others: readonly Value[]): Kind<Value> => ({
+  read: (preferences, key) => others.find((value) => value === preferences.getString(key)) ?? usual,
+  pack: (value) => ({ type: 'string', value }),
+});
+/** A port named as on a desktop ("COM3") leads nowhere on a terminal: its own device takes the place. */
+const serialPort = (device: string): Kind<string> => ({
+  ...text(device),
+  read(preferences, key) {
+    const stored = preferences.getString(key) ?? device;
+    return /^com/i.test(stored) ? device : stored;
+  },
+});
+
+/** Every setting of this device that services and screens obey, each with the one value that it has until somebody chooses. */
+const settings = {
+  // The tills
+  operation_mode: oneOf('touch', 'keyboard'),
+  cartOnLeft: flag(true),
+  show_product_images: flag(true),
+  product_grid_columns: whole(4),
+  product_grid_rows: whole(4),
+  product_card_font_size: real(16),
+  cart_font_size: real(22),
+  keyboard_skin: oneOf('dark', 'light'),
+  isScaleMode: flag(true),
+  quick_weigh_mode: flag(true),
+  unit_jin_display_enabled: flag(false),
+  sound_enabled: flag(true),
+  sound_volume: real(0.5),
+  tts_enabled: flag(true),
+
+  // Taking money
+  default_scan_pay_enabled: flag(true),
+  quick_pay_enabled: flag(true),
+  quick_cash_pay_enabled: flag(false),
+  scan_as_member_enabled: flag(false),
+  group_price_enabled: flag(false),
+  group_price_no_balance: flag(false),
+  change_to_balance_enabled: flag(false),
+  long_term_rounding_enabled: flag(false),
+  long_term_rounding_mode: oneOf('none', 'fen', 'jiao'),
+  long_term_rounding_cash_only: flag(false),
+  default_member_password: text('907518'),
+
+  // Paper
+  receipt_print_enabled: flag(true),
+  shift_print_on_exit: flag(true),
+  auto_print_label: flag(false),
+
+  // Scales and displays
+  comm_scale_port: serialPort('/dev/ttyS9'),
+  ai_comm_scale_enabled: flag(true),
+  ai_comm_port: serialPort('/dev/ttyS9'),
+  ai_comm_baud_rate: text('9600'),
+  ai_comm_protocol: text('顶尖'),
+  led_display_enabled: flag(false),
+  led_display_port: serialPort('/dev/ttyS3'),
+  led_display_baud_rate: text('9600'),
+  led_display_protocol: text('兼容'),
+
+  // The pre-pack station
+  ai_scale_unit_jin: flag(false),
+  ai_scale_rounding_mode: oneOf('none', 'jiao', 'yuan'),
+  ai_scale_tail_mode: oneOf('round', 'floor', 'actual'),
+  ai_scale_allow_temp_price: flag(true),
+  ai_scale_allow_permanent_price: flag(true),
+  ai_scale_allow_modify_total: flag(true),
+
+  // The machine
+  time_sync_enabled: flag(true),
+  disk_cleanup_enabled: flag(true),
+  disk_cleanup_threshold_mb: whole(1024),
+};
+
+export type SettingKey = keyof typeof settings;
+export type SettingValue<Key extends SettingKey> = ReturnType<(typeof settings)[Key]['read']>;
+type Changes = { readonly [Key in SettingKey]?: SettingValue<Key> };
+
+/** What holds now. Whoever shows or obeys it in an observer, a reaction or a computed value follows its changes. */
+export const setting = <Key extends SettingKey>(key: Key): SettingValue<Key> => settings[key].read(platform.preferences, key) as SettingValue<Key>;
+
+/** Takes effect at once, and is stored when this ends: all of it, or nothing. */
+export function saveSettings(changes: Changes): Promise<void> {
+  const packed = Object.entries(changes).map(([key, value]) => [key, (settings[key as SettingKey] as Kind<typeof value>).pack(value)]);
+  return platform.preferences.set(Object.fromEntries(packed));
+}
