@@ -24,6 +24,15 @@ CREATE TABLE IF NOT EXISTS sync_queue (
 );
 CREATE INDEX IF NOT EXISTS idx_sync_queue_record ON sync_queue(table_name, record_id);
 
+-- What the server must do once, from its sending until somebody knows how it ended.
+CREATE TABLE IF NOT EXISTS server_changes (
+  change_no TEXT PRIMARY KEY,
+  kind TEXT NOT NULL,
+  data TEXT NOT NULL,
+  seen TEXT NOT NULL,
+  sent_at INTEGER NOT NULL
+);
+
 -- Records that were made here, or were known by another number, before the server's number for them came.
 CREATE TABLE IF NOT EXISTS renumbered_records (
   id INTEGER PRIMARY KEY AUTOINCREMENT,

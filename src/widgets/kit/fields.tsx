@@ -1,4 +1,6 @@
-import type { ReactNode } from 'react';
+import { type InputHTMLAttributes, type ReactNode, type Ref } from 'react';
+import { ErrorIcon } from '../shell/icons';
+import { allowSystemKeyboard } from '../shell/keys/system-keyboard-gate';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import styles from './fields.module.css';
@@ -27,4 +29,50 @@ export const FieldRow = ({ label, children }: { label: TextKey; children: ReactN
     <span>{S(label)}</span>
     {children}
   </div>
+);
+
+interface FieldProps {
+  label: ReactNode;
+  isRequired?: boolean;
+  /** Why what was typed is refused. */
+  fault?: ReactNode;
+  children: ReactNode;
+}
+
+/** Label above, whatever is typed into or chosen from below. */
+export const Field = ({ label, isRequired, fault, children }: FieldProps) => (
+  <div className={styles.field} data-wrong={fault ? true : undefined}>
+    <span>
+      {label}
+      {isRequired && ' *'}
+    </span>
+    {children}
+    {fault && (
+      <p role="alert">
+        <ErrorIcon size={20} />
+        {fault}
+      </p>
+    )}
+  </div>
+);
+
+interface TextFieldProps extends Omit<FieldProps, 'children' | 'label'>, Omit<InputHTMLAttributes<HTMLInputElement>, 'onChange' | 'value'> {
+  label: string;
+  value: string;
+  onChange: (text: string) => void;
+  /** Stands inside, before a figure: `¥`. */
+  unit?: string;
+  /** Figures stand at the right, and are typed on the till's own keypad. */
+  isFigure?: boolean;
+  inputRef?: Ref<HTMLInputElement>;
+}
+
+/** `<TextField label={S('…')} value={draft.name} onChange={(name) => draft.set({ name })} />` */
+export const TextField = ({ label, value, onChange, unit, isFigure = false, isRequired, fault, inputRef = isFigure ? undefined : allowSystemKeyboard, ...attributes }: TextFieldProps) => (
+  <Field label={label} isRequired={isRequired} fault={fault}>
+    <label className={styles.typed} data-figure={isFigure || undefined}>
+      {unit && <small>{unit}</small>}
+      <input ref={inputRef} aria-label={label} autoComplete="off" value={value} onChange={({ target }) => onChange(target.value)} {...attributes} />
+    </label>
+  </Field>
 );

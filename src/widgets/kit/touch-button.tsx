@@ -3,8 +3,8 @@ import styles from './touch-button.module.css';
 import { Wheel } from './wheel';
 
 export interface TouchButtonProps extends Omit<ButtonHTMLAttributes<HTMLButtonElement>, 'onClick' | 'type'> {
-  /** `primary` goes on, `go` takes money or finishes, `danger` cannot be undone, `quiet` is seldom wanted. */
-  kind?: 'primary' | 'go' | 'plain' | 'danger' | 'quiet';
+  /** `primary` goes on, `go` takes money or finishes, `danger` cannot be undone, `quiet` is seldom wanted, the soft ones do something to one row. */
+  kind?: 'primary' | 'go' | 'plain' | 'danger' | 'quiet' | 'soft' | 'softDanger' | 'softWarning';
   size?: 'small' | 'normal' | 'large';
   icon?: ReactNode;
   /** As wide as the place it stands in. */

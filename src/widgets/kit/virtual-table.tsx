@@ -1,11 +1,9 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useRef } from 'react';
 import { S } from '../../l10n/localization-service';
-import { errorText } from '../../utils/error-text';
-import { RefreshIcon } from '../shell/icons';
+import { FailureNotice } from './notice';
 import { PagedRows } from './paged-rows';
 import { useRowsInSight } from './rows-in-sight';
-import { TouchButton } from './touch-button';
 import { Wheel } from './wheel';
 import styles from './virtual-table.module.css';
 
@@ -17,6 +15,13 @@ export interface TableColumn<Row> {
   /** `end` for amounts and quantities. */
   align?: 'center' | 'end';
   cell: (row: Row, index: number) => ReactNode;
+}
+
+/** A box before each row, and one for all that are shown. */
+export interface Ticks<Row> {
+  isTicked: (row: Row) => boolean;
+  isAllTicked: boolean;
+  tick: (rows: readonly Row[], isTicked: boolean) => void;
 }
 
 interface VirtualTableProps<Row> {
@@ -34,6 +39,10 @@ interface VirtualTableProps<Row> {
   /** The ground of a row that stands out. */
   rowColor?: (row: Row, index: number) => string | undefined;
   rowHeight?: number;
+  /** `list` is that of the management pages: larger heads, more room. */
+  look?: 'dense' | 'list';
+  /** Of rows that are all at hand. */
+  ticks?: Ticks<Row>;
 }
 
 /**
@@ -42,17 +51,12 @@ interface VirtualTableProps<Row> {
  *     const columns: readonly TableColumn<Order>[] = [{ key: 'number', title: S('…'), width: '1fr', cell: ({ orderNo }) => orderNo }];
  *     <VirtualTable columns={columns} rows={orders} onRowClick={openOrder} />
  */
-export const VirtualTable = observer(function VirtualTable<Row>({ columns, rows, empty, onRowClick, isSelected, rowColor, rowHeight = 52, ...state }: VirtualTableProps<Row>) {
+export const VirtualTable = observer(function VirtualTable<Row>({ columns, rows, empty, onRowClick, isSelected, rowColor, rowHeight = 52, look = 'dense', ticks, ...state }: VirtualTableProps<Row>) {
   const { isLoading, error, retry } = rows instanceof PagedRows ? { isLoading: rows.state === 'loading', error: rows.state === 'failed' ? rows.error : null, retry: () => rows.reload() } : { ...state, retry: state.onRetry };
   if (error) {
     return (
-      <div className={styles.notice} role="alert">
-        {S('common.load_failed')}: {errorText(error)}
-        {retry && (
-          <TouchButton icon={<RefreshIcon />} onClick={retry}>
-            {S('common.retry')}
-          </TouchButton>
-        )}
+      <div className={styles.notice}>
+        <FailureNotice error={error} retry={retry} />
       </div>
     );
   }
@@ -65,15 +69,16 @@ export const VirtualTable = observer(function VirtualTable<Row>({ columns, rows,
     );
   }
   if (!rows.length) return <div className={styles.notice}>{empty ?? S('common.no_data')}</div>;
-  return <Rows columns={columns} rows={rows} onRowClick={onRowClick} isSelected={isSelected} rowColor={rowColor} rowHeight={rowHeight} />;
+  return <Rows columns={columns} rows={rows} onRowClick={onRowClick} isSelected={isSelected} rowColor={rowColor} rowHeight={rowHeight} look={look} ticks={ticks} />;
 });
 
-const Rows = observer(function Rows<Row>({ columns, rows, onRowClick, isSelected, rowColor, rowHeight }: VirtualTableProps<Row> & { rowHeight: number }) {
+const Rows = observer(function Rows<Row>({ columns: given, rows, onRowClick, isSelected, rowColor, rowHeight, look, ticks }: VirtualTableProps<Row> & { rowHeight: number }) {
+  const columns = ticks && !(rows instanceof PagedRows) ? [tickColumn(rows, ticks), ...given] : given;
   const view = useRef<HTMLDivElement>(null);
   const { first, last, onScroll } = useRowsInSight(view, rows, rowHeight);
   const gridTemplateColumns = columns.map(({ width }) => width).join(' ');
   return (
-    <div ref={view} className={styles.table} role="table" aria-rowcount={rows.length} onScroll={onScroll}>
+    <div ref={view} className={styles.table} data-look={look} role="table" aria-rowcount={rows.length} onScroll={onScroll}>
       <div className={styles.head} style={{ gridTemplateColumns }} role="row">
         {columns.map(({ key, title, align }) => (
           <div key={key} className={styles.cell} data-align={align} role="columnheader">
@@ -95,7 +100,7 @@ const Rows = observer(function Rows<Row>({ columns, rows, onRowClick, isSelected
             );
           }
           return (
-            <div key={index} className={styles.row} style={{ ...style, background: rowColor?.(row, index) }} role="row" data-action={onRowClick && true} aria-selected={isSelected?.(row)} onClick={onRowClick && (() => onRowClick(row, index))}>
+            <div key={index} className={styles.row} style={{ ...style, background: rowColor?.(row, index) }} role="row" data-action={onRowClick && true} aria-selected={isSelected?.(row) ?? ticks?.isTicked(row)} onClick={onRowClick && (() => onRowClick(row, index))}>
               {columns.map(({ key, align, cell }) => (
                 <div key={key} className={styles.cell} data-align={align} role="cell">
                   {cell(row, index)}
@@ -108,3 +113,26 @@ const Rows = observer(function Rows<Row>({ columns, rows, onRowClick, isSelected
     </div>
   );
 });
+
+function tickColumn<Row>(rows: readonly Row[], { isTicked, isAllTicked, tick }: Ticks<Row>): TableColumn<Row> {
+  return {
+    key: 'tick',
+    width: '40px',
+    title: <TickBox isTicked={isAllTicked} onTick={(ticked) => tick(rows, ticked)} />,
+    cell: (row) => <TickBox isTicked={isTicked(row)} onTick={(ticked) => tick([row], ticked)} />,
+  };
+}
+
+/** Its whole cell is the button. */
+const TickBox = ({ isTicked, onTick }: { isTicked: boolean; onTick: (isTicked: boolean) => void }) => (
+  <button
+    type="button"
+    className={styles.tick}
+    role="checkbox"
+    aria-checked={isTicked}
+    onClick={(event) => {
+      event.stopPropagation();
+      onTick(!isTicked);
+    }}
+  />
+);

@@ -57,3 +57,5 @@ export const WalletIcon = icon(<path d="M4 7.5h15a1.5 1.5 0 0 1 1.5 1.5v9a1.5 1.
 export const ReceiptIcon = icon(<path d="M6 3h12v18l-3-2-3 2-3-2-3 2zM9 8h6M9 12h6" />);
 export const PictureIcon = icon(<><rect x="3.5" y="4.5" width="17" height="15" rx="2" /><path d="m4 17 4.5-4.5L12 16l4-4.5 4.5 5M9 9v.1" /></>);
 export const PlayIcon = icon(<path d="M7 4.5v15l12-7.5Z" />);
+export const ChevronDownIcon = icon(<path d="m7 10 5 5 5-5" />);
+export const CalendarIcon = icon(<><rect x="4" y="5.5" width="16" height="15" rx="2" /><path d="M4 10.5h16M8.5 3.5v4M15.5 3.5v4" /></>);

@@ -11,7 +11,7 @@ import { NetworkManager } from '../../../services/sync/network-manager';
 import { shared } from '../../../utils/registry';
 import { findOrAddChoice, readChoices } from '../../../services/products/product-choices';
 import { ProductDraft } from './product-draft';
-import { typedText } from './product-keys';
+import { typedText } from '../../kit/field-keypad';
 import { grossProfitRate } from '../../../services/products/product-prices';
 
 const tellKnown = vi.fn();

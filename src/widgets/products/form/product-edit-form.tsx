@@ -10,7 +10,7 @@ import { ProductBasics } from './product-basics';
 import { ProductDraft } from './product-draft';
 import styles from './product-edit-form.module.css';
 import type { ProductText } from './product-entry';
-import { typedText } from './product-keys';
+import { typedText } from '../../kit/field-keypad';
 import { ProductPicture } from './product-picture';
 import { ProductPrices } from './product-prices-card';
 import { ProductSupply } from './product-supply';

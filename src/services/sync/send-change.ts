@@ -1,0 +1,161 @@
+import type { DatabaseConnection } from '../../database/connection';
+import { database } from '../../database/database-helper';
+import { S } from '../../l10n/localization-service';
+import { debugLog } from '../../utils/debug-logger';
+import { errorText } from '../../utils/error-text';
+import { type JsonObject, objectOf, parseJson } from '../../utils/json';
+import { tell } from '../shell/notices';
+import { changeRules, type ServerChange } from './change-rules';
+import type { ServerAnswer } from './server-client';
+
+/** `done`: it has happened, and what follows here is stored. `refused`: it has not, and may be sent again. `unknown`: nobody can say yet. */
+export type ChangeOutcome =
+  | { state: 'done'; data: JsonObject; /** An earlier try of the same had succeeded after all. */ isEarlier?: true }
+  | { state: 'refused' | 'unknown'; message: string };
+
+const usuallyLostAfter = 20_000;
+const lookAgainEvery = 2000;
+
+/** A row of `server_changes`: what was sent and has not ended. */
+interface SentChange {
+  change_no: string;
+  kind: string;
+  data: string;
+  seen: string;
+  sent_at: number;
+}
+
+/** One after another for each thing that is changed: the second tap sees what became of the first. */
+const running = new Map<string, Promise<ChangeOutcome>>();
+
+/**
+ * Has the server do something once: looks first, stores what it saw, sends, and without an answer looks again. It never
+ * sends the same twice by itself.
+ */
+export function sendChange(change: ServerChange): Promise<ChangeOutcome> {
+  const place = `${change.kind} ${ruleOf(change).target(change)}`;
+  const before = running.get(place) ?? Promise.resolve();
+  const outcome = before.then(() => carryOut(change)).finally(() => running.get(place) === outcome && running.delete(place));
+  running.set(place, outcome);
+  return outcome;
+}
+
+async function carryOut(change: ServerChange): Promise<ChangeOutcome> {
+  const rule = ruleOf(change);
+  const books = await database().database();
+  const earlier = await settleEarlier(books, change);
+  if (earlier) return earlier;
+  let seen: JsonObject;
+  try {
+    seen = await rule.look(change);
+  } catch (error) {
+    return { state: 'refused', message: errorText(error) };
+  }
+  const obstacle = rule.obstacle?.(seen, change);
+  if (obstacle && 'refusal' in obstacle) return { state: 'refused', message: obstacle.refusal };
+  if (obstacle) return { state: 'done', data: seen };
+
+  const sent: SentChange = { change_no: change.no, kind: change.kind, data: JSON.stringify(change.data), seen: JSON.stringify(seen), sent_at: Date.now() };
+  await books.insert('server_changes', { ...sent }, 'replace');
+  const answer = await rule.send(change).catch((error: unknown): ServerAnswer => ({ verdict: 'unclear', status: 0, body: {}, message: errorText(error) }));
+  if (answer.verdict === 'accepted') {
+    const data = objectOf(answer.body.data) ?? answer.body;
+    await book(books, sent, data);
+    return { state: 'done', data };
+  }
+  if (answer.verdict !== 'unclear') {
+    await forget(books, sent);
+    return { state: 'refused', message: answer.message };
+  }
+  return untilCertain(books, sent);
+}
+
+/** An earlier try whose answer was lost: this one must not come on top of it. */
+async function settleEarlier(books: DatabaseConnection, change: ServerChange): Promise<ChangeOutcome | null> {
+  const target = ruleOf(change).target(change);
+  const open = await books.query<SentChange>('SELECT * FROM server_changes WHERE kind = ? ORDER BY sent_at', [change.kind]);
+  for (const sent of open.filter((other) => ruleOf(read(other)).target(read(other)) === target)) {
+    const outcome = await untilCertain(books, sent);
+    if (outcome.state === 'done') return { ...outcome, isEarlier: true };
+    if (outcome.state === 'unknown') return outcome;
+  }
+  return null;
+}
+
+/** Looks until the server shows that it has happened, or the request can no longer be on its way. */
+async function untilCertain(books: DatabaseConnection, sent: SentChange): Promise<ChangeOutcome> {
+  const { lostAfter = usuallyLostAfter } = ruleOf(read(sent));
+  for (;;) {
+    const isLost = Math.abs(Date.now() - sent.sent_at) >= lostAfter;
+    const outcome = await settle(books, sent, isLost);
+    if (outcome || isLost) return outcome ?? { state: 'unknown', message: S('sync.change_unknown') };
+    await new Promise((resolve) => setTimeout(resolve, lookAgainEvery));
+    if (!books.isOpen) return { state: 'unknown', message: S('sync.change_unknown') };
+  }
+}
+
+/** Null where nobody can say yet. */
+async function settle(books: DatabaseConnection, sent: SentChange, isLost: boolean): Promise<ChangeOutcome | null> {
+  const change = read(sent);
+  const rule = ruleOf(change);
+  const now = await rule.look(change).catch((error: unknown) => (debugLog(`⚠️ [单据] ${change.kind}: ${errorText(error)}`), null));
+  if (!now || !books.isOpen) return null;
+  const hasHappened = rule.hasHappened(objectOf(parseJson(sent.seen)) ?? {}, now, change);
+  if (hasHappened) {
+    await book(books, sent, now);
+    return { state: 'done', data: now };
+  }
+  if (hasHappened === null || !isLost) return null;
+  await forget(books, sent);
+  return { state: 'refused', message: S('sync.change_lost') };
+}
+
+/** What fails to be written here is written when it is looked at again: the server has agreed. */
+async function book(books: DatabaseConnection, sent: SentChange, now: JsonObject): Promise<void> {
+  const change = read(sent);
+  await books
+    .transaction(`server change ${change.kind}`, async (txn) => {
+      if (!(await txn.delete('server_changes', 'change_no = ?', [change.no]))) return;
+      await ruleOf(change).book?.(txn, change, now);
+    })
+    .catch((error: unknown) => debugLog(`❌ [单据] ${change.kind} ${change.no} 已完成，本地记录失败: ${errorText(error)}`));
+}
+
+const forget = (books: DatabaseConnection, { change_no }: SentChange): Promise<number> => books.delete('server_changes', 'change_no = ?', [change_no]);
+
+/** After each login and connection: what nobody knew then may be known now. Answers what only a person can find out. */
+export async function settleChanges(): Promise<ServerChange[]> {
+  const undecided: ServerChange[] = [];
+  const books = await database().database();
+  for (const sent of await books.query<SentChange>('SELECT * FROM server_changes ORDER BY sent_at')) {
+    const change = read(sent);
+    const rule = changeRules[change.kind];
+    if (!rule || running.has(`${change.kind} ${rule.target(change)}`)) continue;
+    const isLost = Math.abs(Date.now() - sent.sent_at) >= (rule.lostAfter ?? usuallyLostAfter);
+    const outcome = await settle(books, sent, isLost);
+    if (!books.isOpen) return [];
+    const isDone = outcome?.state === 'done';
+    if (outcome) tell(S(isDone ? 'sync.change_done' : 'sync.change_not_done', { name: rule.name(change) }), { kind: isDone ? 'success' : 'warning', topic: change.no, seconds: 20 });
+    else if (isLost) undecided.push(change);
+  }
+  return undecided;
+}
+
+/** Somebody has looked at the server's own list. Answers the change, so that its form can be filled again. */
+export async function decideChange(no: string, hasHappened: boolean): Promise<ServerChange | null> {
+  const books = await database().database();
+  const [sent] = await books.query<SentChange>('SELECT * FROM server_changes WHERE change_no = ?', [no]);
+  if (!sent) return null;
+  const change = read(sent);
+  if (hasHappened) await book(books, sent, await ruleOf(change).look(change).catch(() => ({})));
+  else await forget(books, sent);
+  return change;
+}
+
+const read = ({ change_no, kind, data }: SentChange): ServerChange => ({ no: change_no, kind, data: objectOf(parseJson(data)) ?? {} });
+
+function ruleOf({ kind }: ServerChange): (typeof changeRules)[string] {
+  const rule = changeRules[kind];
+  if (!rule) throw new Error(`no rule for ${kind}`);
+  return rule;
+}

@@ -1,0 +1,56 @@
+import { type RefObject, useEffect, useRef } from 'react';
+import { NumberKeyboard } from './number-keyboard';
+
+interface FieldKeypadProps {
+  /** The form whose fields it types into. */
+  form: RefObject<HTMLElement | null>;
+  allowDecimal?: boolean;
+  /** The green key; it also ends nothing when absent. */
+  onConfirm?: () => void;
+}
+
+/** Types into the text field that has the cursor, or had it last. */
+export function FieldKeypad({ form, allowDecimal = true, onConfirm }: FieldKeypadProps) {
+  const field = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    const follow = ({ target }: FocusEvent): void => {
+      if (target instanceof HTMLInputElement && !target.disabled && !target.readOnly && /^(text|tel|password|search)$/.test(target.type)) field.current = target;
+    };
+    const { current: place } = form;
+    place?.addEventListener('focusin', follow);
+    return () => place?.removeEventListener('focusin', follow);
+  }, [form]);
+  const write = (change: (field: HTMLInputElement) => string): void => {
+    const { current } = field;
+    if (current?.isConnected) typeInto(current, change(current));
+  };
+  return (
+    // The cursor stays in its field.
+    <div onPointerDown={(event) => event.preventDefault()} style={{ height: '100%' }}>
+      <NumberKeyboard
+        allowDecimal={allowDecimal}
+        hardwareKeys={false}
+        onNumberPressed={(key) => write((field) => typedText(field, key))}
+        onDotPressed={() => write((field) => typedText(field, '.'))}
+        onBackspacePressed={() => write(({ value }) => value.slice(0, -1))}
+        onClearPressed={() => write(() => '')}
+        onConfirmPressed={() => onConfirm?.()}
+      />
+    </div>
+  );
+}
+
+/** What a key of the keypad makes of a field: it takes the place of what is selected, or comes last. A number has one point. */
+export function typedText({ value, selectionStart, selectionEnd }: Pick<HTMLInputElement, 'value' | 'selectionStart' | 'selectionEnd'>, key: string): string {
+  const [from, to] = selectionStart === selectionEnd ? [value.length, value.length] : [selectionStart!, selectionEnd!];
+  const [before, after] = [value.slice(0, from), value.slice(to)];
+  return key === '.' && (before + after).includes('.') ? value : before + key + after;
+}
+
+/** The field learns of it as of a key that was pressed. */
+function typeInto(field: HTMLInputElement, text: string): void {
+  const { set } = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!;
+  set!.call(field, text);
+  field.setSelectionRange(text.length, text.length);
+  field.dispatchEvent(new Event('input', { bubbles: true }));
+}

@@ -1,0 +1,109 @@
+import { makeAutoObservable, observableRef } from 'mobx';
+import { Latest } from './latest';
+
+export interface PageQuestion<Filter> {
+  filter: Filter;
+  /** Counted from 1. */
+  page: number;
+  size: number;
+}
+
+export interface PageAnswer<Row> {
+  rows: readonly Row[];
+  /** Of all pages. */
+  total: number;
+}
+
+/**
+ * A page of a list, wherever it comes from: the database, the server, or memory. What was ticked stays so over pages and
+ * filters, and the last answer stays in sight until there is another.
+ *
+ *     const [list] = useState(() => new ListPage(readSuppliers, { text: '' }));
+ *     usePageShown(list.follow(['suppliers']));
+ */
+export class ListPage<Row extends { id: number | null }, Filter> {
+  page = 1;
+  ticked: ReadonlyMap<number, Row> = new Map();
+  private readonly latest = new Latest<PageAnswer<Row>>(true);
+
+  constructor(
+    private readonly read: (question: PageQuestion<Filter>) => Promise<PageAnswer<Row>>,
+    public filter: Filter,
+    public size = 10,
+  ) {
+    makeAutoObservable<this, 'latest' | 'read'>(this, { ticked: observableRef, filter: observableRef, latest: false, read: false }, { deep: false, autoBind: true });
+  }
+
+  get rows(): readonly Row[] {
+    return this.latest.answer?.rows ?? [];
+  }
+
+  get total(): number {
+    return this.latest.answer?.total ?? 0;
+  }
+
+  get pageCount(): number {
+    return Math.max(1, Math.ceil(this.total / this.size));
+  }
+
+  /** Before the first answer; later ones take the place of the last without a word. */
+  get isLoading(): boolean {
+    return this.latest.isLoading && !this.latest.answer;
+  }
+
+  get isRefreshing(): boolean {
+    return this.latest.isLoading;
+  }
+
+  get error(): unknown {
+    return this.latest.error;
+  }
+
+  /** Back to the first page, with another filter. */
+  ask(changes: Partial<Filter>): Promise<void> {
+    this.filter = { ...this.filter, ...changes };
+    return this.turnTo(1);
+  }
+
+  async turnTo(page: number): Promise<void> {
+    this.page = page;
+    await this.latest.ask(() => this.read({ filter: this.filter, page, size: this.size }));
+    // The last rows of the last page may be gone by now.
+    if (this.page === page && page > this.pageCount) await this.turnTo(this.pageCount);
+  }
+
+  resize(size: number): Promise<void> {
+    this.size = size;
+    return this.turnTo(1);
+  }
+
+  reload(): Promise<void> {
+    return this.turnTo(this.page);
+  }
+
+  isTicked({ id }: Row): boolean {
+    return id !== null && this.ticked.has(id);
+  }
+
+  get isPageTicked(): boolean {
+    return this.rows.length > 0 && this.rows.every(this.isTicked);
+  }
+
+  tick(rows: readonly Row[], isTicked: boolean): void {
+    const ticked = new Map(this.ticked);
+    for (const row of rows) {
+      if (row.id === null) continue;
+      if (isTicked) ticked.set(row.id, row);
+      else ticked.delete(row.id);
+    }
+    this.ticked = ticked;
+  }
+
+  untickAll(): void {
+    this.ticked = new Map();
+  }
+
+  dispose(): void {
+    this.latest.dispose();
+  }
+}

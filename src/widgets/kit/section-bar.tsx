@@ -1,0 +1,70 @@
+import type { ReactNode } from 'react';
+import { ChevronDownIcon, SearchIcon } from '../shell/icons';
+import { allowSystemKeyboard } from '../shell/keys/system-keyboard-gate';
+import styles from './section-bar.module.css';
+
+/** The white strip above a list or a page: what is searched for, its sections, what is done to all that is ticked, and filters. */
+export const SectionBar = ({ children, isEven = false }: { children: ReactNode; /** Whether all share the width, as where there is nothing but sections. */ isEven?: boolean }) => (
+  <div className={styles.bar} data-even={isEven || undefined}>
+    {children}
+  </div>
+);
+
+interface SectionButtonProps {
+  children: ReactNode;
+  /** The one that is open. */
+  isHere?: boolean;
+  /** Without the right it looks grey and is tapped all the same, to say so. */
+  isForbidden?: boolean;
+  /** Rests until something is ticked. */
+  disabled?: boolean;
+  onClick: () => unknown;
+}
+
+export const SectionButton = ({ children, isHere, isForbidden, disabled, onClick }: SectionButtonProps) => (
+  <button type="button" aria-current={isHere || undefined} aria-disabled={isForbidden || undefined} disabled={disabled} onClick={() => void onClick()}>
+    {children}
+  </button>
+);
+
+interface FilterButtonProps {
+  children: ReactNode;
+  icon?: ReactNode;
+  /** Whether it leaves anything out now. */
+  isOn?: boolean;
+  onClick: () => unknown;
+}
+
+export const FilterButton = ({ children, icon, isOn, onClick }: FilterButtonProps) => (
+  <button type="button" className={styles.filter} data-on={isOn || undefined} onClick={() => void onClick()}>
+    {icon}
+    {children}
+    <ChevronDownIcon size={16} />
+  </button>
+);
+
+interface SearchFieldProps {
+  value: string;
+  placeholder: string;
+  onChange: (text: string) => void;
+  /** With Enter. */
+  onSearch?: () => unknown;
+}
+
+export const SearchField = ({ value, placeholder, onChange, onSearch }: SearchFieldProps) => (
+  <label className={styles.search}>
+    <SearchIcon size={18} />
+    <input
+      ref={allowSystemKeyboard}
+      value={value}
+      placeholder={placeholder}
+      aria-label={placeholder}
+      autoComplete="off"
+      onChange={({ target }) => onChange(target.value)}
+      onKeyDown={({ key, repeat }) => key === 'Enter' && !repeat && void onSearch?.()}
+    />
+  </label>
+);
+
+/** Keeps what follows a little apart. */
+export const BarGap = () => <span className={styles.gap} />;

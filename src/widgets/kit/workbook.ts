@@ -1,0 +1,52 @@
+import type { CellValue } from 'read-excel-file/web-worker';
+
+/** The first sheet of an .xlsx file, each cell as the text that a person reads there: 6901234567890, never 6.9E+12. */
+export function readWorkbook(file: Blob): Promise<string[][]> {
+  const worker = new Worker(new URL('./workbook-worker.ts', import.meta.url), { type: 'module' });
+  return new Promise<(CellValue | null)[][]>((resolve, reject) => {
+    worker.addEventListener('message', ({ data }: MessageEvent<{ rows?: (CellValue | null)[][]; error?: string }>) => (data.rows ? resolve(data.rows) : reject(new Error(data.error))));
+    worker.addEventListener('error', ({ message }) => reject(new Error(message)));
+    worker.postMessage(file, []);
+  })
+    .then((rows) => rows.map((row) => row.map(cellText)))
+    .finally(() => worker.terminate());
+}
+
+/** Saves a sheet as a download of the browser. The first row is its head. */
+export async function saveWorkbook(name: string, rows: readonly (readonly (string | number | null)[])[]): Promise<void> {
+  const { default: write } = await import('write-excel-file/browser');
+  const cells = rows.map((row, index) => row.map((value) => ({ value: value ?? undefined, fontWeight: index === 0 ? ('bold' as const) : undefined })));
+  await write(cells).toFile(name);
+}
+
+/** For programs that read no workbooks. The mark at its start tells them that it is UTF-8. */
+export function saveCsv(name: string, rows: readonly (readonly (string | number | null)[])[]): void {
+  const quoted = (value: string | number | null): string => `"${String(value ?? '').replaceAll('"', '""')}"`;
+  saveFile(name, new Blob([`\uFEFF${rows.map((row) => row.map(quoted).join(',')).join('\r\n')}`], { type: 'text/csv' }));
+}
+
+export function saveFile(name: string, content: Blob): void {
+  const link = document.createElement('a');
+  link.href = URL.createObjectURL(content);
+  link.download = name;
+  link.click();
+  setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
+}
+
+/** Lets the user choose a file; null where none was chosen. */
+export function chooseFile(accept: string): Promise<File | null> {
+  const input = Object.assign(document.createElement('input'), { type: 'file', accept });
+  return new Promise((resolve) => {
+    input.addEventListener('change', () => resolve(input.files?.[0] ?? null));
+    input.addEventListener('cancel', () => resolve(null));
+    input.click();
+  });
+}
+
+export function cellText(value: CellValue | null): string {
+  if (value === null || value === undefined) return '';
+  if (value instanceof Date) return value.toISOString().replace(/T00:00:00.*$/, '').replace('T', ' ').slice(0, 19);
+  if (typeof value === 'number') return value.toLocaleString('en-US', { useGrouping: false, maximumFractionDigits: 10 });
+  return String(value).trim();
+}
+
