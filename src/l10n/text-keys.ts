@@ -11,10 +11,11 @@ import type printing from '../../assets/texts/printing.json';
 import type products from '../../assets/texts/products.json';
 import type promotions from '../../assets/texts/promotions.json';
 import type session from '../../assets/texts/session.json';
+import type settings from '../../assets/texts/settings.json';
 import type shell from '../../assets/texts/shell.json';
 import type statistics from '../../assets/texts/statistics.json';
 import type sync from '../../assets/texts/sync.json';
 import type touchTill from '../../assets/texts/touch-till.json';
 
 /** Every text of the till, by its key. A new file of texts is named here, so that the compiler knows its keys. */
-export type TextKey = keyof typeof cart | keyof typeof checkout | keyof typeof common | keyof typeof database | keyof typeof keyboardTill | keyof typeof logs | keyof typeof members | keyof typeof orders | keyof typeof payments | keyof typeof printing | keyof typeof products | keyof typeof promotions | keyof typeof session | keyof typeof shell | keyof typeof statistics | keyof typeof sync | keyof typeof touchTill;
+export type TextKey = keyof typeof cart | keyof typeof checkout | keyof typeof common | keyof typeof database | keyof typeof keyboardTill | keyof typeof logs | keyof typeof members | keyof typeof orders | keyof typeof payments | keyof typeof printing | keyof typeof products | keyof typeof promotions | keyof typeof session | keyof typeof settings | keyof typeof shell | keyof typeof statistics | keyof typeof sync | keyof typeof touchTill;

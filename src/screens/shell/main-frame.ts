@@ -5,6 +5,7 @@ import { SettingsService } from '../../services/shell/settings-service';
 import { saveSettings, setting } from '../../services/shell/stored-settings';
 import { shared } from '../../utils/registry';
 import { watchForUpdates } from '../../widgets/device/offer-update';
+import { followChanges } from '../../widgets/sync/undecided-changes';
 import { closeProgram } from './close-program';
 import { type FramePage, pages } from './pages';
 
@@ -25,7 +26,9 @@ export class MainFrame {
     shared(PageStateService).setCurrentPage(this.current.name);
     const stopOffers = watchForUpdates(closeProgram);
     const stopWatching = reaction(() => shared(LocalizationService).currentLanguage, this.closeHiddenPages);
+    const stopFollowing = followChanges();
     return () => {
+      stopFollowing();
       stopWatching();
       stopOffers();
     };

@@ -31,7 +31,7 @@ export const pages: readonly FramePage[] = [
   { name: '营销', label: 'nav.marketing', module: 'marketing' },
   { name: '库存', label: 'nav.inventory', module: 'inventory' },
   { name: '统计', label: 'nav.statistics', module: 'statistics', load: async () => (await import('../statistics/statistics-screen')).StatisticsScreen },
-  { name: '设置', label: 'nav.settings', module: 'settings' },
+  { name: '设置', label: 'nav.settings', module: 'settings', load: async () => (await import('../settings/settings-screen')).SettingsScreen },
 ];
 
 export const mayOpen = ({ module }: FramePage): boolean => shared(PermissionService).hasModuleAccess(module);

@@ -3,6 +3,7 @@ import { leaveSales } from '../cart/sale-service';
 import { OrderNumberGenerator } from '../orders/order-number-generator';
 import { RefundService } from '../orders/refunds/refunds';
 import { PendingPaymentService } from '../payments/pending-payment-service';
+import { endLongJobs } from '../shell/long-job';
 
 export interface AfterLoginStep {
   name: string;
@@ -23,6 +24,7 @@ export const afterLoginSteps: AfterLoginStep[] = [
   { name: '未完成的退款', delay: 0, offline: true, run: () => shared(RefundService).resumeAll(), end: () => shared(RefundService).pause() },
   // The till's own page fetches the sale that it left there.
   { name: '当前购物车', delay: 0, offline: true, run: () => undefined, end: leaveSales },
+  { name: '批量任务', delay: 0, offline: true, run: () => undefined, end: endLongJobs },
   { name: '支付配置', delay: 2000, offline: false, run: async () => (await import('../payments/prepare-payments')).preparePayments() },
   { name: '抖音团购', delay: 2000, offline: false, run: async () => shared((await import('../cloud-orders/douyin-verify-service')).DouyinVerifyService).loadBoundCache() },
 ];

@@ -1,0 +1,24 @@
+import type { TextKey } from '../../l10n/text-keys';
+import { PermissionService } from '../../services/session/permission-service';
+import { shared } from '../../utils/registry';
+import type { LoadView } from '../shell/lazy-view';
+
+interface Section {
+  key: string;
+  label: TextKey;
+  load: LoadView;
+  /** Also for whoever may open the settings at all. */
+  isForAll?: boolean;
+}
+
+/** In the order of their buttons. */
+const sections: readonly Section[] = [
+  { key: 'receipt', label: 'settings.tab_receipt', load: async () => (await import('../printing/receipt-template-screen')).ReceiptTemplateScreen },
+  { key: 'other', label: 'settings.tab_other', load: async () => (await import('./other-section')).OtherSection },
+  { key: 'system', label: 'settings.tab_system', load: async () => (await import('./system-section')).SystemSection },
+];
+
+export function visibleSections(): Section[] {
+  const permissions = shared(PermissionService);
+  return sections.filter(({ key, isForAll }) => permissions.hasPosPermission('settings', key) || (isForAll && permissions.hasModuleAccess('settings')));
+}

@@ -1,0 +1,36 @@
+import { when } from 'mobx';
+import { S } from '../../l10n/localization-service';
+import { changeRules, type ServerChange } from '../../services/sync/change-rules';
+import { NetworkManager } from '../../services/sync/network-manager';
+import { decideChange, settleChanges } from '../../services/sync/send-change';
+import { tell } from '../../services/shell/notices';
+import { debugLog } from '../../utils/debug-logger';
+import { shared } from '../../utils/registry';
+import { confirm } from '../shell/layers/confirm';
+
+/** How the form of a change is opened again, filled with what was typed: a row for each kind that has one. */
+export const changeForms: Record<string, (change: ServerChange) => unknown> = {};
+
+/** For as long as somebody works: with each connection it is found out what became of changes that nobody had answered. */
+export function followChanges(): () => void {
+  const ended = new AbortController();
+  void (async () => {
+    while (!ended.signal.aborted) {
+      await when(() => shared(NetworkManager).isOnline, { signal: ended.signal });
+      for (const change of await settleChanges()) ask(change);
+      await when(() => !shared(NetworkManager).isOnline, { signal: ended.signal });
+    }
+  })().catch((error: unknown) => ended.signal.aborted || debugLog(`⚠️ [单据] 核对失败: ${String(error)}`));
+  return () => ended.abort();
+}
+
+function ask(change: ServerChange): void {
+  const name = changeRules[change.kind]!.name(change);
+  tell(S('sync.change_ask', { name }), { kind: 'warning', topic: change.no, action: { text: S('sync.change_answer'), run: () => decide(change, name) } });
+}
+
+async function decide({ no, kind }: ServerChange, name: string): Promise<void> {
+  const hasHappened = await confirm({ title: name, content: S('sync.change_question'), yes: S('sync.change_is_there'), no: S('sync.change_is_missing') }, { dismissible: false });
+  const change = await decideChange(no, hasHappened);
+  if (change && !hasHappened) changeForms[kind]?.(change);
+}
