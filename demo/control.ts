@@ -14,8 +14,9 @@ import type { Fields } from './records';
  * - 'html': nothing is done; a gateway's page comes in place of the answer
  * - { status }: nothing is done; refused with this status, and the body that is given
  * - { delay }: answered as always, after so many milliseconds
+ * - { late }: the connection is cut, and the work is done all the same, after so many milliseconds
  */
-export type Fault = 'drop' | 'lose-answer' | 'break-off' | 'cut-json' | 'html' | { status: number; body?: unknown } | { delay: number };
+export type Fault = 'drop' | 'lose-answer' | 'break-off' | 'cut-json' | 'html' | { status: number; body?: unknown } | { delay: number } | { late: number };
 
 export interface SeenRequest {
   method: string;

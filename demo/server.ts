@@ -89,7 +89,8 @@ async function answer(backend: Backend, control: Control, request: IncomingMessa
     const { body, ...sent } = await readBody(request);
     const seen: SeenRequest = { method: request.method ?? '', path, action: String(query.action ?? body.action ?? ''), query, body };
     const fault = control.strike(seen);
-    if (typeof fault === 'object' && 'delay' in fault) await wait(fault.delay, undefined, { ref: false });
+    if (typeof fault === 'object' && 'late' in fault) response.destroy();
+    if (typeof fault === 'object' && !('status' in fault)) await wait('late' in fault ? fault.late : fault.delay, undefined, { ref: false });
     else if (fault && refuse(response, fault)) return;
     seen.answer = backend.transaction(() => carryOut(backend, seen, sent, request));
     sendAnswer(response, seen.answer, fault);
@@ -130,7 +131,7 @@ function carryOut(backend: Backend, { method, path, action, query, body }: SeenR
 }
 
 function sendAnswer(response: ServerResponse, answer: Answer, fault: Fault | undefined): void {
-  if (fault === 'lose-answer') return void response.destroy();
+  if (fault === 'lose-answer' || response.destroyed) return void response.destroy();
   const { content, type, headers } = isDownload(answer) ? answer : { content: Buffer.from(JSON.stringify(answer)) };
   for (const [name, value] of Object.entries(headers ?? {})) response.setHeader(name, value);
   if (fault === 'cut-json') return send(response, 200, content.subarray(0, content.length / 2), type);

@@ -4,12 +4,12 @@ import { calls, events, type HostFunctions, namesIn, ownName, pack, type PageFun
 import { HostError } from './host-error';
 import type { Machine } from './machine';
 
-/** Answers one page's calls until its socket closes; the first one waits until the machine is `free`. */
-export function serveBridge(socket: WebSocket, machine: Machine, free: Promise<void>): void {
+/** Answers one page's calls until its socket closes; the first one waits until the machine is free, and `start` has its name. */
+export function serveBridge(socket: WebSocket, machine: Machine, start: Promise<string>): void {
   const functions: HostFunctions = {
-    hello: () => free,
+    hello: () => start,
     async call(capability, method, args) {
-      await free;
+      await start;
       return operation(machine, ownName(capability), method)(...args);
     },
   };

@@ -29,14 +29,17 @@ withPseudoTerminals('a serial line takes what is written and tells what comes, u
   onTestFinished(() => serial.release());
 
   await expect(serial.open({ path: '/dev/ttyNone', baudRate: 9600 })).rejects.toMatchObject({ code: 'CONNECTION' });
-  expect(await serial.open({ path, baudRate: 9600 })).toBe(true);
-  expect(await serial.open({ path, baudRate: 115_200 })).toBe(true);
+  // A scale, and a pole display that goes again.
+  expect(await Promise.all([serial.open({ path, baudRate: 9600 }), serial.open({ path, baudRate: 9600 })])).toEqual([true, true]);
+  await expect(serial.open({ path, baudRate: 115_200 })).rejects.toMatchObject({ code: 'IN_USE' });
+  await serial.close({ path });
   await serial.write({ path, data: new TextEncoder().encode('weight') });
   await expect.poll(() => Buffer.concat(told.map(({ data }) => data)).toString()).toBe('WEIGHT');
   expect(new Set(told.map((event) => event.path))).toEqual(new Set([path]));
 
   await serial.close({ path });
   await expect(serial.write({ path, data: new Uint8Array(1) })).rejects.toMatchObject({ code: 'CONNECTION' });
+  expect(await serial.open({ path, baudRate: 115_200 })).toBe(true);
 });
 
 onLinux('a slip goes whole to the printer with these numbers; one that takes nothing is given up', async () => {

@@ -60,6 +60,5 @@ export class Machine implements Capabilities, PlatformEventSource {
     this.http.release();
     this.tcp.release();
     await Promise.all([this.serial.release(), this.sqlite.closeAll()]);
-    this.events.emit('released');
   }
 }

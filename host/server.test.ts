@@ -12,17 +12,16 @@ import { temporaryFolder } from '../test/till';
 import { Machine } from './machine';
 import { HostServer } from './server';
 
-async function startHost() {
-  const folder = temporaryFolder();
+async function startHost({ folder = temporaryFolder(), port = 0 } = {}) {
   const data = join(folder, 'data');
   const page = join(folder, 'page');
-  mkdirSync(page);
+  mkdirSync(page, { recursive: true });
   writeFileSync(join(page, 'index.html'), '<title>till</title>');
   const server = new HostServer(new Machine({ data, program: programFolder, server: 'http://127.0.0.1:9' }, () => undefined), page);
-  const door = await server.listen(0);
+  const door = await server.listen(port);
   onTestFinished(() => server.close());
   const { headers } = await fetch(door);
-  return { data, door, address: new URL(door).origin, cookie: headers.get('set-cookie')!.split(';')[0]! };
+  return { server, folder, data, door, address: new URL(door).origin, cookie: headers.get('set-cookie')!.split(';')[0]! };
 }
 
 async function get(address: string, path: string, headers: Record<string, string>) {
@@ -31,28 +30,32 @@ async function get(address: string, path: string, headers: Record<string, string
   return { status: answer.statusCode, headers: answer.headers, text: (await buffer(answer)).toString() };
 }
 
-/** "open", or the status or code with which the host sent the page away. */
-async function knock(address: string, window: string, headers: Record<string, string>): Promise<{ socket: WebSocket; answer: unknown }> {
+/** "open", or the status or code with which the host sent the page away, and what it said by that. */
+async function knock(address: string, window: string, headers: Record<string, string>): Promise<{ socket: WebSocket; answer: unknown; reason: string }> {
   const socket = new WebSocket(`${address.replace('http', 'ws')}/bridge?window=${window}`, { headers });
   onTestFinished(() => socket.terminate());
+  let reason = '';
   const answer = await new Promise((resolve) => {
     socket.on('unexpected-response', (_, { statusCode }) => resolve(statusCode));
     socket.on('error', () => undefined);
-    socket.on('close', resolve);
+    socket.on('close', (code, said) => {
+      reason = String(said);
+      resolve(code);
+    });
     socket.on('open', () => void call(socket, 'device', 'serverBase').then(() => resolve('open'), () => undefined));
   });
-  return { socket, answer };
+  return { socket, answer, reason };
 }
 
-function call(socket: WebSocket, capability: string, method: string, ...args: unknown[]): Promise<unknown> {
-  const host = createBirpc<HostFunctions>({}, {
+const call = (socket: WebSocket, capability: string, method: string, ...args: unknown[]): Promise<unknown> => hostBehind(socket).call(capability, method, args);
+
+const hostBehind = (socket: WebSocket) =>
+  createBirpc<HostFunctions>({}, {
     post: (message: Uint8Array) => socket.send(message),
     on: (receive) => socket.on('message', receive),
     serialize: pack,
     deserialize: unpack,
   });
-  return host.call(capability, method, args);
-}
 
 test('the machine answers its own page only', async () => {
   const { door, address, cookie, data } = await startHost();
@@ -80,7 +83,7 @@ test('the machine answers its own page only', async () => {
   expect([headers['content-type'], headers['x-content-type-options']]).toEqual(['application/octet-stream', 'nosniff']);
 
   const origin = address;
-  expect((await knock(address, 'a', { origin })).answer).toBe(403);
+  expect((await knock(address, 'a', { origin })).answer).toBe(4002);
   expect((await knock(address, 'a', { cookie, origin: 'http://127.0.0.1:1' })).answer).toBe(403);
   expect((await knock(address, 'a', { cookie, origin, host: `evil.${host}` })).answer).toBe(403);
   expect((await knock(address, 'a', { cookie, origin })).answer).toBe('open');
@@ -109,4 +112,17 @@ test('one window has the till; the same window may come again while its old page
   again.socket.close();
   await once(again.socket, 'close');
   expect((await knock(address, 'b', headers)).answer).toBe('open');
+});
+
+test('what a page knows of one start is worth nothing to the next, and each start is known by its own pages', async () => {
+  const { server, folder, door, address, cookie } = await startHost();
+  const name = await hostBehind((await knock(address, 'a', { cookie, origin: address })).socket).hello();
+  const look = async (cookie: string) => (await knock(address, 'a&lost', { cookie, origin: address })).reason;
+  expect(await look(cookie)).toBe(name);
+  await server.close();
+
+  const next = await startHost({ folder, port: Number(new URL(address).port) });
+  expect([await look(cookie), (await fetch(address, { headers: { cookie } })).status, (await fetch(door)).status]).toEqual(['', 403, 403]);
+  expect(await look(next.cookie)).not.toBe(name);
+  expect((await knock(address, 'b', { cookie: next.cookie, origin: address })).answer).toBe('open');
 });

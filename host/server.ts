@@ -8,7 +8,7 @@ import { extname, join, resolve, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { createGzip } from 'node:zlib';
 import { WebSocket, WebSocketServer } from 'ws';
-import { secondWindow } from '../src/platform/remote';
+import { endedPage, secondWindow } from '../src/platform/remote';
 import { serveBridge } from './bridge';
 import type { Machine } from './machine';
 
@@ -57,8 +57,6 @@ interface TillWindow {
   gone: Promise<void>;
 }
 
-const secretName = 'host.page';
-
 const closedDoor = '收银机只能用它启动时给出的地址打开。\nOpen the till at the address that its start has given.\n';
 
 /**
@@ -66,9 +64,11 @@ const closedDoor = '收银机只能用它启动时给出的地址打开。\nOpen
  * start's key gets a cookie; nothing is served without one of the two, since other users of the machine can ask here too.
  */
 export class HostServer {
-  private readonly key = randomBytes(24).toString('hex');
-  /** The cookie's value. It outlives the host, so that a page that stands open finds back to one that was started anew. */
-  private secret = '';
+  private readonly key = newSecret();
+  /** The cookie's value. It ends with this start: a page that stands open offers it to whoever listens here after that. */
+  private readonly secret = newSecret();
+  /** By this a page whose line broke knows this start again. No request bears it, so nobody else can answer it. */
+  private readonly name = newSecret();
   private readonly server = createServer((request, response) => void this.answer(request, response));
   private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: 512 * 1024 * 1024 });
   private port = 0;
@@ -80,16 +80,19 @@ export class HostServer {
   ) {
     this.server.on('upgrade', (request, socket, head) => {
       socket.on('error', () => socket.destroy());
-      const window = /^\/bridge\?window=([\w-]+)$/.exec(request.url ?? '')?.[1];
-      const ownPage = this.isKnown(request) && request.headers.origin === `http://${request.headers.host}`;
-      if (!window || !ownPage) return void socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
-      this.sockets.handleUpgrade(request, socket, head, (open) => this.take(open, window));
+      const [, window, lost] = /^\/bridge\?window=([\w-]+)(&lost)?$/.exec(request.url ?? '') ?? [];
+      const { host, origin } = request.headers;
+      if (!window || !isLoopback(host) || origin !== `http://${host}`) return void socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
+      this.sockets.handleUpgrade(request, socket, head, (open) => {
+        if (!this.isKnown(request)) open.close(endedPage);
+        else if (lost) open.close(endedPage, this.name);
+        else this.take(open, window);
+      });
     });
   }
 
   /** Answers the address that opens the till. */
   async listen(port: number): Promise<string> {
-    this.secret = await this.pageSecret();
     this.server.listen(port, '127.0.0.1');
     await once(this.server, 'listening');
     this.port = (this.server.address() as AddressInfo).port;
@@ -114,7 +117,7 @@ export class HostServer {
     former?.socket.terminate();
     const free = former?.gone ?? Promise.resolve();
     this.window = { name, socket, gone: this.outlast(socket, free) };
-    serveBridge(socket, this.machine, free);
+    serveBridge(socket, this.machine, free.then(() => this.name));
   }
 
   private async outlast(socket: WebSocket, free: Promise<void>): Promise<void> {
@@ -122,15 +125,6 @@ export class HostServer {
     await new Promise((resolve) => socket.once('close', resolve));
     await free;
     await this.machine.release().catch((error: Error) => console.log(`❌ what the page left open cannot be ended: ${error.message}`));
-  }
-
-  private async pageSecret(): Promise<string> {
-    const { secrets } = this.machine;
-    const kept = await secrets.get(secretName);
-    if (kept) return kept;
-    const made = randomBytes(24).toString('hex');
-    await secrets.set(secretName, made);
-    return made;
   }
 
   /** Whether a request comes from the page that this host served, and to a name that no other page pointed here. */
@@ -195,6 +189,8 @@ async function send(response: ServerResponse, file: string, compress: boolean, h
   const content = createReadStream(file);
   await (compress ? pipeline(content, createGzip(), response) : pipeline(content, response));
 }
+
+const newSecret = (): string => randomBytes(24).toString('hex');
 
 function isSame(given: string, secret: string): boolean {
   const [one, other] = [Buffer.from(given), Buffer.from(secret)];

@@ -1,6 +1,8 @@
+import { existsSync, readdirSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { DatabaseConnection } from '../src/database/connection';
-import { startTill } from '../test/till';
+import { startTill, temporaryFolder } from '../test/till';
 
 test('a disk that fills up in the middle of a sale costs that sale, whole, and nothing else', async () => {
   await startTill();
@@ -31,4 +33,18 @@ test('a large answer that is read in slices holds what a query answers', async (
     expect(read).toEqual(await connection.query(sql, [count]));
     expect(read).toHaveLength(count);
   }
+});
+
+test('no statement leads out of the folder of the databases', async () => {
+  const { machine, data } = await startTill();
+  const { connection } = await machine.sqlite.open('sales.db');
+  const outside = join(temporaryFolder(), 'outside.db');
+  const statements = [
+    `ATTACH '${outside}' AS other`, `/* */;attach database ? as other`, `VACUUM INTO '${outside}'`, `vacuum main/*\n*/into'${outside}'`, `PRAGMA temp_store_directory = '${dirname(outside)}'`, `SELECT load_extension('${outside}')`,
+  ];
+  for (const sql of statements) await expect(machine.sqlite.run(connection, [{ sql, args: sql.includes('?') ? [outside] : [] }]), sql).rejects.toThrow(/leads out|not authorized/);
+  await expect(machine.sqlite.openCursor(connection, { sql: statements[0]! })).rejects.toThrow();
+  await machine.sqlite.run(connection, [{ sql: 'CREATE TABLE attachments (id)' }, { sql: 'VACUUM' }]);
+  expect(existsSync(outside)).toBe(false);
+  expect(readdirSync(data)).toEqual(['databases']);
 });

@@ -20,11 +20,16 @@ interface Cursor {
 const preparedAtMost = 200;
 /** What belongs to a database: the file itself, and what SQLite keeps beside it. */
 const companions = ['', '-wal', '-shm', '-journal'];
+/**
+ * What reaches files outside of the till's folder, wherever it stands in a statement: values are bound, so none of the
+ * till's own holds these words. Extensions and the writing of the schema itself are off in SQLite already.
+ */
+const leadsOut = /\battach\b|\bvacuum\b.*\binto\b|_store_directory/is;
 
 export class SqliteHost implements SqlitePlatform {
   private readonly connections = new Map<number, Connection>();
   private readonly cursors = new Map<number, Cursor>();
-  /** Never that of an earlier start: what a page still holds from then must not meet another file. */
+  /** Never that of an earlier machine: what still runs when that has ended must not meet another file. */
   private lastNumber = Date.now();
 
   constructor(private readonly folder: string) {
@@ -75,7 +80,7 @@ export class SqliteHost implements SqlitePlatform {
     const { name } = this.connection(connection).database;
     const database = new Database(name, { readonly: true, timeout: 5000 });
     try {
-      const columns = database.prepare(sql).columns().map((column) => column.name);
+      const columns = prepare(database, sql).columns().map((column) => column.name);
       const places = columns.map((_, index) => `column${index}`).join(', ');
       const rows = database.prepare(`WITH answer (${places}) AS (${sql}) SELECT json_array(${places}) FROM answer`).pluck();
       const cursor = ++this.lastNumber;
@@ -174,7 +179,7 @@ function execute(open: Connection, statement: SqlStatement): SqlResult {
 }
 
 function perform({ database, prepared }: Connection, { sql, args = [] }: SqlStatement): SqlResult {
-  const statement = prepared.get(sql) ?? prepare(database, prepared, sql);
+  const statement = prepared.get(sql) ?? keep(prepared, prepare(database, sql));
   const values = args.map(bound);
   if (!statement.reader) {
     const { changes, lastInsertRowid } = statement.run(...values);
@@ -185,10 +190,14 @@ function perform({ database, prepared }: Connection, { sql, args = [] }: SqlStat
   return { columns: statement.columns().map((column) => column.name), rows, changes: statement.readonly ? 0 : rows.length, lastInsertRowId: 0 };
 }
 
-function prepare(database: Database.Database, prepared: Connection['prepared'], sql: string): Database.Statement {
-  const statement = database.prepare(sql);
+function prepare(database: Database.Database, sql: string): Database.Statement {
+  if (leadsOut.test(sql)) throw new HostError('BAD_STATEMENT', `leads out of the till's folder: ${sql}`);
+  return database.prepare(sql);
+}
+
+function keep(prepared: Connection['prepared'], statement: Database.Statement): Database.Statement {
   if (prepared.size >= preparedAtMost) prepared.delete(prepared.keys().next().value!);
-  prepared.set(sql, statement);
+  prepared.set(statement.source, statement);
   return statement;
 }
 

@@ -52,8 +52,9 @@ export class TcpHost implements TcpPlatform {
     if (!socket) return;
     this.open.delete(connection);
     // Ended at once, a connection could take with it what still lies on this side.
-    socket.setTimeout(farewell, () => socket.destroy());
-    await new Promise<void>((resolve) => socket.once('close', resolve).end(resolve));
+    const patience = setTimeout(() => socket.destroy(), farewell);
+    await new Promise((resolve) => socket.once('close', resolve).end());
+    clearTimeout(patience);
   }
 
   release(): void {

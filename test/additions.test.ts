@@ -25,6 +25,7 @@ browserTest('a product, a category and a member that are added while selling are
 
   await page.getByRole('button', { name: '分类管理' }).click();
   await dialog.getByPlaceholder('输入新分类名称').fill(' 馕类 ');
+  await pause();
   await page.keyboard.press('Enter');
   await button('关闭').click();
   await page.getByRole('button', { name: '馕类' }).waitFor();
@@ -40,4 +41,23 @@ browserTest('a product, a category and a member that are added while selling are
   expect(shop.records('members').all().filter(({ phone }) => phone === '13912345678')).toMatchObject([{ pay_password_enabled: 1 }]);
   await expect.poll(() => shop.records('products').all().filter(({ product_name }) => product_name === '新品包子'), { timeout: 10_000 }).toMatchObject([{ retail_price: 3.5 }]);
   await expect.poll(() => JSON.stringify(shop.records('product_categories').all()).match(/馕类/g)?.length, { timeout: 10_000 }).toBeGreaterThan(0);
+});
+
+browserTest('a press that lasts changes a found product’s price, and the search stays on its page', async () => {
+  const { page } = await openTill();
+  await logIn(page);
+  await page.getByRole('button', { name: '快速搜索' }).click();
+  const search = page.locator('section', { has: page.getByRole('heading', { name: '商品搜索' }) }).last();
+  await page.keyboard.type('69');
+  await search.getByRole('button', { name: '下一页' }).click();
+  const card = search.getByRole('button', { name: /条码/ }).nth(1);
+  const name = await card.locator('b').innerText();
+
+  await card.click({ delay: 700 });
+  const dialog = page.getByRole('dialog').filter({ hasText: '修改售价' });
+  await dialog.getByText(name).waitFor();
+  for (const key of '7.77') await dialog.getByRole('button', { name: key, exact: true }).click();
+  await dialog.getByRole('button', { name: /确定|确认/ }).click();
+  await card.getByText('￥7.77/').waitFor();
+  expect(await card.locator('b').innerText()).toBe(name);
 });

@@ -12,6 +12,9 @@ export interface KeyboardCashier {
   sees: (text: string) => Promise<void>;
 }
 
+/** What has just come to the front takes no tap and no second Enter for a moment. */
+const isFrontReady = (): boolean => !document.getAnimations().some((animation) => (animation as CSSAnimation).animationName?.includes('catch-taps'));
+
 /** Somebody who never touches the screen. */
 export function cashierAt(page: Page): KeyboardCashier {
   const { keyboard } = page;
@@ -23,6 +26,7 @@ export function cashierAt(page: Page): KeyboardCashier {
     async press(...keys) {
       for (const key of keys) {
         await pause();
+        if (key === 'Enter') await page.waitForFunction(isFrontReady);
         await keyboard.press(key);
       }
     },

@@ -69,6 +69,11 @@ browserTest('what is in the cart, or held, outlives a change to the other till a
   await sees('挂单(1)');
   await scan(open!.barcode);
   await sees(String(open!.barcode));
+  // Whoever presses one key too many is still selling.
+  await press('Escape');
+  await sees('还有商品未结算');
+  await press('Enter');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
   await page.getByRole('button', { name: '触屏' }).click();
   await page.getByText('扫描或点击商品开始收银').waitFor();
   // A cart is on disk shortly after its last change.
@@ -91,7 +96,7 @@ browserTest('who scans on while a question opens, or while cash is counted, lose
   await sees(String(known!.product_name));
   await press('Escape', 'Enter', 'F2');
   await scan(late!.barcode);
-  await sees('正在收款，请稍候');
+  await sees('扫码未录入：此处不接收条码');
   await press('Enter');
   await sees('结算成功');
   await expect.poll(() => demo.control.shop().records('orders').all()).toMatchObject([{ final_amount: known!.retail_price, change_amount: 0 }]);

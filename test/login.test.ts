@@ -103,13 +103,14 @@ browserTest('the number pad types where the cursor stands, in the login that sho
   }
 });
 
-browserTest('data that was never sent is not cleared in passing', async () => {
+browserTest('what lies on this till alone is not cleared in passing', async () => {
   const { page, machine } = await openTill();
   const files = async (): Promise<string[]> => (await machine.sqlite.list()).map(({ file }) => file);
   await logIn(page);
   const { connection } = await machine.sqlite.open('merchant_100001.db');
   await machine.sqlite.run(connection, [
     { sql: "INSERT INTO orders (order_no, merchant_id) VALUES ('A1', '100001'), ('A2', '100001')" },
+    { sql: "INSERT INTO pending_payments (order_no, amount, pay_type, status, created_at) VALUES ('P1', 11.04, 'WECHAT', 'paid', '')" },
     { sql: "INSERT INTO app_settings (key, value) VALUES ('login_expired', '1')" },
   ]);
   await machine.sqlite.close(connection);
@@ -118,12 +119,13 @@ browserTest('data that was never sent is not cleared in passing', async () => {
   await clear.click();
   await page.getByRole('button', { name: '确认清除' }).click();
   await page.getByText('商户 100001：2 条数据还没有上传').waitFor();
+  await page.getByText('商户 100001：1 笔支付尚未完成').waitFor();
   await page.getByRole('button', { name: '知道了' }).click();
   expect(await files()).toContain('merchant_100001.db');
 
   await clear.click();
   await page.getByRole('button', { name: '彻底重置…' }).click();
-  await page.getByText('商户 100001：2 条数据还没有上传').waitFor();
+  await page.getByText('商户 100001：1 笔支付尚未完成').waitFor();
   await page.getByRole('button', { name: '我确认，彻底重置' }).click();
   await page.getByText('已彻底重置，请重新登录并重新配置设备').waitFor();
   expect(await files()).not.toContain('merchant_100001.db');

@@ -1,11 +1,9 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
-import { expect, onTestFinished } from 'vitest';
+import { expect } from 'vitest';
 import { demoMerchant } from '../demo/logins';
-import { HostServer } from '../host/server';
 import { browserTest, logIn, openTill, scanCode } from './browser';
-import { programFolder } from './program-folder';
 
 browserTest('pages live on behind one another, and a change of language reaches what is on screen', async () => {
   const { page } = await openTill();
@@ -71,20 +69,12 @@ browserTest('a damaged data file is told and left as it was; what is scanned mea
   expect(readFileSync(file, 'utf8')).toBe('no database');
 });
 
-browserTest('the line to the host: a second window is turned away, an outage shows until it is over, closing ends all', async () => {
-  const { page, address, machine, host } = await openTill();
+browserTest('a second window is turned away, and closing the till ends all', async () => {
+  const { page } = await openTill();
   await logIn(page);
   const [second] = await Promise.all([page.context().waitForEvent('page'), page.evaluate(() => void window.open(location.href))]);
   await second.getByText('另一个窗口').waitFor();
   await second.close();
-
-  await host.close();
-  const banner = page.getByText('主机程序没有响应');
-  await banner.waitFor();
-  const next = new HostServer(machine, process.env.TILL_PAGE ?? join(programFolder, 'dist/page'));
-  onTestFinished(() => next.close());
-  await next.listen(Number(new URL(address).port));
-  await banner.waitFor({ state: 'detached' });
 
   await page.getByRole('button', { name: '关闭' }).click();
   await page.getByRole('button', { name: '交班并退出' }).click();

@@ -26,8 +26,10 @@ browserTest('what was sold stands in the figures of the day, and is handed over 
   await dialog.getByText('应交现金').waitFor();
   // A scanned code must not end the day.
   await scanCode(page, '6901234567892');
-  await page.waitForTimeout(100);
+  await page.getByText('扫码未录入').waitFor();
   expect(await dialog.count()).toBe(1);
+  // What has just come to the front takes no second Enter, and no tap either.
+  await dialog.getByRole('button', { name: '交班并退出' }).click({ trial: true });
   await page.keyboard.press('Enter');
   await page.getByText('可以关闭此窗口').waitFor();
   expect(demo.control.shop().records('shift_records').all()).toMatchObject([{ order_count: 1, cash_amount: Number(price), actual_cash: Number(price), status: 'normal' }]);

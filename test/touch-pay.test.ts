@@ -19,9 +19,8 @@ browserTest('the touch till takes money: a refused code is told, a double tap ta
   await press('F2', '1');
   await page.getByRole('button', { name: '结算' }).dblclick({ delay: 30 });
   await sees(`支付 ￥1.00 成功，还需支付 ￥${(due - 1).toFixed(2)}`);
-  await page.waitForTimeout(600);
-  await press('F1');
 
+  // Cash is chosen by now: the customer's code is charged all the same.
   demo.control.hesitation = 4000;
   await scan('134567890123456788');
   await sees('取消支付');
@@ -30,4 +29,23 @@ browserTest('the touch till takes money: a refused code is told, a double tap ta
   await expect.poll(() => demo.control.shop().records('orders').all(), { timeout: 15_000 }).toMatchObject([{ final_amount: due, cash_amount: 1, wechat_amount: due - 1 }]);
   await sees('上一单');
   expect(demo.control.trades().map(({ state }) => state)).toEqual(['declined', 'paid']);
+});
+
+browserTest('after a refused code the customer’s next one pays at once, and Enter leads back to the cart', async () => {
+  const till = await openTill();
+  const { page, demo } = till;
+  const { press, scan, sees } = cashierAt(page);
+  await logIn(page);
+  await page.locator('[data-product]').first().waitFor();
+  await scan(piecesOf(till)[0]!.barcode);
+  await scan('134567890123456789');
+  await sees('支付失败');
+  await page.waitForTimeout(400);
+  await press('Enter');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await scan('134567890123456779');
+  await sees('支付失败');
+  await scan('134567890123456781');
+  await sees('上一单');
+  expect(demo.control.trades().map(({ state }) => state)).toEqual(['declined', 'declined', 'paid']);
 });

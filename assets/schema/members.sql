@@ -204,6 +204,7 @@ CREATE TABLE IF NOT EXISTS balance_details (
 CREATE INDEX IF NOT EXISTS idx_balance_details_member ON balance_details(member_id);
 
 -- What this till has moved on members' accounts, each written before its request leaves: "sent" until its fate is certain, then "done" or "undone".
+-- lies here alone as payments while state = 'owed' OR state = 'unwanted' AND sent_at > (unixepoch() - 86400) * 1000
 CREATE TABLE IF NOT EXISTS member_moves (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   move_no TEXT NOT NULL,

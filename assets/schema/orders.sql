@@ -1,5 +1,6 @@
 -- Sales and what follows them.
 
+-- lies here alone as changes while sync_status IS NOT 1 AND id NOT IN (SELECT record_id FROM sync_queue WHERE table_name = 'orders' AND status IS NOT 2)
 CREATE TABLE IF NOT EXISTS orders (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   merchant_id INTEGER,
@@ -48,6 +49,7 @@ CREATE TABLE IF NOT EXISTS orders (
   payment_method TEXT DEFAULT NULL,
   payment_status TEXT DEFAULT NULL,
   order_status TEXT DEFAULT NULL,
+  sorting_status TEXT DEFAULT NULL, -- pending or completed, where its goods are picked
   remark TEXT DEFAULT NULL,
   cashier_id INTEGER DEFAULT 0,
   cashier_name TEXT DEFAULT NULL,
@@ -111,6 +113,7 @@ CREATE TABLE IF NOT EXISTS order_items (
   refunded_quantity REAL DEFAULT 0,
   promotion_name TEXT DEFAULT NULL,
   original_price REAL DEFAULT NULL,
+  paid_amount REAL DEFAULT NULL,
   unit_price REAL DEFAULT 0,
   unit TEXT DEFAULT '个',
   spec_id INTEGER,
@@ -156,6 +159,7 @@ CREATE TABLE IF NOT EXISTS payment_records (
 );
 CREATE INDEX IF NOT EXISTS idx_payment_records_order ON payment_records(order_id);
 
+-- lies here alone as refunds while refund_steps IS NOT NULL AND (refund_status = 'pending' OR refund_status = 'completed' AND instr(refund_steps, '"underWay":true'))
 CREATE TABLE IF NOT EXISTS refunds (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   merchant_id INTEGER NOT NULL,
@@ -191,6 +195,7 @@ CREATE TABLE IF NOT EXISTS refunds (
 );
 CREATE INDEX IF NOT EXISTS idx_refunds_order_id_status ON refunds(order_id, refund_status);
 
+-- lies here alone as payments while status NOT IN ('confirmed', 'failed', 'cancelled')
 CREATE TABLE IF NOT EXISTS pending_payments (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   merchant_id INTEGER,
@@ -214,7 +219,7 @@ CREATE TABLE IF NOT EXISTS pending_payments (
   updated_at TEXT
 );
 
--- What a channel has taken and keeps, and the cashier has given back from the drawer.
+-- What a channel has taken and keeps, or would not give back, and the cashier has given back from the drawer.
 CREATE TABLE IF NOT EXISTS cash_returns (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   pay_order_no TEXT NOT NULL,
@@ -301,6 +306,7 @@ CREATE INDEX IF NOT EXISTS idx_video_order_no ON video_clips(order_no);
 CREATE INDEX IF NOT EXISTS idx_video_start_time ON video_clips(start_time);
 
 -- Sales that are no order yet: at the till, held, or set aside until their money is certain.
+-- lies here alone as sales
 CREATE TABLE IF NOT EXISTS open_sales (
   id TEXT PRIMARY KEY,
   till TEXT NOT NULL,

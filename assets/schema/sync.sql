@@ -1,5 +1,6 @@
 -- What waits for the server and what came from it.
 
+-- lies here alone as changes while status IS NOT 2
 CREATE TABLE IF NOT EXISTS sync_queue (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   merchant_id INTEGER,
@@ -25,6 +26,7 @@ CREATE TABLE IF NOT EXISTS sync_queue (
 CREATE INDEX IF NOT EXISTS idx_sync_queue_record ON sync_queue(table_name, record_id);
 
 -- What the server must do once, from its sending until somebody knows how it ended.
+-- lies here alone as changes
 CREATE TABLE IF NOT EXISTS server_changes (
   change_no TEXT PRIMARY KEY,
   kind TEXT NOT NULL,

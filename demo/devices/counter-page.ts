@@ -106,7 +106,7 @@ const style = `
   td { padding: 4px 10px; border-bottom: 1px solid #ced4da; }
   #reading { font-size: 28px; font-weight: 700; }
   pre { margin: 0; font: inherit; white-space: pre; }
-  pre[data-size='1x2'] { font-size: 150%; }
+  pre[data-size='1x2'] { line-height: 2.8; transform: scaleY(2); }
   pre[data-size='2x2'] { font-size: 200%; }
   pre[data-size='3x3'] { font-size: 300%; }`;
 

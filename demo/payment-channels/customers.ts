@@ -51,7 +51,8 @@ export function orRefuse(work: () => Fields, refuse: (message: string) => Fields
 
 /**
  * The people who pay one merchant through one channel, and their wallets. The last digit of a code tells how its owner
- * is: 8 hesitates, and pays some seconds later; 9 declines; all others pay at once. Refunds to one who hesitates take as long.
+ * is: 7 has closed the account by the time of a refund; 8 hesitates, and pays some seconds later; 9 declines; all others pay
+ * at once. Refunds to one who hesitates take as long.
  */
 export class Customers {
   constructor(
@@ -102,6 +103,7 @@ export class Customers {
     const cents = Number(amount);
     if (!refundNo || !Number.isInteger(cents) || cents <= 0) throw new Declined('参数错误');
     if (trade.state !== 'paid') throw new Declined('订单未支付');
+    if (trade.code.endsWith('7')) throw new Declined('顾客账户已注销，无法退款');
     if (trade.refunded + cents > trade.amount) throw new Declined('退款金额超过可退金额');
     this.trades.change(trade, { refunded: trade.refunded + cents });
     const delay = trade.code.endsWith('8') ? this.backend.hesitation : 0;

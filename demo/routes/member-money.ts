@@ -83,7 +83,7 @@ function movePoints(call: Call): Fields {
     if (known) return answer(member, true);
     const points = sum(member.available_points, change);
     if (points < 0) return { success: false, message: '积分不足' };
-    records.add({ member_id: member.id, source_type: source, source_no, change_type: type, points_change: change, points_after: points });
+    records.add({ member_id: member.id, member_no: member.member_no, source_type: source, source_no, change_type: type, points_change: change, points_after: points });
     return answer(shop.records('members').change(member, { available_points: points, points, total_points: points }));
   };
   return present(source_no) ? work() : once(call, work);

@@ -97,12 +97,23 @@ export const memberRoutes: Routes = {
   [`POST ${api} save_settings`]: { answer: saveSettings },
 
   [`GET ${api} get_member_transactions`]: list('member_transactions', 'records'),
-  [`GET ${api} get_balance_details`]: list('balance_details', 'records'),
+  [`GET ${api} get_balance_details`]: historyOf('balance_details'),
+  [`GET ${api} get_points_records`]: historyOf('member_points_records'),
   [`GET ${api} get_gift_claim_records`]: list('member_gift_claim_records', 'records'),
   [`GET ${api} get_times_card_consumptions`]: list('times_card_consumption', 'records'),
   [`GET ${api} get_recharge_records`]: list('member_recharge_records', 'records'),
   ...Object.fromEntries(Object.entries(ledgers).map(([action, ledger]) => [`POST ${api} ${action}`, add({ ...ledger, stored: ofMember })])),
 };
+
+/** Of all members, or of one card. */
+function historyOf(records: ShopRecords): Route {
+  return {
+    answer({ shop, query }) {
+      const { member_no } = query;
+      return page('records', shop.records(records).all().filter((row) => !present(member_no) || row.member_no === member_no), query);
+    },
+  };
+}
 
 /** Card number and phone tell a member; an id may still be the till's own. */
 export function memberOf(shop: Shop, { member_no, member_phone, phone = member_phone, member_id }: Fields): Row | undefined {

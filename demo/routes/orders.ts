@@ -43,12 +43,20 @@ function takeOrder({ shop, body }: Call): Fields {
   const buyer = memberOf(shop, body);
   const { id } = orders.add({ ...body, member_id: buyer?.id ?? null });
   moveStock(shop, body.items, -1);
+  if (present(body.coupon_id)) markUsed(shop, body.coupon_id, id);
   if (buyer) {
     const total_amount = Math.round((Number(buyer.total_amount ?? 0) + Number(body.final_amount ?? 0)) * 100) / 100;
     const counted = shop.records('members').change(buyer, { total_amount, total_times: Number(buyer.total_times ?? 0) + 1, last_consume_at: body.paid_at ?? null });
     if (body.payment_status === 'paid') payCashback(shop, counted, Number(body.final_amount ?? 0));
   }
   return { success: true, message: '订单已创建', data: { order_id: id, order_no, is_duplicate: false } };
+}
+
+function markUsed(shop: Shop, coupon_id: unknown, order_id: number): void {
+  const [coupons, held] = [shop.records('coupons'), shop.records('member_coupons')];
+  const [coupon, mine] = [coupons.get(coupon_id), held.find({ coupon_id })];
+  if (coupon) coupons.change(coupon, { status: 'used', order_id });
+  if (mine) held.change(mine, { status: 'used', used_order_id: order_id });
 }
 
 /** What the level of a member gives back of a sale; the till shows the same without asking. */

@@ -29,6 +29,7 @@ export const productRoutes: Routes = {
   [`GET ${api} units`]: list('product_units'),
   [`POST ${api} add-unit`]: add({ ...unit, numbers: [['unit_name']] }),
   [`POST ${api} update-unit`]: change(unit),
+  'DELETE /api/merchant/products delete-unit': remove(unit),
 
   'GET /backend/merchant-backend/api/product_batches_api.php list': list('product_batches'),
 };

@@ -1,5 +1,5 @@
 import type { Routes } from '../call';
-import { rowsOf, save } from './resource';
+import { present, rowsOf, save } from './resource';
 
 const faces = '/backend/merchant-backend/api/member_faces.php';
 const losses = '/backend/merchant-backend/api/loss_prevention.php';
@@ -23,7 +23,10 @@ export const stationRoutes: Routes = {
     },
   },
   [`POST ${losses} register_device`]: {
-    answer({ shop, body: { device_code } }) {
+    open: true,
+    answer({ backend, headers, body: { device_code } }) {
+      const shop = backend.shop(headers['x-merchant-id']);
+      if (!shop || !present(device_code)) return { success: false, message: '商户或设备码无效' };
       const stations = shop.records('scale_stations');
       const { id } = stations.find({ device_code }) ?? stations.add({ device_code });
       return { success: true, data: { device_seq: id, device_alias: `${id}号秤` } };

@@ -1,4 +1,5 @@
 import { integer } from '../models/read-json';
+import { supplierFields } from '../models/supplier';
 import { debugLog } from '../utils/debug-logger';
 import { localTimeText } from '../utils/local-time';
 import { database } from './database-helper';
@@ -69,16 +70,6 @@ type Sources = Readonly<Record<string, { from?: readonly string[]; otherwise: Bi
 
 const contact: Sources = { contact_person: { otherwise: '' }, phone: { otherwise: '' }, email: { otherwise: '' }, address: { otherwise: '' } };
 
-const supplierColumns: Sources = {
-  supplier_name: { from: ['supplier_name', 'name'], otherwise: '' },
-  supplier_code: { otherwise: '' },
-  ...contact,
-  payment_terms: { otherwise: '' },
-  credit_limit: { otherwise: 0 },
-  total_debt: { otherwise: 0 },
-  status: { otherwise: 1 },
-};
-
 const customerColumns: Sources = {
   wholesaler_name: { from: ['customer_name', 'wholesaler_name', 'name'], otherwise: '' },
   wholesaler_code: { from: ['customer_code', 'wholesaler_code'], otherwise: '' },
@@ -89,7 +80,7 @@ const customerColumns: Sources = {
 };
 
 /** Keeps the local copy of a supplier that the server knows. Answers its id; null when it could not be stored. */
-export const saveSupplier = (supplier: Values): Promise<number | null> => save('suppliers', supplierColumns, supplier);
+export const saveSupplier = (supplier: Values): Promise<number | null> => save('suppliers', supplierFields.sent(), supplier);
 
 export const saveWholesaleCustomer = (customer: Values): Promise<number | null> => save('wholesalers', customerColumns, customer);
 

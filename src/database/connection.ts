@@ -1,4 +1,4 @@
-import { errorCode, platform } from '../platform';
+import { platform } from '../platform';
 import type { SqlFailure, SqlResult, SqlValue } from '../platform/sqlite';
 import { debugLog } from '../utils/debug-logger';
 import { shared } from '../utils/registry';
@@ -78,7 +78,6 @@ export class DatabaseConnection extends StatementRunner {
   /** The transaction that holds the connection, by the name it was given. */
   private holder: string | null = null;
   private readonly waiting = new Set<() => void>();
-  private readonly stopListening = platform.on('released', () => this.end());
 
   constructor(
     private readonly handle: number,
@@ -170,7 +169,7 @@ export class DatabaseConnection extends StatementRunner {
     try {
       closing?.();
       if (!this.open) return;
-      this.end();
+      this.open = false;
       await platform.sqlite.close(this.handle);
     } catch (error) {
       debugLog(`⚠️ 关闭数据库时出错（忽略）: ${this.file}: ${String(error)}`);
@@ -216,13 +215,7 @@ export class DatabaseConnection extends StatementRunner {
   }
 
   private fail(error: unknown): never {
-    if (['HOST_LOST', 'DATABASE_CLOSED'].includes(errorCode(error))) this.end();
     throw withTrouble(error, this.file);
-  }
-
-  private end(): void {
-    this.open = false;
-    this.stopListening();
   }
 
   private mustBeOpen(): void {

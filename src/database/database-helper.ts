@@ -1,4 +1,4 @@
-import type { SyncOperation } from '../models/sync-task';
+import type { QueuedTable, SyncOperation } from '../models/sync-task';
 import { errorCode, platform } from '../platform';
 import { debugLog } from '../utils/debug-logger';
 import { shared } from '../utils/registry';
@@ -162,8 +162,8 @@ export class DatabaseHelper implements Executor {
   }
 
   /**
-   * A host that was started anew refuses the old connection before it has run anything: then the work is done
-   * on a new one, unless another merchant's file has taken its place.
+   * The file may be closed for a moment, to be cleared or mended, before the work has begun: then it is done on the new
+   * connection, unless another merchant's file has taken its place.
    */
   private async run<T>(work: (connection: DatabaseConnection) => Promise<T>, untouched = () => true): Promise<T> {
     const connection = await this.database();
@@ -188,7 +188,7 @@ export class DatabaseHelper implements Executor {
    * Queues a change of the current merchant for the server; answers the id of its row. Given the transaction
    * that stores the record, both are stored or neither; without one a failure is answered with -1.
    */
-  async addToSyncQueue(tableName: string, recordId: number, operation: SyncOperation, data: ChangeData, options: QueueOptions = {}): Promise<number> {
+  async addToSyncQueue(tableName: QueuedTable, recordId: number, operation: SyncOperation, data: ChangeData, options: QueueOptions = {}): Promise<number> {
     const { merchantId = this.currentMerchantIdStr, priority, executor, isNew } = options;
     if (merchantId === null) return -1;
     const renumber = (table: string, id: number): number => this.currentId(table, id);
@@ -236,11 +236,7 @@ export class DatabaseHelper implements Executor {
   private async reopen(): Promise<DatabaseConnection> {
     if (this.connection?.isOpen) return this.connection;
     const { file } = this.merchant;
-    this.connection = await openDatabase(file).catch(async (error: unknown) => {
-      if (!['HOST_LOST', 'DATABASE_CLOSED'].includes(errorCode(error))) throw error;
-      await new Promise((resolve) => setTimeout(resolve, 200));
-      return openDatabase(file);
-    });
+    this.connection = await openDatabase(file);
     return this.connection;
   }
 

@@ -48,6 +48,6 @@ export const places = (values: readonly unknown[]): string => values.map(() => '
 /** Column names can come from a record's keys: quoted, none of them can become anything but a name. */
 const quoted = (column: string): string => `"${column.replaceAll('"', '""')}"`;
 
-export function bind({ sql, args = [] }: Statement): SqlStatement {
-  return { sql, args: args.map((value) => (typeof value === 'boolean' ? Number(value) : (value ?? null))) };
-}
+export const stored = (value: Bindable): SqlValue => (typeof value === 'boolean' ? Number(value) : (value ?? null));
+
+export const bind = ({ sql, args = [] }: Statement): SqlStatement => ({ sql, args: args.map(stored) });

@@ -9,7 +9,7 @@ import { fallbackColumnDef, sanitizeColumnDefForAlter } from './schema-alter-uti
 import { parseSchemaDefinitions, type TableDefinition } from './schema-script';
 
 const schemaVersion = 1;
-const mainScript = 'lib/database/local_database_schema.sql';
+export const mainScript = 'lib/database/local_database_schema.sql';
 const cateringScript = 'lib/catering/legacy/database/schema.sql';
 
 type Definitions = ReadonlyMap<string, TableDefinition>;

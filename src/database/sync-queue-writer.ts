@@ -1,4 +1,4 @@
-import { type SyncOperation, syncPriorityForTable, syncTaskStatus, uploadPaths } from '../models/sync-task';
+import { type QueuedTable, type SyncOperation, syncPriorityForTable, syncTaskStatus } from '../models/sync-task';
 import { objectOf, parseJson } from '../utils/json';
 import { epochSeconds } from '../utils/local-time';
 import { type Executor, places, type Row } from './executor';
@@ -6,7 +6,7 @@ import { type Executor, places, type Row } from './executor';
 export type ChangeData = Readonly<Record<string, unknown>>;
 
 export interface QueuedChange {
-  tableName: string;
+  tableName: QueuedTable;
   recordId: number;
   operation: SyncOperation;
   data: ChangeData;
@@ -27,11 +27,9 @@ export interface QueueOptions {
 
 /**
  * Queues a local change for the server, in the transaction that stores the change itself. A change that
- * still waits takes the new one in. Answers the id of the row that now holds it, or of the row that it
- * made needless; -1 for a table that the server does not take.
+ * still waits takes the new one in. Answers the id of the row that now holds it, or of the row that it made needless.
  */
 export async function queueChange(executor: Executor, change: QueuedChange): Promise<number> {
-  if (!uploadPaths.has(change.tableName)) return -1;
   const waiting = change.isNew ? null : await latestWaiting(executor, change);
   const merged = waiting && mergeChanges(waiting, change);
   if (!merged) return insertChange(executor, change);
@@ -131,7 +129,7 @@ function waitingChange(row: Row): WaitingChange | null {
 async function storeMerged(executor: Executor, id: number, merged: Merged): Promise<void> {
   if (merged === 'cancelled') return void (await executor.delete('sync_queue', 'id = ?', [id]));
   const { pending } = syncTaskStatus;
-  const values = { ...twins(merged), status: pending.value, sync_status: pending.text, retry_count: 0, error_message: null, updated_at: epochSeconds() };
+  const values = { ...twins(merged), status: pending.value, sync_status: pending.text, retry_count: 0, error_message: null, last_error: null, updated_at: epochSeconds() };
   await executor.update('sync_queue', values, 'id = ?', [id]);
 }
 

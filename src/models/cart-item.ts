@@ -4,7 +4,7 @@ import { flag, integer, type JsonRecord, real, text } from './read-json';
 
 /** One line of a sale. It never changes: whoever changes a line puts a new one in its place. Amounts are in yuan. */
 export interface CartItem {
-  /** Names the line through every change of it, whatever happens around it. Not stored. */
+  /** Names the line through every change of it and every restart: the pieces that a set has taken from a line find it by this. */
   readonly id: string;
   readonly product: Product;
   /** Pieces; for weighed goods the weight in the product's own unit. */
@@ -28,6 +28,8 @@ export interface CartItem {
   readonly flavorItemIds: readonly number[];
   readonly flavorSpec: string | null;
   readonly flavorPractice: string | null;
+  /** The number on the label of this very piece; null where it is one like any other. */
+  readonly traceNo: string | null;
 }
 
 /** The name that marks what the cashier gave away: such a gift stays when those of activities go. */
@@ -37,7 +39,7 @@ export const comboPrefix = '组合:';
 
 type Needed = 'product' | 'quantity' | 'price' | 'subtotal';
 
-interface Changes extends Partial<Omit<CartItem, 'id' | 'product' | 'isWeighed' | 'isPromotionLocked' | 'note' | 'flavorSpec' | 'flavorPractice'>> {
+interface Changes extends Partial<Omit<CartItem, 'id' | 'product' | 'isWeighed' | 'isPromotionLocked' | 'note' | 'flavorSpec' | 'flavorPractice' | 'traceNo'>> {
   note?: string | null;
   flavorSpec?: string | null;
   flavorPractice?: string | null;
@@ -48,7 +50,7 @@ interface Changes extends Partial<Omit<CartItem, 'id' | 'product' | 'isWeighed' 
 }
 
 let lastId = 0;
-/** Unique on this till; lines that come back from the store are named anew. */
+/** Unique on this till. */
 export const newLineId = (): string => `${Date.now().toString(36)}-${(++lastId).toString(36)}`;
 
 function create(values: Partial<CartItem> & Pick<CartItem, Needed>): CartItem {
@@ -69,6 +71,7 @@ function create(values: Partial<CartItem> & Pick<CartItem, Needed>): CartItem {
     flavorItemIds: values.flavorItemIds ?? [],
     flavorSpec: values.flavorSpec ?? null,
     flavorPractice: values.flavorPractice ?? null,
+    traceNo: values.traceNo ?? null,
   };
   return { ...line, discount: normalized(line) };
 }
@@ -119,6 +122,7 @@ export const CartItem = {
   },
 
   toJson: (line: CartItem): Record<string, unknown> => ({
+    id: line.id,
     product: Product.toJson(line.product),
     quantity: line.quantity,
     price: line.price,
@@ -134,12 +138,14 @@ export const CartItem = {
     ...(line.flavorItemIds.length > 0 && { flavor_item_ids: line.flavorItemIds }),
     ...(line.flavorSpec !== null && { flavor_spec: line.flavorSpec }),
     ...(line.flavorPractice !== null && { flavor_practice: line.flavorPractice }),
+    ...(line.traceNo !== null && { trace_no: line.traceNo }),
   }),
 
   /** Fails on a line without product, quantity or price: it must not be sold for nothing. */
   fromJson(map: JsonRecord): CartItem {
     if (typeof map.product !== 'object' || map.product === null) throw new TypeError('a line without product');
     return create({
+      id: text(map.id) ?? newLineId(),
       product: Product.fromJson(map.product as JsonRecord),
       quantity: needed(map.quantity, 'quantity'),
       price: needed(map.price, 'price'),
@@ -155,6 +161,7 @@ export const CartItem = {
       flavorItemIds: (Array.isArray(map.flavor_item_ids) ? map.flavor_item_ids : []).map(integer).filter((id) => id !== null),
       flavorSpec: text(map.flavor_spec),
       flavorPractice: text(map.flavor_practice),
+      traceNo: text(map.trace_no),
     });
   },
 

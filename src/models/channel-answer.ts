@@ -22,4 +22,8 @@ export type ChannelAnswer =
       notAsked?: true;
       /** Only beside `refused`: the member's own figures do not allow it. */
       byFigures?: true;
+      /** Only beside `unknown`: it has said no, and the question after that, on which the no depends, was not answered. */
+      declined?: true;
+      /** Only beside `unknown`: it has answered, and knows of no such payment; a request could still be on its way. */
+      unheardOf?: true;
     };

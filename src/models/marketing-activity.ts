@@ -1,26 +1,38 @@
 import { S } from '../l10n/localization-service';
 import type { TextKey } from '../l10n/text-keys';
 import { objectOf, parseJson } from '../utils/json';
-import { given, integer, type JsonRecord, text } from './read-json';
+import { integer, type JsonRecord, text } from './read-json';
+import { field, RecordFields, type RecordOf } from './record-fields';
+
+/** A map, or the JSON text of one; a text that is none counts as `otherwise`. */
+const object =
+  (otherwise: JsonRecord | null) =>
+  (value: unknown): JsonRecord | null =>
+    objectOf(typeof value === 'string' ? (parseJson(value) ?? otherwise) : value);
 
 /** A marketing activity as the back office shows, edits and stores it. */
-export interface MarketingActivity {
-  id: number | null;
-  merchantId: number | null;
-  name: string;
-  type: string;
+const list = {
+  id: field(integer),
+  merchantId: field(integer),
+  name: field(text, { key: 'promotion_name', otherwise: '', edited: true }),
+  type: field(text, { key: 'promotion_type', otherwise: '', edited: true }),
+  /** 1 is running. */
+  status: field(integer, { otherwise: 1, edited: true }),
+  startTime: field(text, { edited: true, unset: '' }),
+  endTime: field(text, { edited: true, unset: '' }),
+  /** "1week" comes again every week. */
+  timePreset: field(text, { edited: true, unset: '' }),
+  recurringConfig: field(object(null), { edited: true, unset: '' }),
+  /** What the type needs to know. */
+  promotionRule: field(object({}), { edited: true, unset: '{}' }),
+  description: field(text, { column: [] }),
+};
+
+export const activityFields = new RecordFields(list);
+
+export interface MarketingActivity extends RecordOf<typeof list> {
   /** For the user; it is never stored. */
   typeName: string;
-  /** 1 is running. */
-  status: number;
-  startTime: string | null;
-  endTime: string | null;
-  /** "1week" comes again every week. */
-  timePreset: string | null;
-  recurringConfig: JsonRecord | null;
-  /** What the type needs to know. */
-  promotionRule: JsonRecord | null;
-  description: string | null;
 }
 
 const typeNames: Readonly<Record<string, TextKey>> = {
@@ -48,34 +60,17 @@ const typeNameOf = (type: string): string => (typeNames[type] ? S(typeNames[type
 
 export const MarketingActivity = {
   fromJson(map: JsonRecord): MarketingActivity {
-    const type = text(map.promotion_type) ?? '';
-    const { promotion_rule: rule, recurring_config: config } = map;
-    return {
-      id: integer(map.id),
-      merchantId: integer(map.merchant_id),
-      name: text(map.promotion_name) ?? text(map.name) ?? '',
-      type,
-      typeName: typeNameOf(type),
-      status: integer(map.status) ?? 1,
-      startTime: text(map.start_time),
-      endTime: text(map.end_time),
-      timePreset: text(map.time_preset),
-      recurringConfig: objectOf(typeof config === 'string' ? parseJson(config) : config),
-      promotionRule: objectOf(typeof rule === 'string' ? (parseJson(rule) ?? {}) : rule),
-      description: text(map.description),
-    };
+    const activity = activityFields.fromJson(map);
+    return { ...activity, typeName: typeNameOf(activity.type) };
   },
 
+  /** For the server, which keeps what it is not told of. */
   toJson: (activity: MarketingActivity): Record<string, unknown> => ({
-    ...given({ id: activity.id }),
-    merchant_id: activity.merchantId,
-    promotion_name: activity.name,
-    promotion_type: activity.type,
-    status: activity.status,
-    start_time: activity.startTime,
-    end_time: activity.endTime,
-    ...given({ time_preset: activity.timePreset, recurring_config: activity.recurringConfig && JSON.stringify(activity.recurringConfig) }),
-    promotion_rule: activity.promotionRule,
-    description: activity.description,
+    start_time: null,
+    end_time: null,
+    promotion_rule: null,
+    description: null,
+    ...activityFields.toJson(activity),
+    ...(activity.recurringConfig && { recurring_config: JSON.stringify(activity.recurringConfig) }),
   }),
 };

@@ -1,47 +1,31 @@
-import { given, integer, type JsonRecord, real, text } from './read-json';
+import { integer, type JsonRecord, real, text } from './read-json';
+import { field, RecordFields, type RecordOf } from './record-fields';
 
 /** A coupon that a member holds. Amounts are in yuan. */
-export interface MemberCoupon {
-  id: number | null;
-  memberId: number | null;
+const list = {
+  id: field(integer),
+  memberId: field(integer),
   /** The kind of coupon that it is one of. */
-  couponId: number | null;
+  couponId: field(integer),
   /** Its own code. */
-  name: string;
-  type: string;
-  discountValue: number | null;
-  minAmount: number | null;
+  name: field(text, { otherwise: '' }),
+  type: field(text, { otherwise: 'discount' }),
+  discountValue: field(real),
+  minAmount: field(real),
   /** The most that it takes off. */
-  maxDiscount: number | null;
-  expiryDate: string | null;
+  maxDiscount: field(real),
+  expiryDate: field(text),
   /** 1 = not yet used, 0 = used. */
-  status: number;
-  usedAt: string | null;
-  createdAt: string | null;
-}
+  status: field(integer, { otherwise: 1 }),
+  usedAt: field(text),
+  createdAt: field(text),
+};
+
+const fields = new RecordFields(list);
+
+export interface MemberCoupon extends RecordOf<typeof list> {}
 
 export const MemberCoupon = {
-  fromJson: (map: JsonRecord): MemberCoupon => ({
-    id: integer(map.id),
-    memberId: integer(map.member_id ?? map.memberId),
-    couponId: integer(map.coupon_id ?? map.couponId),
-    name: text(map.name) ?? '',
-    type: text(map.type) ?? 'discount',
-    discountValue: real(map.discount_value ?? map.discountValue),
-    minAmount: real(map.min_amount ?? map.minAmount),
-    maxDiscount: real(map.max_discount ?? map.maxDiscount),
-    expiryDate: text(map.expiry_date ?? map.expiryDate),
-    status: integer(map.status) ?? 1,
-    usedAt: text(map.used_at ?? map.usedAt),
-    createdAt: text(map.created_at ?? map.createdAt),
-  }),
-
-  toJson: (coupon: MemberCoupon): Record<string, unknown> => ({
-    ...given({ id: coupon.id, member_id: coupon.memberId, coupon_id: coupon.couponId }),
-    name: coupon.name,
-    type: coupon.type,
-    ...given({ discount_value: coupon.discountValue, min_amount: coupon.minAmount, max_discount: coupon.maxDiscount, expiry_date: coupon.expiryDate }),
-    status: coupon.status,
-    ...given({ used_at: coupon.usedAt, created_at: coupon.createdAt }),
-  }),
+  fromJson: (map: JsonRecord): MemberCoupon => fields.fromJson(map),
+  toJson: (coupon: MemberCoupon): Record<string, unknown> => fields.toJson(coupon),
 };

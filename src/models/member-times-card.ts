@@ -30,8 +30,9 @@ function statusOf(value: unknown): number {
   return integer(value) ?? 1;
 }
 
-const isExpired = ({ expiryDate }: MemberTimesCard): boolean => {
-  const expiry = dateTime(expiryDate);
+/** A card that is valid until a date can be used on that date too. */
+const isExpired = ({ expiryDate }: Pick<MemberTimesCard, 'expiryDate'>): boolean => {
+  const expiry = dateTime(expiryDate?.length === 10 ? `${expiryDate}T23:59:59.999` : expiryDate);
   return expiry !== null && Date.now() > expiry.getTime();
 };
 

@@ -64,17 +64,21 @@ interface OperationKind {
   label: string;
   /** Touches money or the till's contents in a way that a shop owner wants to see at a glance. */
   sensitive?: boolean;
+  /** Among the sensitive ones of today. */
+  ofToday?: boolean;
+  /** Found by its day only. */
+  isUnlisted?: boolean;
 }
 
-/** In the order in which they are offered for choice. */
+/** Whatever is logged, in the order in which it is offered for choice. */
 const kinds = {
-  price_change: { label: '单品改价', sensitive: true },
-  order_discount: { label: '整单折扣', sensitive: true },
-  round_off: { label: '抹零', sensitive: true },
-  order_price_change: { label: '整单改价', sensitive: true },
-  refund: { label: '退款', sensitive: true },
-  item_delete: { label: '删除商品', sensitive: true },
-  cart_clear: { label: '清空购物车', sensitive: true },
+  price_change: { label: '单品改价', sensitive: true, ofToday: true },
+  order_discount: { label: '整单折扣', sensitive: true, ofToday: true },
+  round_off: { label: '抹零', sensitive: true, ofToday: true },
+  order_price_change: { label: '整单改价', sensitive: true, ofToday: true },
+  refund: { label: '退款', sensitive: true, ofToday: true },
+  item_delete: { label: '删除商品', sensitive: true, ofToday: true },
+  cart_clear: { label: '清空购物车', sensitive: true, ofToday: true },
   checkout: { label: '结算' },
   suspend: { label: '挂单' },
   resume: { label: '取单' },
@@ -91,15 +95,20 @@ const kinds = {
   member_level_change: { label: '等级变更' },
   member_points_adjust: { label: '调整会员积分', sensitive: true },
   member_balance_adjust: { label: '调整会员余额', sensitive: true },
+  product_batch_delete: { label: '批量删除商品', isUnlisted: true },
+  sync_tasks_clear: { label: '清除同步任务', isUnlisted: true },
 } as const satisfies Record<string, OperationKind>;
 
 export type OperationCode = keyof typeof kinds;
 
 const kindOf = (code: string): OperationKind | undefined => (Object.hasOwn(kinds, code) ? kinds[code as OperationCode] : undefined);
 
+const codesWhere = (isWanted: (kind: OperationKind) => boolean): readonly OperationCode[] => (Object.keys(kinds) as OperationCode[]).filter((code) => isWanted(kinds[code]));
+
 /** Stored codes are plain text: a row may carry one that this build does not know. */
 export const OperationType = {
-  codes: Object.keys(kinds) as OperationCode[],
+  codes: codesWhere(({ isUnlisted }) => !isUnlisted),
+  sensitiveToday: codesWhere(({ ofToday }) => ofToday === true),
 
   getName(code: string): string {
     const key = `settings.type_${code}`;

@@ -27,6 +27,8 @@ export interface OrderItem {
   promotionName: string | null;
   /** The unit price before discounts. */
   originalPrice: number | null;
+  /** What was paid for the line, its share of all that was taken off the order included; null where its order does not tell. */
+  paidAmount: number | null;
 }
 
 /** A sale, as the tills build it and as it is stored, shown and sent. Amounts are in yuan. */
@@ -133,6 +135,7 @@ const readItem = (map: JsonRecord): OrderItem => ({
   hasDiscount: flag(map.has_discount),
   promotionName: text(map.promotion_name ?? map.promotionName),
   originalPrice: real(map.original_price ?? map.originalPrice),
+  paidAmount: real(map.paid_amount),
 });
 
 const wholeCentsOfItem = (item: OrderItem): OrderItem => ({ ...item, price: toTheCent(item.price), subtotal: toTheCent(item.subtotal) });
@@ -162,6 +165,7 @@ export const OrderItem = {
     has_discount: Number(item.hasDiscount),
     promotion_name: item.promotionName,
     original_price: item.originalPrice,
+    paid_amount: item.paidAmount,
   }),
 };
 

@@ -4,7 +4,7 @@ import type { JsonRecord } from './read-json';
 export interface FieldOptions<Value> {
   /** What is read where nothing stands; null when absent. */
   otherwise?: Value;
-  /** The table's column, where it is not the key. Some values stand in two columns, which hold the same. */
+  /** The table's column, where it is not the key. Some values stand in two columns, which hold the same; some in none. */
   column?: string | readonly string[];
   /** Its name in the program's own JSON, where that is not the property's name in snake case. */
   key?: string;
@@ -12,8 +12,8 @@ export interface FieldOptions<Value> {
   names?: readonly string[];
   /** Whether an edit of the record writes it. */
   edited?: boolean;
-  /** What an edit writes where nothing is set; `otherwise` when absent. */
-  unset?: Value;
+  /** What is written where nothing is set; `otherwise` when absent. */
+  unset?: Value | Stored;
   /** What the server takes it as: what an edit writes goes under its columns when absent, anything else stays here. */
   sent?: string | readonly string[];
 }
@@ -83,20 +83,20 @@ export class RecordFields<Fields extends FieldList> {
 
   /** The columns that an edit writes. */
   toRow(record: RecordOf<Fields>): Record<string, Stored> {
-    const row: Record<string, Stored> = {};
-    for (const { name, columns, otherwise } of this.places) {
-      const { edited, unset = otherwise } = this.fields[name]!;
-      if (edited) for (const column of columns) row[column] = stored(record[name] ?? unset);
-    }
-    return row;
+    return this.columns(record, ({ edited }) => edited === true);
+  }
+
+  /** A whole row, for a record that is new to the table: besides what an edit writes, all that holds something. */
+  toNewRow(record: RecordOf<Fields>): Record<string, Stored> {
+    return this.columns(record, ({ edited }, value) => edited === true || value !== null);
   }
 
   /** What the server takes, by its own names, each with the names under which a change has it. */
-  sent(): Record<string, { from: readonly string[]; otherwise: unknown }> {
+  sent(): Record<string, { from: readonly string[]; otherwise: Stored }> {
     return Object.fromEntries(
       this.places.flatMap(({ name, columns, names: from, otherwise }) => {
         const { edited, sent = edited ? columns : [] } = this.fields[name]!;
-        return listOf(sent).map((key) => [key, { from, otherwise }]);
+        return listOf(sent).map((key) => [key, { from, otherwise: stored(otherwise) }]);
       }),
     );
   }
@@ -113,6 +113,17 @@ export class RecordFields<Fields extends FieldList> {
   /** The columns that a change speaks of when it has this name. */
   columnsOf(name: string): readonly string[] {
     return this.places.flatMap(({ ownNames, columns }) => (ownNames.includes(name) ? columns : []));
+  }
+
+  private columns(record: RecordOf<Fields>, isWritten: (field: Field, value: Stored) => boolean): Record<string, Stored> {
+    const row: Record<string, Stored> = {};
+    for (const { name, columns, otherwise } of this.places) {
+      const field = this.fields[name]!;
+      const { unset = otherwise } = field;
+      const value = stored(record[name] ?? unset);
+      if (isWritten(field, value)) for (const column of columns) row[column] = value;
+    }
+    return row;
   }
 
   private read(map: JsonRecord, places: readonly Place[]): RecordOf<Fields> {

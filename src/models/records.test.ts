@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { Category } from './category';
+import { Member } from './member';
+import { MemberTimesCard } from './member-times-card';
 import { Order, OrderItem } from './order';
 import { Product } from './product';
 import { readList } from './read-json';
@@ -36,6 +38,27 @@ test.each([
   [1.5, null],
 ])('an order made at %o', (stored, time) => {
   expect(Order.fromJson({ created_at: stored }).createdAt).toEqual(time);
+});
+
+test('a member of the server is read by either of its names, and stored without what belongs to the level', () => {
+  const told = { name: '王', card_no: '66', balance: '12.5', points: 7, birthday: '0000-00-00', gender: '女', level_name: '金卡', discount_rate: 85, pay_password_enabled: 1 };
+  const member = Member.fromJson(told);
+  expect(member).toMatchObject({ name: '王', memberNo: '66', balance: 12.5, birthday: null, discountRate: 0.85, payPasswordEnabled: true });
+  const row = Member.toJson(member);
+  expect(row).toMatchObject({ member_name: '王', member_no: '66', total_balance: 12.5, available_points: 7, total_points: 7, gender: 'female', pay_password_enabled: 1 });
+  expect(Object.keys(row).filter((column) => /level_name|discount|birthday|coupons|card_no/.test(column))).toEqual([]);
+  expect(Member.fromJson({ ...told, group_price: { state: 'PENDING' } })).toMatchObject({ discountRate: null, enableMemberPrice: 0 });
+});
+
+test.each([
+  ['2026-06-30', '2026-06-30T23:59', false],
+  ['2026-06-30', '2026-07-01T00:00', true],
+  ['2026-06-30 12:00:00', '2026-06-30T12:01', true],
+  [null, '2026-07-01T00:00', false],
+])('a times card that is valid until %s has run out at %s: %s', (expiryDate, now, isExpired) => {
+  vi.setSystemTime(new Date(now));
+  onTestFinished(() => void vi.useRealTimers());
+  expect(MemberTimesCard.isExpired({ expiryDate })).toBe(isExpired);
 });
 
 test('an order holds whole cents, and comes back with its lines', () => {

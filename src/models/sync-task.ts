@@ -78,39 +78,42 @@ const products = '/backend/merchant-backend/api/products.php';
 const orders = '/backend/merchant-backend/api/orders.php';
 const inventory = '/backend/merchant-backend/api/inventory-api.php';
 
-/** Where the server takes the changes of a table. A table that stands not here stays on the till. */
-export const uploadPaths: ReadonlyMap<string, string> = new Map(
-  Object.entries({
-    orders,
-    order_items: orders,
-    refunds: orders,
-    shift_records: orders,
-    members,
-    member_levels: members,
-    member_points_records: members,
-    member_points_settings: members,
-    recharge_records: members,
-    member_recharge_records: members,
-    recharge_packages: members,
-    member_recharge_config: members,
-    member_times_card_config: members,
-    member_times_cards: members,
-    balance_details: members,
-    member_settings: members,
-    member_transactions: members,
-    coupon_templates: members,
-    coupons: members,
-    member_gift_claim_records: members,
-    times_card_consumption: members,
-    products,
-    product_categories: products,
-    product_units: products,
-    stock_changes: products,
-    suppliers: '/backend/merchant-backend/api/suppliers.php',
-    wholesalers: inventory,
-    wholesale_orders: inventory,
-    wholesale_returns: inventory,
-    stock_records: '/api/merchant/inventory',
-    product_batches: '/backend/merchant-backend/api/product_batches_api.php?action=sync',
-  }),
-);
+const paths = {
+  orders,
+  order_items: orders,
+  refunds: orders,
+  shift_records: orders,
+  members,
+  member_levels: members,
+  member_points_records: members,
+  member_points_settings: members,
+  recharge_records: members,
+  member_recharge_records: members,
+  recharge_packages: members,
+  member_recharge_config: members,
+  member_times_card_config: members,
+  member_times_cards: members,
+  balance_details: members,
+  member_settings: members,
+  member_transactions: members,
+  coupon_templates: members,
+  coupons: members,
+  member_gift_claim_records: members,
+  times_card_consumption: members,
+  products,
+  product_categories: products,
+  product_units: products,
+  stock_changes: products,
+  suppliers: '/backend/merchant-backend/api/suppliers.php',
+  wholesalers: inventory,
+  wholesale_orders: inventory,
+  wholesale_returns: inventory,
+  stock_records: '/api/merchant/inventory',
+  product_batches: '/backend/merchant-backend/api/product_batches_api.php?action=sync',
+};
+
+/** A table whose changes the server takes. All others stay on the till. */
+export type QueuedTable = keyof typeof paths;
+
+/** Where it takes them. An older build can have queued changes of further tables. */
+export const uploadPaths: ReadonlyMap<string, string> = new Map(Object.entries(paths));

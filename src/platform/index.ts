@@ -35,8 +35,6 @@ export interface PlatformEvents {
   'serial.data': SerialData;
   /** A map as the scale's maker gives it. */
   'qihuaScale.reading': unknown;
-  /** Whatever was open there has ended, since the line to the host broke; the page notices that by itself. */
-  released: undefined;
 }
 
 export interface PlatformEventSource {

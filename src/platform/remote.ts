@@ -2,10 +2,13 @@ import { createBirpc } from 'birpc';
 import type { Capabilities, PlatformEvents, PlatformEventSource } from '.';
 import { calls, type HostFunctions, namesIn, ownName, pack, type PageFunctions, unpack, wireName } from './wire';
 
-export type HostLink = 'connected' | 'lost' | 'taken';
+/** "lost": the line broke, and this page has ended. "taken": another window has the till. "replaced": so has the window of a later start. */
+export type HostLink = 'lost' | 'taken' | 'replaced';
 
 /** The code with which the host closes the line of a window for which there is no place. */
 export const secondWindow = 4001;
+/** That for a page that has ended; the reason is the name of the host's start, where the page has its cookie. */
+export const endedPage = 4002;
 
 const pauseBeforeRetry = 300;
 
@@ -18,8 +21,9 @@ class HostLostError extends Error {
 }
 
 /**
- * The line from the page to its host. A call on a broken line fails at once with the code "HOST_LOST";
- * the line itself is taken up again as soon as the host answers.
+ * The line from the page to its host. What the page had open there ends with the line, and the page with it: each later
+ * call fails at once with the code "HOST_LOST". As soon as the same start of the host answers, the page is loaded anew
+ * from what is stored. After another start, the window that this has opened has the till.
  */
 export class RemoteHost {
   readonly capabilities: Capabilities & PlatformEventSource;
@@ -27,6 +31,8 @@ export class RemoteHost {
   private readonly window = windowName();
   private readonly listeners = new Map<string, Set<(event: never) => void>>();
   private rpc: ReturnType<typeof createBirpc<HostFunctions, PageFunctions>> | undefined;
+  /** The start of the host that has taken this page. */
+  private start: string | undefined;
 
   constructor(private readonly url: string) {
     const services = namesIn(calls).map((capability) => [capability, this.service(capability)]);
@@ -51,20 +57,39 @@ export class RemoteHost {
         timeout: -1,
       },
     );
-    const begin = (): void => {
+    const begin = (start: string): void => {
       this.rpc = rpc;
-      this.onLink('connected');
+      this.start = start;
       connected();
     };
     socket.onopen = () => void rpc.hello().then(begin, () => undefined);
     socket.onclose = ({ code }) => {
-      this.rpc = undefined;
       rpc.$close(new HostLostError());
-      this.tell('released', undefined);
-      this.onLink(code === secondWindow ? 'taken' : 'lost');
-      if (code === secondWindow) refused(new Error('the till is already open in another window'));
-      else setTimeout(() => this.open(connected, refused), pauseBeforeRetry);
+      if (this.rpc) return this.end();
+      if (code !== secondWindow && code !== endedPage) return this.later(() => this.open(connected, refused));
+      this.onLink(code === secondWindow ? 'taken' : 'replaced');
+      refused(new Error('the till is already open in another window'));
     };
+  }
+
+  private end(): void {
+    this.rpc = undefined;
+    this.onLink('lost');
+    this.lookForHost();
+  }
+
+  /** Whoever listens there may be another program: only the start that this page knows can say its name. */
+  private lookForHost(): void {
+    const socket = new WebSocket(`${this.url}?window=${this.window}&lost`);
+    socket.onclose = ({ code, reason }) => {
+      if (code !== endedPage) this.later(() => this.lookForHost());
+      else if (reason === this.start) location.reload();
+      else this.onLink('replaced');
+    };
+  }
+
+  private later(work: () => void): void {
+    setTimeout(work, pauseBeforeRetry);
   }
 
   private on<Name extends keyof PlatformEvents>(name: Name, listener: (event: PlatformEvents[Name]) => void): () => void {

@@ -30,10 +30,10 @@ export interface SerialPlatform {
   /** The paths of the machine's lines. */
   list(): Promise<string[]>;
   adapters(): Promise<SerialAdapter[]>;
-  /** True when the line is open, with the signals DTR and RTS on; opening one anew ends the former opening. */
+  /** True when the line is open, with the signals DTR and RTS on. Several can use one line, at one speed; another is refused. */
   open(settings: SerialSettings): Promise<boolean>;
   /** Returns once the last byte has left the machine. */
   write(message: SerialData): Promise<void>;
-  /** Ends what is still being written too. A line that is not open is not an error. */
+  /** The last of its users ends a line, and what is still being written. One that is not open is not an error. */
   close(line: { path: string }): Promise<void>;
 }

@@ -26,6 +26,6 @@ export interface TcpPlatform {
   connect(address: TcpAddress): Promise<number>;
   /** Returns once the system has taken all of it for the network; fails when nothing moves for `patience` milliseconds (10,000 when absent). */
   write(connection: number, data: Uint8Array, patience?: number): Promise<void>;
-  /** Sends what is left, then ends the connection. One that has ended already is not an error. */
+  /** Sends what is left, then ends the connection; returns once the other side has ended it too, after two seconds at the latest. One that has ended already is not an error. */
   close(connection: number): Promise<void>;
 }

@@ -23,12 +23,10 @@ export const calls: { readonly [Capability in keyof Capabilities]: Names<Capabil
   device: { serverBase: true, information: true, package: true, memory: true, storage: true, releaseMemory: true, installable: true, installPackage: true, exit: true },
 };
 
-type HostEvents = Omit<PlatformEvents, 'released'>;
-
-export const events: Names<HostEvents> = { 'http.progress': true, 'tcp.data': true, 'tcp.end': true, 'serial.data': true, 'qihuaScale.reading': true };
+export const events: Names<PlatformEvents> = { 'http.progress': true, 'tcp.data': true, 'tcp.end': true, 'serial.data': true, 'qihuaScale.reading': true };
 
 /** What native terminals serve under names of their own travels by these. */
-const nativeNames: Partial<Record<keyof Capabilities | keyof HostEvents, string>> = {
+const nativeNames: Partial<Record<keyof Capabilities | keyof PlatformEvents, string>> = {
   serial: 'co.tamsu.norvex/native_serial',
   'serial.data': 'co.tamsu.norvex/native_serial_stream',
   usbPrinter: 'co.tamsu.norvex/usb_printer',
@@ -38,7 +36,7 @@ const nativeNames: Partial<Record<keyof Capabilities | keyof HostEvents, string>
 
 const ownNames = new Map(Object.entries(nativeNames).map(([own, native]) => [native, own]));
 
-export const wireName = (name: keyof Capabilities | keyof HostEvents): string => nativeNames[name] ?? name;
+export const wireName = (name: keyof Capabilities | keyof PlatformEvents): string => nativeNames[name] ?? name;
 
 /** Any text may come as a name: what is none of ours stays what it is, and is refused by whoever looks it up. */
 export const ownName = (name: string): string => ownNames.get(name) ?? name;
@@ -52,8 +50,8 @@ export interface PageFunctions {
 
 /** The host's half: one function, for every method of every capability. */
 export interface HostFunctions {
-  /** Answers once the host has taken this page for its own. */
-  hello(): Promise<void>;
+  /** Answers the name of the host's start, once it has taken this page for its own. */
+  hello(): Promise<string>;
   call(capability: string, method: string, args: unknown[]): Promise<unknown>;
 }
 

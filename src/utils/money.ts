@@ -20,6 +20,19 @@ export const Money = {
   /** What a weight costs; price and weight are in the same unit. A scale's noise beyond the sixth decimal is no weight. */
   weightSubtotalCents: (unitYuan: number, weight: number): number => Math.floor((Money.yuanToCents(unitYuan) * nearest(weight * 1e6)) / 1e6),
 
+  /** Divides whole cents by weights; they add up, and none exceeds its weight where all of them together do not. */
+  spread(cents: number, weights: readonly number[]): number[] {
+    const all = weights.reduce((sum, weight) => sum + weight, 0);
+    if (all <= 0 || cents <= 0) return weights.map(() => 0);
+    let [weight, given] = [0, 0];
+    return weights.map((own) => {
+      weight += own;
+      const part = nearest((cents * weight) / all) - given;
+      given += part;
+      return part;
+    });
+  },
+
   display: (cents: number): string => Money.format(cents / 100),
   format: (yuan: number): string => yuan.toFixed(2).replace(/^-(?=0\.00$)/, ''),
 };

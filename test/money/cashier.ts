@@ -1,82 +1,151 @@
+import type { Control } from '../../demo/control';
+import type { Trade } from '../../demo/payment-channels/customers';
+import { demoMerchant } from '../../demo/logins';
 import { between, pick, type Random } from '../../demo/shop/random';
 import type { Machine } from '../../host/machine';
 import { database } from '../../src/database/database-helper';
 import type { Row } from '../../src/database/executor';
 import type { Member } from '../../src/models/member';
 import type { PendingPayment } from '../../src/models/payment-record';
+import type { Refund } from '../../src/models/refund';
 import { installPlatform, platform } from '../../src/platform';
 import { handOverParts } from '../../src/services/hand-over-parts';
 import { addPiece } from '../../src/services/cart/cart-lines';
 import { chooseMember, removeMember } from '../../src/services/cart/choose-member';
+import { applyEdit, giveLine } from '../../src/services/cart/edit-line';
+import { changeOrderAmount } from '../../src/services/cart/order-amount';
 import { SaleService } from '../../src/services/cart/sale-service';
 import { SaleStore } from '../../src/services/cart/sale-store';
 import { ProductCatalogue } from '../../src/services/products/search/product-catalogue';
+import { PromotionCalculatorService } from '../../src/services/promotions/promotion-calculator-service';
 import { completeSale, outcomeOf, payByCode, payFor, payInCash, type PayOutcome } from '../../src/services/checkout/pay-sale';
 import { ofMember, releasePayments, returnPayments } from '../../src/services/checkout/release-payments';
 import { newMoveNo } from '../../src/services/members/money/member-figures';
 import { getMembers } from '../../src/services/members/member-lookups';
+import { decideMove, isUndecided } from '../../src/services/members/money/member-money';
 import { recharge } from '../../src/services/members/money/recharge';
 import { recordRepaymentByNo } from '../../src/services/members/money/repayment';
 import { getOrderByNo } from '../../src/services/orders/order-queries';
+import { canBeCash, isOnlyWhole } from '../../src/services/orders/refunds/refund-plan';
+import { pendingRefunds } from '../../src/services/orders/refunds/refund-store';
 import { type RefundOutcome, RefundService } from '../../src/services/orders/refunds/refunds';
-import { isOpen, OpenPayments } from '../../src/services/payments/open-payments';
+import { cashOwed, isByHand, isEnded, isOpen, OpenPayments } from '../../src/services/payments/open-payments';
+import { actionsFor, paymentsToSee } from '../../src/services/payments/payment-list';
 import { PaymentConfigService } from '../../src/services/payments/payment-config-service';
 import { PendingPaymentService } from '../../src/services/payments/pending-payment-service';
 import { AuthService } from '../../src/services/session/auth-service';
+import { StorageService } from '../../src/services/session/storage-service';
 import { closeShift, openShift } from '../../src/services/shifts/shift';
 import { actualIncome, incomeOf } from '../../src/services/shifts/takings';
 import { DataSyncService } from '../../src/services/sync/data-sync-service';
 import { NetworkManager } from '../../src/services/sync/network-manager';
 import { SyncManager } from '../../src/services/sync/sync-manager';
 import { clearShared, shared } from '../../src/utils/registry';
+import { cents } from './books';
 
 // A till from its start to its end, and somebody who works at it. Each start of the till loads all of this anew.
 
 export { clearShared, database };
 
-/** Starts the till; the first time somebody logs in and the shop's data is fetched. */
-export async function start(machine: Machine, login?: { phone: string; password: string }): Promise<void> {
+export interface Account {
+  phone: string;
+  password: string;
+}
+
+/** What outlives the till. */
+export interface Shop {
+  /** Cents in the drawer, as the cashier counts them: what goes in and out by hand. */
+  drawer: number;
+  /** What customers' phones show, and the merchant's office. */
+  control: Control;
+}
+
+let shop: Shop;
+
+/** Starts the till; the first time the shop's data is fetched. */
+export async function start(machine: Machine, counted: Shop, { isNew = false } = {}): Promise<void> {
+  shop = counted;
   await installPlatform(machine);
   handOverParts();
-  if (login) {
-    await shared(AuthService).loginWithPhone(login.phone, login.password);
+  if (isNew) {
+    await logIn(demoMerchant);
     await shared(SyncManager).exclusive('full', (run) => new DataSyncService().downloadAllData(run), { wait: 10_000 });
     await shared(PaymentConfigService).refreshConfig();
     await platform.preferences.setBool('change_to_balance_enabled', true);
   } else {
     await database().openLastMerchant();
+    await freeDisk();
     await passTime();
-    await shared(AuthService).checkLoginStatus();
+    if (!(await shared(AuthService).checkLoginStatus())) await logIn(demoMerchant);
   }
+  await openTill();
+}
+
+const logIn = ({ phone, password }: Account): Promise<unknown> => shared(AuthService).loginWithPhone(phone, password);
+
+async function openTill(): Promise<void> {
   await shared(NetworkManager).checkConnection();
   await shared(ProductCatalogue).load();
+  await shared(PromotionCalculatorService).load();
   await shared(SaleService).restore();
 }
 
-/** What was asked before is longer ago than any request takes. */
-const passTime = (): Promise<unknown> => database().execute('UPDATE member_moves SET sent_at = sent_at - 60000');
+/** What was asked before is longer ago than most requests take. */
+export const passTime = (): Promise<unknown> => database().execute('UPDATE member_moves SET sent_at = sent_at - 60000');
+
+const written = ['orders', 'payment_records', 'open_sales', 'pending_payments', 'member_moves', 'member_recharge_records', 'balance_details', 'members', 'refunds', 'cash_returns', 'sync_queue'];
+
+/** From now on something cannot be written any more. */
+export const fillDisk = (random: Random): Promise<unknown> =>
+  database().execute(`CREATE TRIGGER IF NOT EXISTS disk_full BEFORE ${pick(random, ['INSERT', 'UPDATE'])} ON ${pick(random, written)} BEGIN SELECT RAISE(ABORT, 'disk full'); END`);
+
+export const freeDisk = (): Promise<unknown> => database().execute('DROP TRIGGER IF EXISTS disk_full');
+
+/** Somebody works for another merchant for a moment, while all that was begun here goes on. Answers what reached their file. */
+export async function visit(neighbour: Account): Promise<Row[]> {
+  await logIn(neighbour);
+  const tables = ['orders', 'open_sales', 'pending_payments', 'member_moves', 'refunds', 'balance_details'];
+  const strays = await Promise.all(tables.map((table) => database().query(`SELECT * FROM ${table}`)));
+  await logIn(demoMerchant);
+  await openTill();
+  return strays.flat();
+}
+
+/** Cents that the till knows to lie in the drawer, booked or not. After a stop, cashier and customer go by it. */
+export async function knownCash(): Promise<number> {
+  const open = await database().query<{ yuan: number }>(
+    `SELECT TOTAL(CASE WHEN amount > 0 THEN amount WHEN purpose ->> '$.move.kind' = 'change' THEN purpose ->> '$.move.amount' END) AS yuan
+     FROM pending_payments WHERE method = 'cash' AND status NOT IN ('confirmed', 'failed', 'cancelled') AND order_no NOT IN (SELECT move_no FROM member_moves WHERE state = 'done')`,
+  );
+  return (await readShifts()).drawer + cents(open[0]!.yuan);
+}
 
 let codes = 0;
 
-/** Most pay at once, some hesitate, a few decline. */
-const codeOf = (random: Random): string => `13${String(++codes).padStart(5, '0')}${String(between(random, 0, 9_999_999_999)).padStart(10, '0')}${pick(random, [1, 1, 1, 1, 8, 8, 9])}`;
+/** Most pay at once, some hesitate, a few decline, or can get nothing back. */
+const codeOf = (random: Random): string => `13${String(++codes).padStart(5, '0')}${String(between(random, 0, 9_999_999_999)).padStart(10, '0')}${pick(random, [1, 1, 1, 1, 7, 8, 8, 9])}`;
 
 /** Few customers, so that their cards are used again while something is still undecided. */
 const customers = async (): Promise<readonly Member[]> => (await getMembers(1, 12)).members;
 
 /** One thing that a day brings. */
 export async function work(random: Random): Promise<void> {
+  // The server no longer takes the login: the till asks for another.
+  if (shared(StorageService).needsLogin) await logIn(demoMerchant);
   const chance = random();
-  if (chance < 0.62) return sell(random);
-  if (chance < 0.77) return topUp(random);
-  if (chance < 0.85) return takeRepayment(random);
-  if (chance < 0.88) return void (await closeShift('normal'));
-  return refund(random);
+  if (chance < 0.6) return sell(random);
+  if (chance < 0.75) return topUp(random);
+  if (chance < 0.82) return takeRepayment(random);
+  if (chance < 0.84) return void (await closeShift('normal'));
+  return chance < 0.95 ? refund(random) : lookAtList();
 }
 
 function scan(random: Random, till: SaleService): void {
   const products = shared(ProductCatalogue).products.filter(({ isWeighed, price, stock }) => isWeighed !== 1 && price > 1 && stock > 0);
-  for (let count = between(random, 1, 4); count > 0; count--) till.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, pick(random, products)) }));
+  for (let count = between(random, 1, 4); count > 0; count--) {
+    const product = pick(random, products);
+    for (let piece = between(random, 1, 3); piece > 0; piece--) till.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, product) }));
+  }
 }
 
 /** The sale that stands at the till, or else a new one, stored and ready to be paid. Answers whether it is a new one. */
@@ -90,9 +159,30 @@ export async function bringGoods(random: Random): Promise<boolean> {
 
 export const isSelling = (): boolean => !shared(SaleService).isEmpty;
 
-export function takeCash(): Promise<PayOutcome> {
+/** The customer gives notes, and gets what the till shows. */
+export async function takeCash(given = shared(SaleService).totals.left): Promise<PayOutcome> {
   const till = shared(SaleService);
-  return payInCash(till, till.totals.left);
+  const outcome = await payInCash(till, given);
+  if (outcome.state === 'settled') shop.drawer += given - till.lastChange;
+  if (outcome.state === 'part' || outcome.state === 'open') shop.drawer += given;
+  return outcome;
+}
+
+/** Prices by hand, a gift, a coupon, an amount for the whole: what is agreed before anything is paid. */
+function haggle(random: Random, till: SaleService): void {
+  const line = pick(random, till.sale.lines);
+  const { goods, due } = till.totals;
+  const coupons = till.sale.member?.coupons?.filter(({ minAmount }) => cents(minAmount) <= due) ?? [];
+  const ways = [
+    () => applyEdit(till, line, { kind: 'price', value: between(random, 100, 2000) / 100 }),
+    () => applyEdit(till, line, { kind: 'discount', value: between(random, 50, 95) }),
+    () => applyEdit(till, line, { kind: 'subtotal', value: between(random, 100, 5000) / 100 }),
+    () => till.sale.lines.length > 1 && giveLine(till, line, 1),
+    () => changeOrderAmount(till, between(random, Math.ceil(goods / 2), goods)),
+    () => till.change('round', (sale) => ({ ...sale, rounding: { mode: 'jiao', by: 'cashier' } })),
+    ...coupons.map((coupon) => () => till.change('coupon', (sale) => ({ ...sale, coupon }))),
+  ];
+  pick(random, ways)();
 }
 
 async function sell(random: Random): Promise<void> {
@@ -100,34 +190,41 @@ async function sell(random: Random): Promise<void> {
   if (!till.isPaying) {
     scan(random, till);
     if (!till.sale.member && random() < 0.6) await chooseMember(till, pick(random, await customers()));
+    for (let count = between(random, 0, 2); count > 0 && !till.payments.length && !till.isEmpty; count--) haggle(random, till);
   }
   for (let attempt = 0; attempt < 8 && !till.isEmpty; attempt++) {
     const open = till.payments.find(isOpen);
     const outcome = open ? await decide(random, till, open) : await pay(random, till);
     if (outcome?.state === 'open') await decide(random, till, outcome.payment);
-    if (random() < 0.08) await releasePayments(till);
-    if (random() < 0.04 && !till.isPaying && !(await releasePayments(till, ofMember(till))).kept.length) removeMember(till);
-    if (random() < 0.04 && !(await releasePayments(till)).kept.length) till.begin();
+    if (random() < 0.08) await release(till);
+    if (random() < 0.04 && !till.isPaying && (await release(till, ofMember(till)))) removeMember(till);
+    if (random() < 0.04 && (await release(till))) till.begin();
   }
-  if (!till.isEmpty && !till.isPaying && till.totals.left > 0) await payInCash(till, till.totals.left);
+  if (!till.isEmpty && !till.isPaying && till.totals.left > 0) await takeCash();
+}
+
+async function release(till: SaleService, payments = till.payments): Promise<boolean> {
+  const { cash, kept } = await releasePayments(till, payments);
+  shop.drawer -= cash;
+  return !kept.length;
 }
 
 function pay(random: Random, till: SaleService): Promise<PayOutcome> {
   const { left } = till.totals;
   if (left <= 0) return completeSale(till);
   const { member } = till.sale;
-  const cents = random() < 0.5 ? left : between(random, 1, left);
+  const part = random() < 0.5 ? left : between(random, 1, left);
   const ways: (() => Promise<PayOutcome>)[] = [
-    () => payInCash(till, random() < 0.5 ? cents : left + between(random, 0, 500)),
-    () => payByCode(till, codeOf(random), 'checkout', cents),
-    () => payByCode(till, codeOf(random), 'checkout', cents),
+    () => takeCash(random() < 0.5 ? part : left + between(random, 0, 500)),
+    () => payByCode(till, codeOf(random), 'checkout', part),
+    () => payByCode(till, codeOf(random), 'checkout', part),
   ];
   if (member) {
     const memberCardNo = member.memberNo;
-    const pointsUsed = Math.min(cents, Math.floor(member.points));
-    ways.push(() => payFor(till, { method: 'balance', cents, memberCardNo }));
+    const pointsUsed = Math.min(part, Math.floor(member.points));
+    ways.push(() => payFor(till, { method: 'balance', cents: part, memberCardNo }));
     if (pointsUsed > 0) ways.push(() => payFor(till, { method: 'points', cents: pointsUsed, pointsUsed, memberCardNo }));
-    if (cents === left && !till.payments.length) ways.push(() => payFor(till, { method: 'credit', cents, memberCardNo }));
+    if (part === left && !till.payments.length) ways.push(() => payFor(till, { method: 'credit', cents: part, memberCardNo }));
   }
   return pick(random, ways)();
 }
@@ -139,7 +236,7 @@ async function decide(random: Random, till: SaleService, { payOrderNo }: Pending
     const standing = await shared(PendingPaymentService).waitOn(payOrderNo, 'checkout');
     return standing && outcomeOf(till, standing);
   }
-  if (chance < 0.7 || till.totals.left > 0) await shared(PendingPaymentService).undo(payOrderNo);
+  if (chance < 0.7 || till.totals.left > 0) await undo(payOrderNo);
   else {
     await till.setAside();
     await shared(PendingPaymentService).setAside(payOrderNo);
@@ -147,18 +244,29 @@ async function decide(random: Random, till: SaleService, { payOrderNo }: Pending
   return null;
 }
 
+/** The customer stands here, and gets cash from hand to hand. */
+async function undo(payOrderNo: string): Promise<void> {
+  const before = shared(OpenPayments).find(payOrderNo);
+  await shared(PendingPaymentService).undo(payOrderNo);
+  if (before && isByHand(before) && before.taken && !isEnded(before) && shared(OpenPayments).find(payOrderNo)?.status === 'cancelled') shop.drawer -= cents(before.amount);
+}
+
 async function topUp(random: Random): Promise<void> {
   const wanted = { member: pick(random, await customers()), amount: between(random, 10, 200), bonus: between(random, 0, 10), packageId: null };
   const payOrderNo = newMoveNo('RC');
-  const outcome = await recharge(wanted, payOrderNo, random() < 0.6 ? codeOf(random) : undefined);
-  if (outcome.state === 'open' && random() < 0.4) await shared(PendingPaymentService).undo(payOrderNo);
+  const code = random() < 0.6 ? codeOf(random) : undefined;
+  const { state } = await recharge(wanted, payOrderNo, code);
+  if (!code && state !== 'refused') shop.drawer += cents(wanted.amount);
+  if (state === 'open' && random() < 0.4) await undo(payOrderNo);
 }
 
 async function takeRepayment(random: Random): Promise<void> {
   const debtors = (await customers()).filter(({ debt }) => debt > 0);
   if (!debtors.length) return;
   const { debt, memberNo } = pick(random, debtors);
-  await recordRepaymentByNo(between(random, 1, Math.round(debt * 100)) / 100, memberNo!, 'cash', '');
+  const amount = between(random, 1, Math.round(debt * 100)) / 100;
+  const { success, isUndecided } = await recordRepaymentByNo(amount, memberNo!, 'cash', '');
+  if (success || isUndecided) shop.drawer += cents(amount);
 }
 
 async function refund(random: Random): Promise<void> {
@@ -168,16 +276,61 @@ async function refund(random: Random): Promise<void> {
   const order = rows.length ? await getOrderByNo(pick(random, rows).order_no) : null;
   if (!order) return;
   const lines = order.items.map(({ id, quantity }) => ({ orderItemId: id!, quantity: between(random, 1, quantity), toStock: true }));
-  let outcome: RefundOutcome = await shared(RefundService).refund(order, { type: random() < 0.4 ? 'full' : 'partial', lines, inCash: random() < 0.2 });
-  for (let attempt = 0; attempt < 3 && 'refund' in outcome && outcome.state !== 'completed'; attempt++) outcome = await shared(RefundService).resume(outcome.refund);
+  const isWhole = isOnlyWhole(order) || random() < 0.3;
+  await finish(await shared(RefundService).refund(order, { type: isWhole ? 'full' : 'partial', lines: random() < 0.6 ? [pick(random, lines)] : lines, inCash: random() < 0.2 }));
 }
+
+/** What cannot go back is handed out; what is still open is left to the till. */
+async function finish(outcome: RefundOutcome): Promise<void> {
+  const refunds = shared(RefundService);
+  for (let attempt = 0; attempt < 4; attempt++) {
+    if (outcome.state === 'completed') return void (shop.drawer -= cents(outcome.cash));
+    if (!('refund' in outcome)) return;
+    const step = outcome.state === 'refused' || outcome.state === 'open' ? outcome.step : null;
+    outcome = step && canBeCash(step) && isClosed(step.payOrderNo) ? await refunds.decide(outcome.refund, step, 'cash') : await refunds.resume(outcome.refund);
+  }
+}
+
+/** The channel says on the phone that nothing can go back there, nor has. */
+const isClosed = (payOrderNo: string): boolean => tradeOf(payOrderNo)?.code.endsWith('7') ?? false;
+
+const tradeOf = (payOrderNo: string): Trade | undefined => shop.control.trades().find(({ order_no }) => order_no === payOrderNo);
+
+/** Sees to all that the list of payments shows, and to nothing else. */
+export async function lookAtList(): Promise<void> {
+  for (const payment of paymentsToSee()) await seeTo(payment);
+}
+
+async function seeTo({ payOrderNo }: PendingPayment): Promise<void> {
+  const payments = shared(PendingPaymentService);
+  const standing = (): PendingPayment | undefined => shared(OpenPayments).find(payOrderNo);
+  const can = (action: ReturnType<typeof actionsFor>[number]): boolean => !!standing() && actionsFor(standing()!).includes(action);
+  if (can('ask')) await payments.query(payOrderNo);
+  if (can('book') && !(await payments.bookAgain(payOrderNo)) && (await isUndecided(payOrderNo))) {
+    await decideMove(payOrderNo, stands(payOrderNo));
+    await payments.bookAgain(payOrderNo);
+  }
+  if (can('undo')) await payments.undo(payOrderNo, { isCustomerHere: false });
+  if (can('ask')) await payments.query(payOrderNo);
+  const payment = standing();
+  if (!payment || !can('settle')) return;
+  const trade = tradeOf(payOrderNo);
+  // The customer's phone shows whether there is anything to give back.
+  const isOver = isByHand(payment) || (payment.channel && (payment.taken ? payment.reason !== '' : trade?.state !== 'paid' && trade?.state !== 'asked'));
+  if (!isOver) return;
+  shop.drawer -= cents(cashOwed(payment));
+  await payments.returnedByHand(payOrderNo);
+}
+
+/** Whether the office finds a number on the member's account. */
+const stands = (no: string): boolean => ['balance_details', 'member_points_records'].some((kind) => !!shop.control.shop().records(kind as 'balance_details').find({ source_no: no }));
 
 /** What the day's shifts tell of the channels together, and of the drawer, in cents. */
 export async function readShifts(): Promise<{ channels: number; drawer: number }> {
   const { takings } = await openShift();
   const closed = await database().query<{ total_amount: number; cash_amount: number }>('SELECT total_amount, cash_amount FROM shift_records');
-  const all = closed.reduce((sum, { total_amount }) => sum + Math.round(total_amount * 100), actualIncome(takings));
-  const drawer = closed.reduce((sum, { cash_amount }) => sum + Math.round(cash_amount * 100), incomeOf(takings, 'cash'));
+  const all = closed.reduce((sum, { total_amount }) => sum + cents(total_amount), actualIncome(takings));
+  const drawer = closed.reduce((sum, { cash_amount }) => sum + cents(cash_amount), incomeOf(takings, 'cash'));
   return { channels: all - drawer, drawer };
 }
 
@@ -185,19 +338,13 @@ export async function readShifts(): Promise<{ channels: number; drawer: number }
 export async function closeDay(): Promise<Row[]> {
   const till = shared(SaleService);
   await passTime();
-  for (const payment of shared(OpenPayments).payments) {
-    if (isOpen(payment)) await shared(PendingPaymentService).undo(payment.payOrderNo);
-    else if (payment.status === 'paid') await shared(PendingPaymentService).bookAgain(payment.payOrderNo);
-  }
-  for (const { id, order_id } of await database().query<{ id: number; order_id: number }>("SELECT id, order_id FROM refunds WHERE refund_status = 'pending'")) {
-    await shared(RefundService).resume({ id, orderId: order_id } as Parameters<RefundService['resume']>[0]);
-  }
-  if (!till.isEmpty && till.totals.left > 0) await payInCash(till, till.totals.left);
-  else if (!till.isEmpty) await completeSale(till);
+  if (!till.isEmpty && !till.isPaying) await (till.totals.left > 0 ? takeCash() : completeSale(till));
   for (const { sale } of await shared(SaleStore).held('touch')) {
-    const { kept } = await returnPayments(shared(OpenPayments).ofSale(sale.id));
-    if (!kept.length) await shared(SaleStore).removeAll([sale.id]);
+    if (!(await returnPayments(shared(OpenPayments).ofSale(sale.id))).kept.length) await shared(SaleStore).removeAll([sale.id]);
   }
+  await lookAtList();
+  for (const refund of (await pendingRefunds(database())) as Refund[]) await finish(await shared(RefundService).resume(refund));
   return database().query(`SELECT order_no AS number, pay_channel AS channel, status FROM pending_payments WHERE status NOT IN ('confirmed', 'failed', 'cancelled')
-    UNION ALL SELECT id, NULL, state FROM open_sales UNION ALL SELECT refund_no, NULL, refund_steps FROM refunds WHERE refund_status = 'pending'`);
+    UNION ALL SELECT id, NULL, state FROM open_sales UNION ALL SELECT refund_no, NULL, refund_steps FROM refunds WHERE refund_status = 'pending'
+    UNION ALL SELECT move_no, kind, state FROM member_moves WHERE state IN ('sent', 'owed')`);
 }

@@ -1,38 +1,43 @@
 import type { Machine } from '../../host/machine';
 
-const dead = new WeakSet<Machine>();
-const callsLeft = new WeakMap<Machine, number>();
+/** "power": nothing is ever answered again. "line": the page lives on, and is told that each call has failed. */
+export type End = 'power' | 'line';
 
-/** The power fails after so many more calls: also between two that no timer comes between. */
-export function killAfter(machine: Machine, calls: number): void {
-  callsLeft.set(machine, calls);
+const ended = new WeakMap<Machine, End>();
+const callsLeft = new WeakMap<Machine, { calls: number; end: End }>();
+
+const lineLost = (): Error => Object.assign(new Error('the connection to the host program is interrupted'), { code: 'HOST_LOST' });
+
+/** It ends after so many more calls: also between two that no timer comes between. */
+export function endAfter(machine: Machine, calls: number, end: End): void {
+  callsLeft.set(machine, { calls, end });
 }
 
-function carriesOut(machine: Machine): boolean {
-  const left = callsLeft.get(machine) ?? Infinity;
-  if (left <= 0) dead.add(machine);
-  callsLeft.set(machine, left - 1);
-  return !dead.has(machine);
-}
-
-/** From now on nothing that the machine was asked for is ever answered, and nothing new is done. */
-export async function kill(machine: Machine): Promise<void> {
-  dead.add(machine);
+/** From now on nothing new is done, and what is under way is not answered. */
+export async function endMachine(machine: Machine, end: End): Promise<void> {
+  if (!ended.has(machine)) ended.set(machine, end);
   await machine.release();
 }
 
-/** The machine for a program that can be killed at any moment, as by a power cut. */
+const forEver = (): Promise<never> => new Promise(() => undefined);
+
+/** The machine for a program that can lose it at any moment. */
 export function mortal(machine: Machine): Machine {
-  const whileAlive = (answer: unknown): unknown => {
-    if (!(answer instanceof Promise)) return answer;
-    return new Promise((resolve, reject) => void answer.then((value) => dead.has(machine) || resolve(value), (error) => dead.has(machine) || reject(error)));
+  const answerOf = async (work: () => unknown): Promise<unknown> => {
+    const left = callsLeft.get(machine);
+    if (left && left.calls-- <= 0) ended.set(machine, left.end);
+    const failed = (): Promise<never> => (ended.get(machine) === 'line' ? Promise.reject(lineLost()) : forEver());
+    if (ended.has(machine)) return failed();
+    const answer = await Promise.resolve(work()).then((value) => ({ value }), (error: unknown) => ({ error }));
+    if (ended.has(machine)) return failed();
+    if ('error' in answer) throw answer.error;
+    return answer.value;
   };
   const capability = (part: object): object =>
     new Proxy(part, {
       get(target, name) {
         const member: unknown = Reflect.get(target, name);
-        if (typeof member !== 'function') return member;
-        return (...args: unknown[]) => (carriesOut(machine) ? whileAlive(member.apply(target, args)) : new Promise(() => undefined));
+        return typeof member === 'function' ? (...args: unknown[]) => answerOf(() => member.apply(target, args)) : member;
       },
     });
   return new Proxy(machine, {

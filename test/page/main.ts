@@ -2,18 +2,16 @@ import { DatabaseConnection } from '../../src/database/connection';
 import { database } from '../../src/database/database-helper';
 import { Product } from '../../src/models/product';
 import { installPlatform, platform } from '../../src/platform';
-import { type HostLink, RemoteHost } from '../../src/platform/remote';
+import { RemoteHost } from '../../src/platform/remote';
 import { handOverParts } from '../../src/services/hand-over-parts';
 
 /** The till's lower layers in a real page without a screen, for tests and measurements. */
 async function connectMachine() {
-  const links: HostLink[] = [];
   const host = new RemoteHost(`ws://${location.host}/bridge`);
-  host.onLink = (link) => links.push(link);
   await host.connect();
   await installPlatform(host.capabilities);
   handOverParts();
-  return { platform, database, DatabaseConnection, Product, links, catalogue: () => import('./catalogue'), sync: () => import('./sync'), payments: () => import('./payments'), orders: () => import('./orders'), members: () => import('./members'), reports: () => import('./reports') };
+  return { platform, database, DatabaseConnection, Product, catalogue: () => import('./catalogue'), sync: () => import('./sync'), payments: () => import('./payments'), orders: () => import('./orders'), members: () => import('./members'), reports: () => import('./reports') };
 }
 
 declare global {

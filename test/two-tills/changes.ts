@@ -2,6 +2,7 @@ import type { Random } from '../../demo/shop/random';
 import { between, pick } from '../../demo/shop/random';
 import { database } from '../../src/database/database-helper';
 import type { Executor, Row, Values } from '../../src/database/executor';
+import type { QueuedTable } from '../../src/models/sync-task';
 
 /** What a cashier did, written down together with what it changed: the list outlives whatever ends the till. */
 export interface Deed {
@@ -24,7 +25,7 @@ const nextNumber = (): number => ++lastNumber;
 
 const merchant = (): number => database().currentMerchantIdInt!;
 
-const queue = (txn: Executor, table: string, id: number, operation: 'INSERT' | 'UPDATE' | 'DELETE', data: Values): Promise<number> =>
+const queue = (txn: Executor, table: QueuedTable, id: number, operation: 'INSERT' | 'UPDATE' | 'DELETE', data: Values): Promise<number> =>
   database().addToSyncQueue(table, id, operation, data, { executor: txn });
 
 /** Both tills move the old stock. That of a new product belongs to the till that made it, which also counts it; a brief one is only deleted. */

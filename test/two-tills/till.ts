@@ -59,7 +59,6 @@ async function work(): Promise<void> {
     else if (chance < 0.05) void shared(SyncManager).syncUpload();
     else if (chance < 0.07) void shared(NetworkManager).refresh();
     else if (chance < 0.073) await logIn(merchants[Math.floor(random() * merchants.length)]!);
-    else if (chance < 0.075) await machine.release();
     if (random() < 0.2) await pause(random() * 10);
   }
 }

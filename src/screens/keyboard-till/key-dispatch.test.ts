@@ -20,7 +20,7 @@ function cashier() {
   const keys = new KeyDispatch({
     scan,
     run: (action) => done.push(action),
-    enter: (ofScan) => done.push(`${ofScan ? 'scanned' : 'typed'} ${scan.take()}`),
+    enter: () => done.push(scan.take()),
     select: (by) => done.push(String(by)),
   });
   let timeStamp = 0;
@@ -36,13 +36,13 @@ function cashier() {
   return { done, scan, press };
 }
 
-test('a code that begins with the key of a function is a code, and its Enter is the scanner’s', () => {
+test('a code that begins with the key of a function is a code', () => {
   const { done, press } = cashier();
   for (const code of ['S1234567', 'C7654321', 'MEMBER_12', '+A9912345']) {
     press([code[0]!], 500);
     press([...code.slice(1), 'Enter'], 10);
   }
-  expect(done).toEqual(['scanned S1234567', 'scanned C7654321', 'scanned MEMBER_12', 'scanned +A9912345']);
+  expect(done).toEqual(['S1234567', 'C7654321', 'MEMBER_12', '+A9912345']);
 });
 
 test('a typed letter does its work 80 ms later, a key that no scanner begins with at once', () => {
@@ -59,5 +59,5 @@ test('a typed letter does its work 80 ms later, a key that no scanner begins wit
   expect(done).toEqual(['gift', 'clearCart', 'quantityAdd', 'memberTrade', '1', 'quantityAdd']);
   press(['1', '2', '.', '5', 'Enter'], 200);
   press(['F9'], 200, { repeat: true });
-  expect([done.at(-1), scan.text]).toEqual(['typed 12.5', '']);
+  expect([done.at(-1), scan.text]).toEqual(['12.5', '']);
 });

@@ -29,8 +29,7 @@ type TillKey = Pick<KeyboardEvent, 'key' | 'code' | 'shiftKey' | 'ctrlKey' | 'al
 interface Targets {
   scan: ScanInput;
   run: (action: string) => void;
-  /** `ofScan` where the Enter came from a scanner. */
-  enter: (ofScan: boolean) => void;
+  enter: () => void;
   select: (by: 1 | -1) => void;
 }
 
@@ -53,7 +52,7 @@ export class KeyDispatch {
 
     const fixed = isBurst ? null : fixedAction(event);
     if (fixed) this.take(event, fixed);
-    else if (key === 'Enter') enter(isBurst);
+    else if (key === 'Enter') enter();
     else if (key === 'ArrowUp') select(-1);
     else if (key === 'ArrowDown') select(1);
     else {

@@ -3,6 +3,7 @@ import { useContext, useEffect, useState } from 'react';
 import { SettingsService } from '../../services/shell/settings-service';
 import { ScreenSize } from '../../theme/responsive';
 import { shared } from '../../utils/registry';
+import { takeCode } from '../../widgets/cart/take-code';
 import { LayerContext, useKeys } from '../../widgets/shell/keys/keyboard';
 import { navigator } from '../../widgets/shell/layers/navigator';
 import { usePageShown } from '../../widgets/shell/layers/page-shown';
@@ -12,8 +13,7 @@ import { Header } from './header';
 import { KeyDispatch } from './key-dispatch';
 import styles from './keyboard-pos-screen.module.css';
 import { KeyboardTillState } from './keyboard-till-state';
-import { openCheckout } from './open-checkout';
-import { takeCode } from './take-code';
+import { counterOf, openCheckout } from './open-checkout';
 import { runAction, told } from './till-actions';
 
 /** The till for whoever has both hands on scanner and keys. */
@@ -28,7 +28,7 @@ export const KeyboardPOSScreen = observer(function KeyboardPOSScreen() {
     };
   }, [state, keys]);
   usePageShown(state.show);
-  useKeys((event) => keys.handle(event));
+  useKeys((event) => keys.handle(event), { takesEnter: true });
 
   const { isKeyboardLightSkin, cartFontSize } = shared(SettingsService);
   const { width, height } = shared(ScreenSize);
@@ -46,11 +46,10 @@ export const KeyboardPOSScreen = observer(function KeyboardPOSScreen() {
 
 function keysOf(state: KeyboardTillState): KeyDispatch {
   const { scan, select } = state;
-  const enter = (ofScan: boolean): void => {
+  const enter = (): void => {
     const code = scan.take();
-    if (code) void told(() => state.ready.then(() => takeCode(state, code)));
-    // Some scanners end a code twice.
-    else if (!ofScan) void told(() => state.ready.then(() => openCheckout(state)));
+    if (code) void told(() => state.ready.then(() => takeCode(counterOf(state), code)));
+    else void told(() => state.ready.then(() => openCheckout(state)));
   };
   return new KeyDispatch({ scan, select, enter, run: (action) => void state.ready.then(() => runAction(state, action)) });
 }

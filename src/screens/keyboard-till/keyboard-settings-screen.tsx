@@ -6,8 +6,7 @@ import { ShortcutSettingsWidget } from '../../widgets/keyboard-till/shortcut-set
 import { PrinterSettingsWidget } from '../../widgets/printing/printer-settings-widget';
 import { TouchButton } from '../../widgets/kit/touch-button';
 import { ConstructionIcon } from '../../widgets/shell/icons';
-import { pressEnter } from '../../widgets/shell/keys/dialog-keys';
-import { useKeys } from '../../widgets/shell/keys/keyboard';
+import { useKeys, useLayerRules } from '../../widgets/shell/keys/keyboard';
 import { navigator } from '../../widgets/shell/layers/navigator';
 import { ReceiptTemplateScreen } from '../printing/receipt-template-screen';
 import styles from './keyboard-settings-screen.module.css';
@@ -25,16 +24,13 @@ const tabs: readonly { label: TextKey; content: () => ReactNode }[] = [
 export const KeyboardSettingsScreen = observer(function KeyboardSettingsScreen() {
   const [current, setCurrent] = useState(0);
   const close = () => navigator().pop();
-  useKeys((event) => {
-    const { key } = event;
+  useKeys(({ key }) => {
     const tab = /^F([1-5])$/.exec(key)?.[1];
     if (tab) setCurrent(Number(tab) - 1);
-    else if (key === 'Escape') close();
-    // Whatever has the cursor takes its Enter itself.
-    else if (key === 'Enter' && !isSomethingFocused()) return pressEnter(event, close);
-    else return false;
-    return true;
+    return tab !== undefined;
   });
+  // Whatever has the cursor takes its Enter itself.
+  useLayerRules({ onConfirm: ({ target }) => target === document.body && close(), onClose: close });
   return (
     <div className={styles.screen}>
       <header className={styles.header}>
@@ -59,8 +55,6 @@ export const KeyboardSettingsScreen = observer(function KeyboardSettingsScreen()
     </div>
   );
 });
-
-const isSomethingFocused = (): boolean => document.activeElement !== null && document.activeElement !== document.body;
 
 const PriceTags = () => (
   <div className={styles.toCome}>

@@ -1,9 +1,11 @@
 import { makeAutoObservable, reaction } from 'mobx';
 import type { CartItem } from '../../models/cart-item';
 import type { Member } from '../../models/member';
+import { CartEntries } from '../../services/cart/cart-entries';
 import { saleAt, type SaleService } from '../../services/cart/sale-service';
 import { printsReceipts } from '../../services/printing/after-sale';
 import { KeyboardShortcutService } from '../../services/shortcuts/keyboard-shortcut-service';
+import { SoundService } from '../../services/voice/sound-service';
 import { debugLog } from '../../utils/debug-logger';
 import { localTimeText } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
@@ -48,6 +50,7 @@ export class KeyboardTillState {
     this.ready = startSelling(this.service, () => openCheckout(this)).catch((error: unknown) => debugLog(`❌ 加载商品失败: ${String(error)}`));
     const stop = [
       reaction(() => this.service.lastOrder, (order) => (this.change = order ? this.service.lastChange : 0)),
+      shared(CartEntries).listen(({ till }) => till === 'keyboard' && shared(SoundService).playAddToCart()),
       reaction(() => this.service.isEmpty, (isEmpty) => !isEmpty && this.forgetLastSale()),
     ];
     return () => stop.forEach((end) => end());
@@ -66,6 +69,10 @@ export class KeyboardTillState {
     const at = lines.findIndex(({ id }) => id === selectedLineId);
     const next = by > 0 ? (at + 1) % lines.length : at > 0 ? at - 1 : lines.length - 1;
     if (lines.length) selectLine(lines[next]!.id);
+  }
+
+  showPayer(member: Member | null): void {
+    this.payer = member;
   }
 
   renewOrderNo(): void {

@@ -1,9 +1,7 @@
 import { S } from '../../l10n/localization-service';
 import { getOrders } from '../../services/orders/order-queries';
-import { OperationLogService } from '../../services/logs/operation-log-service';
-import { ESCPOSReceiptPrinter } from '../../services/printing/escpos-receipt-printer';
 import { toggleReceipts } from '../../services/printing/after-sale';
-import { PrinterConfigService } from '../../services/printing/printer-config-service';
+import { openCashDrawer } from '../../services/printing/open-cash-drawer';
 import { PermissionService } from '../../services/session/permission-service';
 import { SyncManager } from '../../services/sync/sync-manager';
 import { shared } from '../../utils/registry';
@@ -12,9 +10,6 @@ import { OrderQueryDialog } from '../../widgets/keyboard-till/order-query-dialog
 import { printAgain } from '../../widgets/keyboard-till/print-again';
 import { ask } from '../../widgets/shell/layers/navigator';
 import type { KeyboardTillState } from './keyboard-till-state';
-
-/** Opens the drawer at either pin of the printer's socket. */
-const drawerPulses = Uint8Array.of(27, 112, 0, 50, 250, 27, 112, 1, 50, 250);
 
 export async function reprintLastOrder(): Promise<void> {
   if (!shared(PermissionService).canPrintOrder) return tillMessages.noPermission('打印订单');
@@ -25,12 +20,11 @@ export async function reprintLastOrder(): Promise<void> {
 
 export const queryOrders = (): Promise<void> => ask(OrderQueryDialog, {}, { dismissible: false });
 
+const drawerTexts = { opened: 'keyboard.drawer_opened', noPrinter: 'keyboard.no_printer', failed: 'keyboard.drawer_failed' } as const;
+
 export async function openCashBox(): Promise<void> {
-  const [printer] = shared(PrinterConfigService).getPrintersByType('receipt');
-  if (!printer) return tillMessages.center(S('keyboard.no_printer'), 'red');
-  if (!(await shared(ESCPOSReceiptPrinter).testCashDrawer(printer, drawerPulses))) return tillMessages.center(S('keyboard.drawer_failed'), 'red');
-  void shared(OperationLogService).logOpenDrawer();
-  tillMessages.center(S('keyboard.drawer_opened'), 'green');
+  const answer = await openCashDrawer('keyboard');
+  tillMessages.center(S(drawerTexts[answer]), answer === 'opened' ? 'green' : 'red');
 }
 
 export async function switchReceipts(state: KeyboardTillState): Promise<void> {

@@ -10,13 +10,13 @@ import { PromotionCalculatorService } from '../../services/promotions/promotion-
 import { AuthService } from '../../services/session/auth-service';
 import { PermissionService } from '../../services/session/permission-service';
 import { registerShared, shared } from '../../utils/registry';
+import { takeCode } from '../../widgets/cart/take-code';
+import { takeMemberCode } from '../../widgets/cart/take-member-code';
 import { navigator } from '../../widgets/shell/layers/navigator';
 import { KeyboardTillState } from './keyboard-till-state';
 import { decreaseQuantity, deleteLine, giveLine } from './line-actions';
-import { takeMemberCode } from './member-actions';
-import { openCheckout } from './open-checkout';
+import { counterOf, openCheckout } from './open-checkout';
 import { savingsOf, totalOf } from './savings';
-import { takeCode, typedPrice } from './take-code';
 
 const product = (id: number, price: number, more: Partial<Product> = {}): Product => Product.create({ id, name: `商品${id}`, price, barcode: `690000000000${id}`, categoryId: 1, ...more });
 
@@ -35,18 +35,6 @@ function put({ service }: KeyboardTillState, ...lines: CartItem[]): void {
 const line = (sold: Product, quantity: number): CartItem => CartItem.create({ product: sold, quantity, price: sold.price, subtotal: sold.price * quantity });
 
 const amounts = ({ service }: KeyboardTillState) => service.sale.lines.map(({ quantity, subtotal, isGift }) => [quantity, subtotal, isGift]);
-
-test.each([
-  ['12.5', 12.5],
-  ['.5', 0.5],
-  ['1234', 1234],
-  ['12345', null],
-  ['99.999', null],
-  ['0', null],
-  ['-3', null],
-  ['1e3', null],
-  ['0.001', null],
-])('%s typed is a price of %s', (code, price) => expect(typedPrice(code)).toBe(price));
 
 test('a part of a line is given away, stands below it, and can be taken back', async () => {
   const till = await openTill();
@@ -89,7 +77,7 @@ test('the checkout waits for goods that are looked up, and those that come after
   const till = await openTill();
   let answer!: (found: Product) => void;
   registerShared(ProductService, { getProductByBarcode: () => new Promise((resolve) => (answer = resolve)) } as unknown as ProductService);
-  const first = takeCode(till, '1234567');
+  const first = takeCode(counterOf(till), '1234567');
   const checkout = openCheckout(till);
   answer(product(7, 4));
   await first;
@@ -98,7 +86,7 @@ test('the checkout waits for goods that are looked up, and those that come after
   navigator().top!.close();
   await checkout;
 
-  const late = takeCode(till, '7654321');
+  const late = takeCode(counterOf(till), '7654321');
   till.service.begin();
   answer(product(8, 4));
   await late;
@@ -110,7 +98,7 @@ test('the question what new goods are comes before the checkout that waits for t
   put(till, line(product(1, 4), 1));
   let answer!: (found: null) => void;
   registerShared(CentralBarcodeService, { queryByBarcode: () => new Promise((resolve) => (answer = resolve)) } as unknown as CentralBarcodeService);
-  const scanned = takeCode(till, '6901234567892');
+  const scanned = takeCode(counterOf(till), '6901234567892');
   await expect.poll(() => answer).toBeDefined();
   const checkout = openCheckout(till);
   answer(null);
@@ -128,6 +116,6 @@ test('whoever may not sell is not offered the balance of a member who shows a co
   void navigator().push('/');
   const till = new KeyboardTillState();
   put(till, line(product(1, 4), 1));
-  await takeMemberCode(till, `66${String(member.phone)}12345`);
+  await takeMemberCode(counterOf(till), `66${String(member.phone)}12345`);
   expect([till.member?.name, navigator().top!.kind]).toEqual([member.member_name, 'page']);
 });

@@ -10,9 +10,10 @@ import { tillMessages } from '../../widgets/cart/till-messages';
 import { AnswerDialog } from '../../widgets/keyboard-till/answer-dialog';
 import { HeldOrdersDialog } from '../../widgets/keyboard-till/held-orders-dialog';
 import { KeyboardHelpDialog } from '../../widgets/keyboard-till/keyboard-help-dialog';
+import { LeaveSaleDialog } from '../../widgets/keyboard-till/leave-sale-dialog';
 import { SavingsDialog } from '../../widgets/keyboard-till/savings-dialog';
 import { ask, navigator } from '../../widgets/shell/layers/navigator';
-import { closeProgram } from '../shell/close-program';
+import { leaveTill } from '../shell/close-program';
 import type { TillAction } from './key-dispatch';
 import type { KeyboardTillState } from './keyboard-till-state';
 import { askQuantity, changePrice, decreaseQuantity, deleteLine, giveLine, increaseQuantity } from './line-actions';
@@ -51,10 +52,9 @@ export function showSavings({ service }: KeyboardTillState): Promise<void> {
 export const showHelp = (): Promise<void> => ask(KeyboardHelpDialog, { configs: shared(KeyboardShortcutService).getAllConfigs() });
 
 /** First out of what was typed, then out of the till: with the shift handed over. */
-async function escape({ scan }: KeyboardTillState): Promise<void> {
+async function escape({ scan, service }: KeyboardTillState): Promise<void> {
   if (scan.text) return scan.clear();
-  const { ShiftHandoverDialog } = await import('../../widgets/shifts/shift-handover-dialog');
-  await ShiftHandoverDialog.show({ onExit: closeProgram });
+  if (service.isEmpty || (await ask(LeaveSaleDialog, {}))) await leaveTill();
 }
 
 const actions: Readonly<Record<TillAction, (state: KeyboardTillState) => unknown>> = {

@@ -1,6 +1,6 @@
-import { S } from '../../l10n/localization-service';
 import type { MiniprogramOrder } from '../../models/miniprogram-order';
-import { MethodSign } from '../../widgets/orders/order-look';
+import type { PaymentMethod } from '../../models/payment-record';
+import { methodName, MethodSign } from '../../widgets/orders/order-look';
 
 const statuses: readonly { name: string; color: string }[] = [
   { name: '待支付', color: '#F59E0B' },
@@ -13,6 +13,8 @@ const statuses: readonly { name: string; color: string }[] = [
 export const miniprogramStatus = (status: number): { name: string; color: string } => statuses[status] ?? { name: '未知', color: '#9E9E9E' };
 
 /** From the member's balance, or by WeChat. */
-export const miniprogramMethod = ({ paymentMethod }: MiniprogramOrder): string => S(paymentMethod === 'balance' ? 'order_management.pay_balance' : 'order_management.pay_wechat');
+const methodOf = ({ paymentMethod }: MiniprogramOrder): PaymentMethod => (paymentMethod === 'balance' ? 'balance' : 'wechat');
 
-export const MiniprogramSign = ({ order }: { order: MiniprogramOrder }) => <MethodSign method={order.paymentMethod === 'balance' ? 'balance' : 'wechat'} />;
+export const miniprogramMethod = (order: MiniprogramOrder): string => methodName(methodOf(order));
+
+export const MiniprogramSign = ({ order }: { order: MiniprogramOrder }) => <MethodSign method={methodOf(order)} />;

@@ -28,6 +28,7 @@ export const OrderFilters = observer(function OrderFilters({ state }: { state: O
         <input
           ref={allowSystemKeyboard}
           type="search"
+          data-codes
           placeholder={S('order_management.search_placeholder')}
           aria-label={S('order_management.search_placeholder')}
           value={state.searchText}

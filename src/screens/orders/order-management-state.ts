@@ -6,9 +6,8 @@ import { type ListedOrder, listedOrders, listOrders, type OrderFilter } from '..
 import { getOrderById } from '../../services/orders/order-queries';
 import { refundsOf } from '../../services/orders/refunds/refund-store';
 import { type SoldProduct, soldProducts } from '../../services/orders/sold-products';
-import { isEnded, OpenPayments } from '../../services/payments/open-payments';
+import { paymentsToSee } from '../../services/payments/payment-list';
 import { debugLog } from '../../utils/debug-logger';
-import { shared } from '../../utils/registry';
 import { PagedRows, type RowSource } from '../../widgets/kit/paged-rows';
 import { MiniprogramOrders } from './miniprogram-orders';
 import { type DayPreset, type Days, daysOf, wholeDays } from './order-days';
@@ -48,7 +47,7 @@ export class OrderManagementState {
 
   /** What waits on the list of abnormal payments. */
   get exceptionCount(): number {
-    return shared(OpenPayments).payments.filter((payment) => payment.amount > 0 && payment.reason !== '' && !isEnded(payment)).length;
+    return paymentsToSee().length;
   }
 
   /** When the page comes to the front. */

@@ -2,24 +2,18 @@ import dayjs from 'dayjs';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import type { Order } from '../../models/order';
+import { paymentName } from '../../models/payment-methods';
 import type { Refund } from '../../models/refund';
+import { type Discount, priceOf } from '../../services/orders/order-price';
+import { epochSeconds } from '../../utils/local-time';
 import { Money } from '../../utils/money';
 import { DiscountFigures } from '../../widgets/orders/discount-figures';
 import { ReceiptCard } from '../../widgets/orders/order-card';
-import { type Discount, type Part, partsOf, serviceFacts } from '../../widgets/orders/order-facts';
+import { partsOf, serviceFacts } from '../../widgets/orders/order-facts';
 import { Figure, FigureBox, PriceChange } from '../../widgets/orders/order-figures';
 import { methodName, MethodSign } from '../../widgets/orders/order-look';
 import { refundTime } from '../../widgets/orders/refunds/refund-look';
 import { UndoIcon, UserIcon } from '../../widgets/shell/icons';
-
-const partNames: Readonly<Record<Part, TextKey>> = {
-  balance: 'order_management.member_balance',
-  cash: 'order_management.cash',
-  wechat: 'order_management.wechat',
-  alipay: 'order_management.alipay',
-  scan: 'order_management.scan_pay',
-  bank: 'order_management.bank_card',
-};
 
 const discountNames: Readonly<Record<Discount['kind'], TextKey>> = {
   member: 'order_management.member_price',
@@ -36,7 +30,9 @@ const discountNames: Readonly<Record<Discount['kind'], TextKey>> = {
 /** What the receipt of an order says beside its goods, and what came back of it since. */
 export function ReceiptFacts({ order, refunds }: { order: Order; refunds: readonly Refund[] }) {
   const { createdAt, changeAmount } = order;
-  const isOwed = order.paymentMethod === 'credit';
+  // One that was paid for later, by a repayment, is owed no longer.
+  const isOwed = order.paymentMethod === 'credit' && !(createdAt && Number(order.paidAt) > epochSeconds(createdAt));
+  const price = priceOf(order);
   return (
     <ReceiptCard title={S('order_management.receipt_info')}>
       <Figure label={S('order_management.order_no')}>{order.orderNo}</Figure>
@@ -50,12 +46,12 @@ export function ReceiptFacts({ order, refunds }: { order: Order; refunds: readon
       <hr />
       <Figure label={S('order_management.payment_method_label').replaceAll('：', '')}>{methodName(order.paymentMethod)}</Figure>
       {partsOf(order).map(([part, amount]) => (
-        <Figure key={part} kind="part" icon={<MethodSign method={part} size={16} />} label={S(partNames[part])}>
+        <Figure key={part} kind="part" icon={<MethodSign method={part} size={16} />} label={paymentName(part)}>
           ¥{Money.format(amount)}
         </Figure>
       ))}
-      <Figure label={<>{S('order_management.original_price')} <PriceChange by={order.priceAdjustment} /></>}>¥{Money.format(order.totalAmount)}</Figure>
-      <DiscountFigures order={order} names={discountNames} sumName="order_management.discount_sum" />
+      <Figure label={<>{S('order_management.original_price')} <PriceChange by={order.priceAdjustment} /></>}>¥{Money.format(price.full)}</Figure>
+      <DiscountFigures price={price} names={discountNames} sumName="order_management.discount_sum" />
       {changeAmount > 0 && (
         <Figure label={S('order_management.change')} color="var(--warning)">
           ¥{Money.format(changeAmount)}

@@ -1,6 +1,5 @@
 import type { Order } from '../../models/order';
-import { MemberLevelService } from '../../services/members/terms/member-level-service';
-import { MemberService } from '../../services/members/member-service';
+import { buyerOf } from '../../services/orders/buyer-of';
 import { ESCPOSReceiptPrinter } from '../../services/printing/escpos-receipt-printer';
 import { PageStateService } from '../../services/shell/page-state-service';
 import { debugLog } from '../../utils/debug-logger';
@@ -21,8 +20,7 @@ export async function reprintReceipt(order: Order): Promise<void> {
 }
 
 async function print(order: Order): Promise<boolean> {
-  const member = order.memberId === null ? null : await shared(MemberService).getMemberById(order.memberId);
-  const level = member?.levelId ? await shared(MemberLevelService).getMemberLevelById(member.levelId) : null;
+  const { member, level } = await buyerOf(order);
   return shared(ESCPOSReceiptPrinter).printCheckoutReceipt(order.employeeName, order, {
     memberPoints: order.memberPointsAfter ?? member?.points,
     memberPointsEarned: order.pointsEarned,

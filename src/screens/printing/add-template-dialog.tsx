@@ -17,17 +17,10 @@ export function AddTemplateDialog({ close }: DialogProps<string>) {
     </>
   );
   return (
-    <DialogFrame title="添加自定义模板" actions={actions}>
+    <DialogFrame title="添加自定义模板" actions={actions} onConfirm={() => close(name)}>
       <label className={styles.named} ref={allowSystemKeyboard}>
         模板名称
-        <input
-          autoFocus
-          className={styles.text}
-          value={name}
-          placeholder="请输入模板名称"
-          onChange={({ target }) => setName(target.value)}
-          onKeyDown={({ key, nativeEvent }) => key === 'Enter' && !nativeEvent.isComposing && close(name)}
-        />
+        <input autoFocus className={styles.text} value={name} placeholder="请输入模板名称" onChange={({ target }) => setName(target.value)} />
       </label>
     </DialogFrame>
   );

@@ -1,6 +1,6 @@
 import { Button } from '@mantine/core';
-import { S } from '../../l10n/localization-service';
-import { clearLocalData, findUnsentData, type UnsentData } from '../../services/session/local-data';
+import { S, textOf } from '../../l10n/localization-service';
+import { clearLocalData, findOpenBusiness, type OpenBusiness } from '../../services/session/local-data';
 import { doesServerAnswer } from '../../services/session/login/server-contact';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
@@ -13,16 +13,16 @@ import styles from './clear-data.module.css';
 
 type Depth = 'data' | 'everything';
 
-/** Empties the till of what the server can send again, or of everything. What the server has not got is not cleared in passing. */
+/** Empties the till of what the server can send again, or of everything. What lies here alone is not cleared in passing. */
 export async function clearData(): Promise<void> {
   const depth = await ask(ClearDataDialog, {});
   if (!depth) return;
   try {
     const isServerThere = await doesServerAnswer();
     if (depth === 'data' && !isServerThere) return await notice({ title: S('login.clear_offline_title'), icon: <RedWarning />, content: S('login.clear_offline') });
-    const unsent = await findUnsentData();
-    if (depth === 'data' && unsent.length) return await notice({ title: S('login.unsent_title'), icon: <RedWarning />, content: <LogInFirst unsent={unsent} /> });
-    if (depth === 'everything' && !(await ask(FullResetDialog, { unsent, isServerThere }))) return;
+    const open = await findOpenBusiness();
+    if (depth === 'data' && open.length) return await notice({ title: S('login.open_title'), icon: <RedWarning />, content: <LogInFirst open={open} /> });
+    if (depth === 'everything' && !(await ask(FullResetDialog, { open, isServerThere }))) return;
     await clearLocalData({ keepSettings: depth === 'data' });
     MessageBar.show(depth === 'data' ? '缓存已清除（设置已保留），请重新登录' : '已彻底重置，请重新登录并重新配置设备', { kind: 'success' });
   } catch (error) {
@@ -57,7 +57,7 @@ function ClearDataDialog({ close }: DialogProps<Depth>) {
   );
 }
 
-function FullResetDialog({ unsent, isServerThere, close }: { unsent: readonly UnsentData[]; isServerThere: boolean } & DialogProps<boolean>) {
+function FullResetDialog({ open, isServerThere, close }: { open: readonly OpenBusiness[]; isServerThere: boolean } & DialogProps<boolean>) {
   const actions = (
     <>
       <Button variant="subtle" color="red" onClick={() => close(true)}>
@@ -69,10 +69,10 @@ function FullResetDialog({ unsent, isServerThere, close }: { unsent: readonly Un
   return (
     <DialogFrame title="彻底重置" icon={<RedWarning />} width={520} actions={actions}>
       <div className={styles.text}>
-        {unsent.length > 0 && (
-          <div className={styles.unsent}>
-            <strong>{S('login.unsent_lost')}</strong>
-            <Unsent unsent={unsent} />
+        {open.length > 0 && (
+          <div className={styles.open}>
+            <strong>{S('login.open_lost')}</strong>
+            <Open open={open} />
           </div>
         )}
         {!isServerThere && <strong className={styles.danger}>{S('login.clear_offline')}</strong>}
@@ -90,17 +90,21 @@ const RedWarning = () => (
   </span>
 );
 
-const LogInFirst = ({ unsent }: { unsent: readonly UnsentData[] }) => (
+const LogInFirst = ({ open }: { open: readonly OpenBusiness[] }) => (
   <div className={styles.text}>
-    <div className={styles.unsent}>
-      <Unsent unsent={unsent} />
+    <div className={styles.open}>
+      <Open open={open} />
     </div>
-    <p>{S('login.unsent_login_first')}</p>
+    <p>{S('login.open_login_first')}</p>
   </div>
 );
 
-const Unsent = ({ unsent }: { unsent: readonly UnsentData[] }) => (
-  <Lines lines={unsent.map(({ merchantId, count }) => (count === null ? S('login.unsent_unreadable', { merchantId }) : S('login.unsent_count', { merchantId, count })))} />
+const Open = ({ open }: { open: readonly OpenBusiness[] }) => (
+  <Lines
+    lines={open.flatMap(({ merchantId, counts }) =>
+      counts ? Object.entries(counts).map(([kind, count]) => textOf(`login.open_${kind}`, { merchantId, count })) : S('login.open_unreadable', { merchantId }),
+    )}
+  />
 );
 
 const Lines = ({ lines }: { lines: readonly string[] }) => (

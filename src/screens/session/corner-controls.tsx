@@ -24,14 +24,12 @@ export const CornerControls = observer(function CornerControls({ state }: { stat
             {shared(LocalizationService).currentLanguage.nativeName}
           </button>
           {!state.isLockScreen && (
-            <>
-              <button type="button" className={styles.register} onClick={() => void navigator().push('/register')}>
-                <UserPlusIcon size={22} />
-                {S('login.register')}
-              </button>
-              <DeviceControls state={state} />
-            </>
+            <button type="button" className={styles.register} onClick={() => void navigator().push('/register')}>
+              <UserPlusIcon size={22} />
+              {S('login.register')}
+            </button>
           )}
+          {(!state.isLockScreen || state.isOwnerLocked) && <DeviceControls state={state} />}
         </>
       )}
       {width >= 1000 && (
@@ -59,10 +57,12 @@ const DeviceControls = observer(function DeviceControls({ state }: { state: Logi
         <TuneIcon size={22} />
         <strong className={styles.mode}>{tillModeTitles[mode.current]()}</strong>
       </button>
-      <button type="button" className={styles.control} onClick={() => void state.clearData().then(mode.load)}>
-        <BroomIcon size={22} />
-        清除缓存
-      </button>
+      {!state.isLockScreen && (
+        <button type="button" className={styles.control} onClick={() => void state.clearData().then(mode.load)}>
+          <BroomIcon size={22} />
+          清除缓存
+        </button>
+      )}
     </div>
   );
 });

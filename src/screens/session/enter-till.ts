@@ -7,7 +7,7 @@ import { doesServerAnswer } from '../../services/session/login/server-contact';
 import { StorageService } from '../../services/session/storage-service';
 import { rememberLock } from '../../services/session/till-lock';
 import { tell } from '../../services/shell/notices';
-import { closeForgottenShift } from '../../services/shifts/shift';
+import { closeFormerShift } from '../../services/shifts/shift';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { confirm } from '../../widgets/shell/layers/confirm';
@@ -79,9 +79,10 @@ async function settleShift({ login, isShown }: Entry): Promise<void> {
     const { ShiftDialog } = await import('./shift-dialog');
     if (await ask(ShiftDialog, { shift }, { dismissible: false, name: 'ShiftDialog' })) return;
   }
-  await closeForgottenShift();
+  const former = await closeFormerShift();
   const { type, phone, merchantId, employeeNo } = login;
   await storage.beginShift(type === 'phone' ? phone : `${merchantId}-${employeeNo}`);
+  if (former) await (await import('../../widgets/shifts/former-shift')).tellOfFormerShift(former);
 }
 
 async function openLocalData({ login, isShown }: Entry): Promise<boolean> {

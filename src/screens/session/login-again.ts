@@ -9,15 +9,30 @@ import { navigator } from '../../widgets/shell/layers/navigator';
 
 const topic = 'login';
 
-/** Asks whoever works with a login that the server no longer takes to log in again: for a moment after each sale, never within one. */
+const isBetweenSales = (): boolean => !shared(Interruption).occupation && !navigator().layers.some(({ name }) => name === '/login');
+
+const lock = (): void => navigator().replaceAll('/login', { isLockScreen: true });
+
+/**
+ * Asks whoever works with a login that the server no longer takes to log in again: for a moment after each sale, never
+ * within one. Whom the server has refused the till is locked for, as soon as their sale has ended.
+ */
 export function watchLogin(): () => void {
-  const isDue = (): boolean => {
-    const { top } = navigator();
-    return shared(AuthService).isLoggedIn && shared(StorageService).needsLogin && !shared(Interruption).occupation && top?.kind === 'page' && top.name !== '/login';
-  };
-  return reaction(isDue, (due) => {
+  const isDue = (): boolean => shared(AuthService).isLoggedIn && shared(StorageService).needsLogin && isBetweenSales() && navigator().top?.kind === 'page';
+  const stopAsking = reaction(isDue, (due) => {
     if (!due) return shared(Notices).takeBack(topic);
-    const logIn = (): void => navigator().replaceAll('/login', { isLockScreen: true });
-    tell(S('login.again'), { kind: 'warning', topic, seconds: 20, action: { text: S('login.again_now'), run: logIn } });
+    tell(S('login.again'), { kind: 'warning', topic, seconds: 20, action: { text: S('login.again_now'), run: lock } });
   });
+  const stopLocking = reaction(
+    () => shared(AuthService).isRefused && isBetweenSales(),
+    (due) => {
+      if (!due) return;
+      lock();
+      tell(S('login.refused_late'), { kind: 'warning', seconds: 20 });
+    },
+  );
+  return () => {
+    stopAsking();
+    stopLocking();
+  };
 }

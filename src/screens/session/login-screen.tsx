@@ -28,7 +28,7 @@ export const LoginScreen = observer(function LoginScreen({ args }: PageProps) {
     if (form.refusals) inputs.get(form.active!)?.select();
   }, [form, form.refusals, inputs]);
 
-  useKeys((event) => {
+  const take = (event: KeyboardEvent): boolean => {
     if (event.key === 'Enter' && !(event.target instanceof HTMLButtonElement)) {
       if (form.firstEmpty) form.goOn();
       else void state.logIn();
@@ -40,7 +40,9 @@ export const LoginScreen = observer(function LoginScreen({ args }: PageProps) {
       focusActive();
     }
     return false;
-  });
+  };
+  // Nothing is scanned here, and some type their password as fast as a scanner.
+  useKeys(take, { takesEnter: true });
 
   return (
     <MedicalBackground>

@@ -2,11 +2,13 @@ import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import dayjs from 'dayjs';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { sealPassword } from '../../../demo/backend';
 import { demoCashier, demoMerchant, type DemoServer, startDemoServer } from '../../../demo/server';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
 import { platform } from '../../platform';
 import { AuthService } from '../../services/session/auth-service';
+import { StorageService } from '../../services/session/storage-service';
 import { isTillLocked } from '../../services/session/till-lock';
 import { Interruption } from '../../services/shell/interruption';
 import { Notices } from '../../services/shell/notices';
@@ -125,12 +127,12 @@ test('a shift that was left open goes on, or a new one begins now', async () => 
   expect(await shiftStart()).toBe(began);
   const takings = { merchant_id: 100001, payment_status: 'paid', payment_method: 'cash', final_amount: 12.5 };
   await database().insert('orders', { ...takings, order_no: 'A1', created_at: dayjs().subtract(1, 'hour').unix() });
-  await logIn(state, [['ShiftDialog', false]]);
+  await logIn(state, [['ShiftDialog', false], ['NoticeDialog']]);
   expect(dayjs().diff(await shiftStart(), 'minute')).toBe(0);
   // What was forgotten for longer is not offered: it is in the books all the same.
   await database().execute('UPDATE local_employees SET last_login_time = ?', [dayjs().subtract(3, 'day').format('YYYY-MM-DDTHH:mm:ss.SSS')]);
   await database().insert('orders', { ...takings, order_no: 'A2', created_at: dayjs().unix() });
-  await logIn(state);
+  await logIn(state, [['NoticeDialog']]);
   expect(await database().query('SELECT cashier_id, actual_cash FROM shift_records')).toEqual([{ cashier_id: 101, actual_cash: 12.5 }, { cashier_id: 101, actual_cash: 12.5 }]);
 });
 
@@ -199,4 +201,29 @@ test('who works with a login that the server has ended is asked for a new one, b
   locked.form.fillIn(owner);
   await logIn(locked);
   expect(asked()).toEqual([]);
+});
+
+test('a server that says nothing for long is not waited for; if it refuses after all, the till is locked when the sale has ended', async () => {
+  const { control } = await openShop();
+  const state = await openScreen();
+  state.form.fillIn(cashier);
+  await logIn(state, [['DataSyncDialog']]);
+  onTestFinished(watchLogin());
+  const staff = control.shop().records('employees');
+  staff.change(staff.find({ employee_code: demoCashier.employeeNo })!, { password: sealPassword('brand-new') });
+  control.fail({ delay: 7000 }, { path: '/employee-login' });
+  const endSale = shared(Interruption).register(() => 'selling');
+  const locked = await openScreen({ isLockScreen: true });
+  locked.form.fillIn(cashier);
+  await logIn(locked);
+  await expect.poll(() => shared(AuthService).isRefused, { timeout: 10_000 }).toBe(true);
+  expect(navigator().top?.name).toBe('/pos');
+  endSale();
+  expect(navigator().top).toMatchObject({ name: '/login', args: { isLockScreen: true } });
+
+  // Nor does the till let them in now, by itself or after a restart; their shift is still to be handed over.
+  await control.goOffline();
+  expect(await shared(AuthService).loginWithEmployee(cashier.merchantId, cashier.employeeNo, cashier.password)).toMatchObject({ success: false });
+  expect(await shared(StorageService).isLoginExpired()).toBe(true);
+  expect(await shared(StorageService).getShiftOwner()).toMatchObject({ user_id: demoCashier.employeeNo });
 });

@@ -23,6 +23,8 @@ export class LoginState {
   isLoading = false;
   /** Why the last login was refused, until the next one. */
   problem: string | null = null;
+  /** The owner may choose here how the till is worked. */
+  readonly isOwnerLocked: boolean;
   private hasServerAnswered: boolean | null = null;
   private hasGone = false;
   private readonly lockedFor: string | null;
@@ -31,6 +33,7 @@ export class LoginState {
     const { userType, currentEmployeeId, currentEmployeeName, currentMerchantIdStr } = shared(AuthService);
     this.lockedUserName = (userType && currentEmployeeName) || '用户';
     this.lockedFor = currentMerchantIdStr;
+    this.isOwnerLocked = isLockScreen && userType === 'phone';
     this.form.remember = isLoginRemembered();
     this.form.texts.set({ merchantId: currentMerchantIdStr ?? platform.preferences.getString(lastMerchantKey) ?? '' });
     if (isLockScreen) this.form.type = userType ?? 'employee';

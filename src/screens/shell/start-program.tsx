@@ -1,5 +1,6 @@
 import { DirectionProvider, MantineProvider } from '@mantine/core';
 import { autorun, configure } from 'mobx';
+import { observer } from 'mobx-react-lite';
 import { createRoot } from 'react-dom/client';
 import { DatabaseError, troubleOf } from '../../database/database-error';
 import { database, lastMerchantKey } from '../../database/database-helper';
@@ -45,10 +46,18 @@ const secondWindowTexts = [
   'كاسسا باشقا كۆزنەكتە ئېچىلغان. شۇ كۆزنەككە قايتىڭ ياكى ئۇنى تاقاپ قايتا سىناڭ.',
 ];
 
+/** Without a way there: until the host has answered, another program may be listening in its place. */
+const laterStartTexts = [
+  '收银机已重新启动，请在它新打开的窗口中继续。',
+  'The till has been started anew. Please go on in the window that it has opened.',
+  'كاسسا قايتا قوزغىتىلدى. يېڭى ئېچىلغان كۆزنەكتە داۋاملاشتۇرۇڭ.',
+];
+
 /** Tells how the line to the host stands. */
 export function showLink(link: HostLink): void {
   if (link === 'taken') leaveFor(secondWindowTexts, { text: '重试 · Retry', address: location.origin });
-  else shared(HostLine).isLost = link === 'lost';
+  else if (link === 'replaced') leaveFor(laterStartTexts);
+  else shared(HostLine).isLost = true;
 }
 
 /** Brings the till up, from the first line of the log to the page on which work goes on. */
@@ -90,12 +99,17 @@ function showProgram(): void {
   createRoot(document.getElementById('root')!, { onCaughtError: report, onUncaughtError: report }).render(
     <DirectionProvider>
       <MantineProvider theme={theme}>
-        <Layers />
+        <TillLayers />
         <OverlayView />
       </MantineProvider>
     </DirectionProvider>,
   );
 }
+
+/** Without its host nothing gets stored: what is typed, tapped or scanned now must not look as if it were. */
+const TillLayers = observer(function TillLayers() {
+  return !shared(HostLine).isLost && <Layers />;
+});
 
 async function startServices(): Promise<void> {
   for (const step of startSteps) {

@@ -15,7 +15,7 @@ export function SearchBox({ hint, onSearch }: { hint: string; onSearch: (text: s
         onSearch(text);
       }}
     >
-      <input type="text" value={text} placeholder={hint} aria-label={hint} onChange={({ currentTarget }) => setText(currentTarget.value)} />
+      <input type="text" data-codes value={text} placeholder={hint} aria-label={hint} onChange={({ currentTarget }) => setText(currentTarget.value)} />
       <TouchButton size="small" icon={<SearchIcon size={20} />} onClick={() => onSearch(text)}>{S('stats.search')}</TouchButton>
     </form>
   );

@@ -1,6 +1,7 @@
 import { S } from '../../l10n/localization-service';
 import { SaleService } from '../../services/cart/sale-service';
 import { shared } from '../../utils/registry';
+import type { Counter } from '../../widgets/cart/counter';
 import { lookUpsOf } from '../../widgets/cart/look-ups';
 import { tillMessages } from '../../widgets/cart/till-messages';
 import { checkOut, type Opening } from '../../widgets/checkout/check-out';
@@ -10,3 +11,6 @@ export async function openCheckout(opening?: Opening): Promise<void> {
   if (service.isEmpty && !lookUpsOf(service).isRunning) return tillMessages.error(S('cashier.cart_empty'));
   await checkOut(service, opening);
 }
+
+/** For the codes that are scanned here. */
+export const touchCounter = (): Counter => ({ service: shared(SaleService), openCheckout });

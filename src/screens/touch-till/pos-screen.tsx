@@ -5,17 +5,16 @@ import { SaleService } from '../../services/cart/sale-service';
 import { SettingsService } from '../../services/shell/settings-service';
 import { shared } from '../../utils/registry';
 import { lookUpsOf } from '../../widgets/cart/look-ups';
+import { takeCode } from '../../widgets/cart/take-code';
 import { addMemberToSale } from '../../widgets/members/choose-member';
-import { KeyPace } from '../../widgets/shell/keys/key-pace';
 import { useKeys } from '../../widgets/shell/keys/keyboard';
 import { usePageShown } from '../../widgets/shell/layers/page-shown';
 import { CartPanel } from './cart/cart-panel';
 import { FunctionColumn } from './functions/function-column';
 import { holdCart } from './cart/held-sales';
-import { openCheckout } from './open-checkout';
+import { openCheckout, touchCounter } from './open-checkout';
 import styles from './pos-screen.module.css';
 import { ProductSection } from './products/product-section';
-import { takeCode } from './take-code';
 import { TouchTillState } from './touch-till-state';
 
 /** The selling screen for fingers and scanner. */
@@ -23,21 +22,21 @@ export const POSScreen = observer(function POSScreen() {
   const [state] = useState(() => new TouchTillState());
   useEffect(() => state.attach(), [state]);
   usePageShown(lookUpsOf(shared(SaleService)).showPage);
-  useKeys((event) => {
+  const take = (event: KeyboardEvent): boolean => {
     const { scan } = state;
     // The sale of before the start comes back first.
     if (!state.isLoaded) return false;
     if (event.key === 'Enter') {
       const code = scan.take();
-      if (code) void takeCode(code);
-      // Some scanners end a code twice.
-      else if (!event.repeat && !shared(KeyPace).isQuick) void openCheckout();
+      if (code) void takeCode(touchCounter(), code);
+      else void openCheckout();
       return true;
     }
     if (event.key === 'F1') return void addMemberToSale(shared(SaleService)), true;
     if (event.key === 'F2') return void holdCart(), true;
     return scan.type(event);
-  });
+  };
+  useKeys(take, { takesEnter: true });
 
   if (!state.isLoaded) {
     return (

@@ -4,7 +4,6 @@ import { Category } from '../../models/category';
 import type { Product } from '../../models/product';
 import { SaleService } from '../../services/cart/sale-service';
 import { ProductCatalogue } from '../../services/products/search/product-catalogue';
-import { TillScale } from '../../services/scales/till-scale';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { ScanInput } from '../../widgets/cart/scan-input';
@@ -36,7 +35,6 @@ export class TouchTillState {
   /** For as long as the page is open: categories follow what is stored, and the last order goes when the next sale begins. */
   attach(): () => void {
     void this.load();
-    void shared(TillScale).connect();
     const stop = [
       database().watch(['product_categories'], () => void this.loadCategories()),
       reaction(() => shared(SaleService).isEmpty, (isEmpty) => !isEmpty && this.showLastOrder(false)),

@@ -1,14 +1,17 @@
 import { CartItem } from '../../models/cart-item';
-import type { Product } from '../../models/product';
+import { Product } from '../../models/product';
 import type { Sale } from '../../models/sale';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { fromKilograms } from '../../utils/weight-units';
 import { PackageStockCalculator } from '../products/shelf/package-stock-calculator';
 import { ProductService } from '../products/product-service';
-import { addPiece, addWeighed } from './cart-lines';
+import { type CartEntry, CartEntries } from './cart-entries';
+import { addPiece, addWeighed, type PieceOrigin } from './cart-lines';
+import type { SaleAction } from './sale-actions';
 import type { SaleService } from './sale-service';
 import type { ScaleLabel } from './scanned-code';
+import { tillRules } from './till-rules';
 
 /** A packet of 500g is sold by the piece. */
 const weightUnits = new Set(['kg', 'g', '千克', '公斤', '斤', '克', '两']);
@@ -31,25 +34,52 @@ async function findPackageParent(barcode: string): Promise<{ barcode: string; st
   return parent?.barcode ? { barcode: parent.barcode, stock: parent.stock, packagingQuantity: parent.packagingQuantity } : null;
 }
 
-export function sellPiece(service: SaleService, product: Product, { scanned = false } = {}): void {
-  service.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, product, { scanned }) }));
+export function sellPiece(service: SaleService, product: Product, origin: PieceOrigin = {}): void {
+  put(service, { product, quantity: 1, traceNo: origin.traceNo }, (lines) => addPiece(lines, product, origin));
 }
 
-export function sellWeight(service: SaleService, product: Product, kilograms: number): void {
-  service.change('addProduct', (sale) => ({ ...sale, lines: addWeighed(sale.lines, product, fromKilograms(kilograms, product.unit)) }));
+export function sellWeight(service: SaleService, product: Product, kilograms: number, traceNo: string | null = null): void {
+  const quantity = fromKilograms(kilograms, product.unit);
+  put(service, { product, quantity, traceNo }, (lines) => addWeighed(lines, product, quantity, traceNo));
 }
 
 /** The label of a scale brings the weight, or the amount that the customer has read on it. */
-export function sellLabel(service: SaleService, { product, isWeight, value }: ScaleLabel): void {
+export function sellLabel(service: SaleService, { product, isWeight, value, traceNo }: ScaleLabel): void {
   const price = Money.yuanToCents(product.price);
+  // What costs no whole number of pieces was marked down.
+  const isOwnPrice = !isWeight && (price <= 0 || (!isWeighedProduct(product) && value % price !== 0));
+  if (isOwnPrice) return put(service, { product, quantity: 1, traceNo }, (lines) => [...lines, pricedByLabel(product, value, traceNo)]);
   // Not rounded: it must come to just those cents again.
   const quantity = isWeight ? fromKilograms(value / 1000, product.unit) : value / price;
-  const add = (lines: Sale['lines']): Sale['lines'] => (isWeight || price > 0 ? addWeighed(lines, product, quantity) : [...lines, pricedByLabel(product, value)]);
-  service.change('addProduct', (sale) => ({ ...sale, lines: add(sale.lines) }));
+  put(service, { product, quantity, traceNo }, (lines) => addWeighed(lines, product, quantity, traceNo));
 }
 
-/** Only the scale knows what these goods cost. */
-function pricedByLabel(product: Product, cents: number): CartItem {
+/** Only the label knows what these goods cost. */
+function pricedByLabel(product: Product, cents: number, traceNo: string | null): CartItem {
   const price = Money.centsToYuan(cents);
-  return CartItem.create({ product, quantity: 1, price, subtotal: price, isWeighed: true, isPriceModified: true });
+  return CartItem.create({ product, quantity: 1, price, subtotal: price, isWeighed: true, isPriceModified: true, traceNo });
+}
+
+/** Goods that are in no catalogue. */
+export interface TemporaryItem {
+  name: string;
+  /** Yuan for one unit. */
+  price: number;
+  quantity: number;
+  /** Null for pieces. */
+  unit: string | null;
+}
+
+/** They take no discount, belong to no product, and are always a line of their own. */
+export function sellTemporary(service: SaleService, { name, price, quantity, unit }: TemporaryItem): void {
+  const allowPoints = tillRules[service.sale.till].pointsForTemporary ? 1 : 0;
+  const product = Product.create({ id: 0, name, price, barcode: '', categoryId: 0, status: 1, unit, isWeighed: unit ? 1 : 0, allowDiscount: 0, allowPoints });
+  const line = CartItem.create({ product, quantity, price, subtotal: CartItem.subtotalOf(price, quantity, 1) });
+  put(service, { product, quantity }, (lines) => [...lines, line], 'addTemporaryProduct');
+}
+
+/** The one way into a cart: whoever listens hears of it. */
+function put(service: SaleService, { traceNo = null, ...goods }: Pick<CartEntry, 'product' | 'quantity'> & Partial<CartEntry>, add: (lines: Sale['lines']) => Sale['lines'], action: SaleAction = 'addProduct'): void {
+  service.change(action, (sale) => ({ ...sale, lines: add(sale.lines) }));
+  shared(CartEntries).tell({ till: service.sale.till, ...goods, traceNo });
 }

@@ -4,12 +4,12 @@ import type { Product } from '../../models/product';
 type Lines = readonly CartItem[];
 
 /** Prices are provisional here: every change of a sale is followed by `priceLines`. */
-function newLine(product: Product, quantity: number, isWeighed = product.isWeighed === 1): CartItem {
-  return CartItem.create({ product, quantity, price: product.price, subtotal: CartItem.subtotalOf(product.price, quantity, 1), isWeighed });
+function newLine(product: Product, quantity: number, more: Partial<Pick<CartItem, 'isWeighed' | 'traceNo'>> = {}): CartItem {
+  return CartItem.create({ product, quantity, price: product.price, subtotal: CartItem.subtotalOf(product.price, quantity, 1), ...more });
 }
 
 /** Whether further pieces of the same product may join the line: nothing was chosen, written or priced for it alone. */
-export const isPlain = (line: CartItem): boolean => !hasOwnPrice(line) && !line.isWeighed && line.note === null && hasNoOptions(line);
+export const isPlain = (line: CartItem): boolean => !hasOwnPrice(line) && isLikeAnyOther(line);
 
 /** Whether nothing but the cashier, or what the line came with, decides its price. */
 export const hasOwnPrice = (line: CartItem): boolean => line.isGift || line.isPriceModified || (line.isPromotionLocked && !isOfSet(line));
@@ -18,24 +18,30 @@ export const isOfSet = ({ isPromotionLocked, promotionName }: CartItem): boolean
 
 export const isActivityGift = ({ isGift, promotionName }: CartItem): boolean => isGift && promotionName !== manualGift;
 
-const hasNoOptions = ({ flavorItemIds, flavorExtra, flavorSpec, flavorPractice }: CartItem): boolean =>
-  flavorItemIds.length === 0 && flavorExtra === 0 && flavorSpec === null && flavorPractice === null;
+/** Counted goods without options, a note or a number of their own. */
+const isLikeAnyOther = ({ isWeighed, note, traceNo, flavorItemIds, flavorExtra, flavorSpec, flavorPractice }: CartItem): boolean =>
+  !isWeighed && note === null && traceNo === null && flavorItemIds.length === 0 && flavorExtra === 0 && flavorSpec === null && flavorPractice === null;
 
 /** Whether the same was chosen and written for both. */
 export const isWantedAlike = (one: CartItem, other: CartItem): boolean => one.note === other.note && one.flavorExtra === other.flavorExtra && one.flavorSpec === other.flavorSpec && one.flavorPractice === other.flavorPractice;
 
 const sameProduct = (line: CartItem, { id, barcode }: Product): boolean => (id ? line.product.id === id : !line.product.id && !!barcode && line.product.barcode === barcode);
 
-/** One piece more; a scanned one also joins a line whose price the cashier set, a tapped one does not. */
-export function addPiece(lines: Lines, product: Product, { scanned = false } = {}): Lines {
-  const joins = (line: CartItem): boolean =>
-    sameProduct(line, product) && (isPlain(line) || (scanned && line.isPriceModified && !line.isGift && !line.isWeighed && line.note === null && hasNoOptions(line)));
-  const found = product.isWeighed === 1 ? undefined : lines.find(joins);
-  return found ? replaceLine(lines, found.id, (line) => CartItem.copyWith(line, { quantity: line.quantity + 1 })) : [...lines, newLine(product, 1)];
+export interface PieceOrigin {
+  scanned?: boolean;
+  /** The number on its label. */
+  traceNo?: string | null;
+}
+
+/** One piece more; a scanned one also joins a line whose price the cashier set, a tapped one does not, and one with a number of its own none. */
+export function addPiece(lines: Lines, product: Product, { scanned = false, traceNo = null }: PieceOrigin = {}): Lines {
+  const joins = (line: CartItem): boolean => sameProduct(line, product) && (isPlain(line) || (scanned && line.isPriceModified && !line.isGift && isLikeAnyOther(line)));
+  const found = product.isWeighed === 1 || traceNo ? undefined : lines.find(joins);
+  return found ? replaceLine(lines, found.id, (line) => CartItem.copyWith(line, { quantity: line.quantity + 1 })) : [...lines, newLine(product, 1, { traceNo })];
 }
 
 /** Weighed goods are always a line of their own. The weight is in the product's unit. */
-export const addWeighed = (lines: Lines, product: Product, weight: number): Lines => [...lines, newLine(product, weight, true)];
+export const addWeighed = (lines: Lines, product: Product, weight: number, traceNo: string | null = null): Lines => [...lines, newLine(product, weight, { isWeighed: true, traceNo })];
 
 export function replaceLine(lines: Lines, id: string, change: (line: CartItem) => CartItem): Lines {
   return lines.map((line) => (line.id === id ? change(line) : line));

@@ -9,6 +9,7 @@ import { tillRules } from './till-rules';
 /** Where the codes that a till scans are looked up now. */
 export function codeSources(till: Till): CodeSources {
   const { findByBarcode, findByPlu } = shared(ProductCatalogue);
-  const membersByNumber = tillRules[till].membersByNumber && setting('scan_as_member_enabled');
-  return { findByBarcode, findByPlu, weightMode: shared(ScaleBarcodeModeService).isWeightMode, membersByNumber, isCoupon: () => false };
+  const { typedPrices, membersByNumber } = tillRules[till];
+  const weightMode = shared(ScaleBarcodeModeService).isWeightMode;
+  return { findByBarcode, findByPlu, weightMode, typedPrices, membersByNumber: membersByNumber && setting('scan_as_member_enabled'), isCoupon: () => false };
 }

@@ -1,36 +1,65 @@
-import { CartItem, manualGift, newLineId } from '../../models/cart-item';
+import { CartItem, manualGift } from '../../models/cart-item';
 import { Money } from '../../utils/money';
-import { isActivityGift, isOfSet } from './cart-lines';
-import type { SaleAction } from './sale-actions';
+import { shared } from '../../utils/registry';
+import { OperationLogService } from '../logs/operation-log-service';
+import { ProductService } from '../products/product-service';
+import { changeQuantity, removeLine, replaceLine } from './cart-lines';
+import { actionOf, changeLine, type LineChange } from './change-line';
+import type { SaleService } from './sale-service';
+import { tillRules } from './till-rules';
 
-/** What a cashier can do to a single line, beside removing it. */
-export type LineChange = { kind: 'price' | 'quantity' | 'subtotal' | 'discount'; value: number } | { kind: 'gift'; value: boolean };
+// What a cashier does to the lines of a sale, by whichever till, key or button. Each of these finds the line as it is by
+// now, does nothing where it has gone, and throws `SaleRefused` where the cashier may not.
 
-export const actionOf = ({ kind }: LineChange): SaleAction =>
-  ({ price: 'changePrice', subtotal: 'changePrice', quantity: 'changeLine', discount: 'discountLine', gift: 'giveLine' } as const)[kind];
+const find = ({ sale }: SaleService, { id }: Pick<CartItem, 'id'>): CartItem | undefined => sale.lines.find((line) => line.id === id);
 
-export function changeLine(line: CartItem, change: LineChange): CartItem {
-  const { price: retail } = line.product;
-  switch (change.kind) {
-    case 'price':
-      return byHand(line, { price: change.value, discount: 1 });
-    case 'quantity':
-      return CartItem.copyWith(line, { quantity: change.value });
-    case 'subtotal':
-      return byHand(line, { price: change.value / line.quantity, subtotal: change.value, discount: 1 });
-    case 'discount':
-      return byHand(line, { price: Money.centsToYuan(Money.yuanToCents(retail) + Money.yuanToCents(line.flavorExtra)), discount: change.value / 100 });
-    case 'gift':
-      if (change.value) return CartItem.copyWith(outOfSet(line), { isGift: true, price: 0, subtotal: 0, discount: 0, promotionName: manualGift });
-      // The activity gives its gift again, under its own name.
-      return { ...CartItem.copyWith(line, { isGift: false, price: retail, discount: 1, isPriceModified: false }), id: isActivityGift(line) ? newLineId() : line.id, promotionName: null };
-  }
+/** A lower price stands in the operation log. */
+export function applyEdit(service: SaleService, { id }: Pick<CartItem, 'id'>, edit: LineChange): void {
+  const line = find(service, { id });
+  if (!line) return;
+  service.change(actionOf(line, edit), (sale) => ({ ...sale, lines: replaceLine(sale.lines, id, (changed) => changeLine(changed, edit)) }));
+  const { name: productName, price: total } = line.product;
+  const log = shared(OperationLogService);
+  if (edit.kind === 'price') void log.logPriceChange({ productName, oldPrice: line.price, newPrice: edit.value });
+  else if (edit.kind === 'subtotal') void log.logPriceChange({ productName, oldPrice: line.price, newPrice: edit.value / line.quantity });
+  else if (edit.kind === 'discount') void log.logOrderDiscount({ discount: total - Money.centsToYuan(Money.discountCents(Money.yuanToCents(total), edit.value / 100)), rate: edit.value / 100, total });
 }
 
-/** No activity makes the price any longer. A gift costs nothing, whatever its unit price. */
-function byHand(line: CartItem, price: Pick<CartItem, 'price' | 'discount'> & { subtotal?: number }): CartItem {
-  if (line.isGift) return CartItem.copyWith(line, { price: price.price });
-  return { ...CartItem.copyWith(outOfSet(line), { ...price, isPriceModified: true }), promotionName: null };
+/** One more or one less. Where nothing is left, the line goes. */
+export function stepQuantity(service: SaleService, { id }: Pick<CartItem, 'id'>, by: 1 | -1): void {
+  const line = find(service, { id });
+  if (!line) return;
+  const quantity = line.quantity + by;
+  const isLeft = tillRules[service.sale.till].leavesParts ? quantity > 0 : quantity >= 1;
+  if (isLeft) applyEdit(service, line, { kind: 'quantity', value: quantity });
+  else takeLineOut(service, line);
 }
 
-const outOfSet = (line: CartItem): CartItem => (isOfSet(line) ? { ...line, isPromotionLocked: false } : line);
+export const takeLineOut = (service: SaleService, line: Pick<CartItem, 'id'>): void => takeLinesOut(service, [line]);
+
+/** Each of them stands in the operation log. */
+export function takeLinesOut(service: SaleService, lines: readonly Pick<CartItem, 'id'>[]): void {
+  const gone = lines.flatMap((line) => find(service, line) ?? []);
+  if (!gone.length) return;
+  service.change('removeLine', (sale) => ({ ...sale, lines: gone.reduce((left, { id }) => removeLine(left, id), sale.lines) }));
+  for (const { product, quantity, subtotal } of gone) void shared(OperationLogService).logItemDelete({ productName: product.name, quantity, amount: subtotal });
+}
+
+/** Gives the goods away, or takes the gift back. What is given of a larger line stands right below what is paid for. */
+export function giveLine(service: SaleService, { id }: Pick<CartItem, 'id'>, count = Infinity): void {
+  const line = find(service, { id });
+  if (!line) return;
+  const { isGift, quantity, product } = line;
+  if (isGift || count >= quantity) return applyEdit(service, line, { kind: 'gift', value: !isGift });
+  const gift = CartItem.create({ product, quantity: count, price: 0, subtotal: 0, isGift: true, promotionName: manualGift });
+  const split = (each: CartItem): CartItem | CartItem[] => (each.id === id ? [...changeQuantity([each], id, each.quantity - count), gift] : each);
+  service.change('giveLine', (sale) => ({ ...sale, lines: sale.lines.flatMap(split) }));
+  service.selectLine(id);
+}
+
+/** The price of the product itself, for every sale from now on. Answers whether it was stored. */
+export function changeForGood(service: SaleService, { product }: Pick<CartItem, 'product'>, price: number): Promise<boolean> {
+  service.check('changeProduct');
+  service.check('changePrice');
+  return shared(ProductService).updateProductPrice(product.id!, price);
+}

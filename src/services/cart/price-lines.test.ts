@@ -5,7 +5,7 @@ import { MemberLevel } from '../../models/member-level';
 import { Product } from '../../models/product';
 import { Sale } from '../../models/sale';
 import { addPiece, addWeighed, replaceLine } from './cart-lines';
-import { changeLine } from './edit-line';
+import { changeLine } from './change-line';
 import { noActivities, priceLines } from './price-lines';
 import { totalsOf } from './totals';
 

@@ -1,28 +1,38 @@
 import type { PermissionService } from '../session/permission-service';
 
 interface ActionRule {
-  /** Absent where everybody at the till may do it. */
-  allowed?: (permissions: PermissionService) => boolean;
+  /** Its right, as a cashier who lacks it is told. Absent where everybody at the till may do it. */
+  right?: { name: string; isHeld: (permissions: PermissionService) => boolean };
   /** Whether it may follow a payment that was taken for this sale. */
   afterPayment: boolean;
+  /** Gives back what the customer has paid, and what is still on its way. */
+  endsPayments?: boolean;
 }
+
+const changePrices: ActionRule['right'] = { name: '改价', isHeld: (permissions) => permissions.canOrderPriceChange };
+const discount: ActionRule['right'] = { name: '打折', isHeld: (permissions) => permissions.canOrderDiscount };
 
 /** What can be done to a sale: who may do it, and whether once money was taken. */
 export const saleActions = {
   addProduct: { afterPayment: true },
-  addTemporaryProduct: { allowed: (permissions) => permissions.hasPosPermission('cashier', 'temp_product'), afterPayment: true },
+  addTemporaryProduct: { right: { name: '临时商品', isHeld: (permissions) => permissions.hasPosPermission('cashier', 'temp_product') }, afterPayment: true },
   changeLine: { afterPayment: true },
   removeLine: { afterPayment: true },
-  changePrice: { allowed: (permissions) => permissions.canOrderPriceChange, afterPayment: false },
-  discountLine: { allowed: (permissions) => permissions.canOrderDiscount, afterPayment: false },
-  giveLine: { allowed: (permissions) => permissions.canOrderDiscount, afterPayment: false },
-  member: { allowed: (permissions) => permissions.hasPosPermission('cashier', 'member_sale'), afterPayment: true },
+  changePrice: { right: changePrices, afterPayment: false },
+  /** The price of the product itself. */
+  changeProduct: { right: { name: '编辑商品', isHeld: (permissions) => permissions.canEditProduct }, afterPayment: false },
+  discountLine: { right: discount, afterPayment: false },
+  giveLine: { right: { ...discount, name: '赠送' }, afterPayment: false },
+  member: { right: { name: '会员销售', isHeld: (permissions) => permissions.hasPosPermission('cashier', 'member_sale') }, afterPayment: true },
   /** The sale's own member leaves, or a payment names one: no matter who works here. */
   memberFollows: { afterPayment: true },
   coupon: { afterPayment: false },
-  orderDiscount: { allowed: (permissions) => permissions.canOrderDiscount, afterPayment: false },
-  orderPrice: { allowed: (permissions) => permissions.canOrderPriceChange, afterPayment: false },
-  round: { allowed: (permissions) => permissions.canRoundOff, afterPayment: true },
+  orderDiscount: { right: discount, afterPayment: false },
+  orderPrice: { right: changePrices, afterPayment: false },
+  round: { right: { name: '抹零', isHeld: (permissions) => permissions.canRoundOff }, afterPayment: true },
+  hold: { right: { name: '挂单', isHeld: (permissions) => permissions.canHoldOrder }, afterPayment: true, endsPayments: true },
+  recall: { right: { name: '取单', isHeld: (permissions) => permissions.canRecallOrder }, afterPayment: true, endsPayments: true },
+  clear: { afterPayment: true, endsPayments: true },
 } satisfies Record<string, ActionRule>;
 
 export type SaleAction = keyof typeof saleActions;

@@ -2,9 +2,11 @@ import { beforeEach, expect, test } from 'vitest';
 import { startTill } from '../../../test/till';
 import { adoptServerId } from '../../database/adopt-server-id';
 import { database } from '../../database/database-helper';
+import type { PaymentMethod } from '../../models/payment-record';
 import { Product } from '../../models/product';
 import { shared } from '../../utils/registry';
-import { addPiece } from './cart-lines';
+import { OpenPayments } from '../payments/open-payments';
+import { addPiece, changeQuantity } from './cart-lines';
 import { SaleService } from './sale-service';
 import { SaleStore } from './sale-store';
 
@@ -47,4 +49,28 @@ test('goods that the server has numbered meanwhile are still the same goods', as
   await database().transaction('accepted', (txn) => adoptServerId(txn, 'products', id, 361));
   scanAs(361);
   expect(service.sale.lines).toMatchObject([{ quantity: 2, product: { id: 361 } }]);
+});
+
+test('only cash gives change: goods stay as long as card and codes have paid more than the rest', async () => {
+  const service = shared(SaleService);
+  scan(service);
+  scan(service);
+  const pay = (payOrderNo: string, method: PaymentMethod, amount: number) =>
+    shared(OpenPayments).add({ payOrderNo, method, amount, status: 'paid', taken: true, purpose: { kind: 'sale', saleId: service.sale.id }, channel: null, transactionId: null, sxfUuid: null, memberCardNo: null, pointsUsed: null, wallet: null, reason: '', message: '' });
+  const [line] = service.sale.lines;
+  const order = (quantity: number): void => service.change('changeLine', (sale) => ({ ...sale, lines: changeQuantity(sale.lines, line!.id, quantity) }));
+  await pay('1', 'cash', 3);
+  await pay('2', 'balance', 12);
+  await pay('3', 'wechat', 4);
+  // 16 from card and code for goods of 10.
+  expect(() => order(1)).toThrow(expect.objectContaining({ reason: 'overpaid', payment: expect.objectContaining({ payOrderNo: '2' }) }));
+  expect(service.totals).toMatchObject({ due: 2000, paid: 1900 });
+  order(3);
+  await shared(OpenPayments).remove('2');
+  order(1);
+  expect(service.totals).toMatchObject({ due: 1000, paid: 700 });
+  await pay('4', 'cash', 10);
+  expect(() => order(0.3)).toThrow(expect.objectContaining({ payment: expect.objectContaining({ payOrderNo: '3' }) }));
+  order(0.4);
+  expect(service.totals.left).toBe(-1300);
 });

@@ -2,7 +2,7 @@ import { makeAutoObservable, reaction } from 'mobx';
 import { DatabaseError } from '../../database/database-error';
 import type { Order } from '../../models/order';
 import type { PendingPayment } from '../../models/payment-record';
-import { Sale, type Till } from '../../models/sale';
+import { type Rounding, Sale, type Till } from '../../models/sale';
 import { debugLog } from '../../utils/debug-logger';
 import { findShared, shared } from '../../utils/registry';
 import { isOpen, OpenPayments } from '../payments/open-payments';
@@ -14,20 +14,23 @@ import { withCurrentNumbers } from './current-numbers';
 import { priceLines } from './price-lines';
 import { ruleOf, type SaleAction } from './sale-actions';
 import { SaleStore } from './sale-store';
-import { roundingFor } from './standing-rounding';
-import { type Totals, totalsOf } from './totals';
+import { hasStandingRounding, roundingFor } from './standing-rounding';
+import { tillRules } from './till-rules';
+import { overpaidWith, type Totals, totalsOf } from './totals';
 
 /** Milliseconds after a change until the sale is stored. */
 const saveAfter = 300;
 
-/** "right": the cashier may not. "paying": money moves, or the sale is being stored. "paid": money was taken for what stands. */
-export type RefusalReason = 'right' | 'paying' | 'paid';
+/** "right": the cashier may not. "paying": money moves, or the sale is being stored. "paid": money was taken for what stands. "overpaid": card or codes have paid more than would be due. */
+export type RefusalReason = 'right' | 'paying' | 'paid' | 'overpaid';
 
 export class SaleRefused extends Error {
   override name = 'SaleRefused';
   constructor(
     readonly reason: RefusalReason,
     readonly action: SaleAction,
+    /** The one that has to be given back first. */
+    readonly payment: PendingPayment | null = null,
   ) {
     super(`${action}: ${reason}`);
   }
@@ -104,9 +107,9 @@ export class SaleService {
 
   /** Null where the sale may be changed so; buttons ask it, `change` decides by it. */
   refusal(action: SaleAction): RefusalReason | null {
-    const { allowed, afterPayment } = ruleOf(action);
-    if (allowed && !allowed(shared(PermissionService))) return 'right';
-    if (this.isPaying) return 'paying';
+    const { right, afterPayment, endsPayments } = ruleOf(action);
+    if (right && !right.isHeld(shared(PermissionService))) return 'right';
+    if (endsPayments ? this.storing || this.preparing : this.isPaying) return 'paying';
     return !afterPayment && this.payments.length > 0 ? 'paid' : null;
   }
 
@@ -122,9 +125,13 @@ export class SaleService {
     const before = this.sale;
     const edited = edit(before);
     if (edited === before) return;
+    const next = this.priced(endedWith(before, edited), action);
+    const { due } = totalsOf(next, []);
+    const overpaid = due < this.totals.due ? overpaidWith(this.payments, due) : null;
+    if (overpaid) throw new SaleRefused('overpaid', action, overpaid);
     // What was paid for an emptied cart would count for the next customer: clearing it gives the money back.
-    if (!edited.lines.length && this.payments.length > 0) throw new SaleRefused('paid', action);
-    this.sale = this.priced(endedWith(before, edited));
+    if (!next.lines.length && this.payments.length > 0) throw new SaleRefused('paid', action);
+    this.sale = next;
     this.select(before, edited);
     this.saveSoon();
   }
@@ -225,17 +232,27 @@ export class SaleService {
     if (sale.lines.length && !this.payments.length) this.sale = this.priced(sale);
   }
 
-  private priced(sale: Sale): Sale {
-    const { by } = sale.rounding;
-    const rounding = by === 'shop' && !this.payments.length ? roundingFor(this.method) : sale.rounding;
-    return priceLines({ ...withCurrentNumbers(sale), rounding }, shared(PromotionCalculatorService));
+  private priced(sale: Sale, action?: SaleAction): Sale {
+    return priceLines({ ...withCurrentNumbers(sale), rounding: this.roundingOf(sale, action) }, shared(PromotionCalculatorService));
+  }
+
+  /** What the shop rounds in every sale takes the place of what the cashier has pressed, from the next change on. */
+  private roundingOf({ rounding }: Sale, action?: SaleAction): Rounding {
+    const isTheShops = rounding.by === 'shop' || (action !== 'round' && hasStandingRounding());
+    return isTheShops && !this.payments.length ? roundingFor(this.method) : rounding;
   }
 
   private select(before: Sale, edited: Sale): void {
     const old = new Set(before.lines);
     const touched = edited.lines.findLast((line) => !old.has(line));
-    const id = touched?.id ?? (edited.lines.length < before.lines.length ? null : this.selectedLineId);
     const { lines } = this.sale;
+    const removedAt = before.lines.findIndex((line) => !edited.lines.includes(line));
+    if (!touched && removedAt >= 0) {
+      const next = tillRules[edited.till].selectsNext ? lines[removedAt] : undefined;
+      this.selectedLineId = (next ?? lines.at(-1))?.id ?? null;
+      return;
+    }
+    const id = touched?.id ?? this.selectedLineId;
     this.selectedLineId = lines.some((line) => line.id === id) ? id : (lines.find(({ product }) => product.id === touched?.product.id)?.id ?? lines.at(-1)?.id ?? null);
   }
 

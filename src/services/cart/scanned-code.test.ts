@@ -9,6 +9,7 @@ const shop = (more: Partial<CodeSources> = {}): CodeSources => ({
   findByBarcode: (code) => (code === milk.barcode ? milk : null),
   findByPlu: (plu) => (Number(plu) === 42 ? apples : null),
   weightMode: true,
+  typedPrices: false,
   membersByNumber: false,
   isCoupon: (code) => code.includes('v.douyin'),
   ...more,
@@ -29,7 +30,8 @@ test.each([
   // The same number, as a traced label of our own goods and as somebody's wallet.
   ['2500042015003123456789', label(true, 1500, '2500042015003123456789')],
   ['2500043015001123456789', { kind: 'payment', wallet: 'ALIPAY' }],
-  ['6901234567892', { kind: 'product', product: milk }],
+  ['6901234567892', { kind: 'product', product: milk, traceNo: null }],
+  ['6901234567892123456789', { kind: 'product', product: milk, traceNo: '6901234567892123456789' }],
   ['13800138000', { kind: 'unknown' }],
 ])('%s', (code, expected) => {
   expect(readCode(code, shop())).toEqual(expected);
@@ -39,4 +41,18 @@ test('plain numbers name members where the shop wants it, and labels name amount
   expect(readCode('13800138000', shop({ membersByNumber: true }))).toEqual({ kind: 'member', byPhone: true });
   expect(readCode('10023456', shop({ membersByNumber: true }))).toEqual({ kind: 'member', byPhone: false });
   expect(readCode('2000042015007', shop({ weightMode: false }))).toEqual(label(false, 1500));
+});
+
+test.each([
+  ['12.5', 12.5],
+  ['.5', 0.5],
+  ['1234', 1234],
+  ['12345', undefined],
+  ['99.999', undefined],
+  ['0', undefined],
+  ['-3', undefined],
+  ['1e3', undefined],
+  ['0.001', undefined],
+])('%s typed is a price of %s', (code, price) => {
+  expect(readCode(code, shop({ typedPrices: true }))).toEqual(price ? { kind: 'price', price } : { kind: 'unknown' });
 });

@@ -1,5 +1,6 @@
 import type { Wallet } from '../../models/payment-record';
 import type { Product } from '../../models/product';
+import { Money } from '../../utils/money';
 
 /** Where scanned codes are looked up. */
 export interface CodeSources {
@@ -7,6 +8,8 @@ export interface CodeSources {
   findByPlu: (plu: string) => Product | null;
   /** Whether the shop's label scales write weights; else they write amounts. */
   weightMode: boolean;
+  /** Whether a short number is a price. */
+  typedPrices: boolean;
   /** Whether plain numbers name members. */
   membersByNumber: boolean;
   isCoupon: (code: string) => boolean;
@@ -22,16 +25,19 @@ export interface ScaleLabel {
 }
 
 export type ScannedCode =
+  | { kind: 'price'; price: number }
   | { kind: 'label'; label: ScaleLabel }
   | { kind: 'payment'; wallet: Wallet }
   | { kind: 'coupon' }
   | { kind: 'memberPayCode' }
   | { kind: 'member'; byPhone: boolean }
-  | { kind: 'product'; product: Product }
+  | { kind: 'product'; product: Product; traceNo: string | null }
   | { kind: 'unknown' };
 
 /** Says what was scanned, in a fixed order of tests. */
 export function readCode(code: string, sources: CodeSources): ScannedCode {
+  const price = sources.typedPrices ? typedPrice(code) : null;
+  if (price) return { kind: 'price', price };
   // A traced label can begin like a wallet's code: what it names decides.
   const traced = /^\d{22}$/.test(code) ? readTracedLabel(code, sources) : null;
   if (traced) return traced;
@@ -43,12 +49,18 @@ export function readCode(code: string, sources: CodeSources): ScannedCode {
   return readGoods(code, sources);
 }
 
+/** Up to four digits, with or without a point, are an amount in yuan. */
+function typedPrice(code: string): number | null {
+  if (!/^(\d+\.?\d*|\.\d+)$/.test(code) || code.replace('.', '').length > 4) return null;
+  return Money.centsToYuan(Money.yuanToCents(Number(code))) || null;
+}
+
 /** The part of it that finds goods. */
 export function readGoods(code: string, sources: CodeSources): ScannedCode {
   const label = readScaleLabel(code, null, sources);
   if (label) return { kind: 'label', label };
   const product = sources.findByBarcode(code);
-  return product ? { kind: 'product', product } : { kind: 'unknown' };
+  return product ? { kind: 'product', product, traceNo: null } : { kind: 'unknown' };
 }
 
 export function walletOf(code: string): Wallet | null {
@@ -72,7 +84,7 @@ function readTracedLabel(code: string, sources: CodeSources): ScannedCode | null
   const label = readScaleLabel(barcode, code, sources);
   if (label) return { kind: 'label', label };
   const product = sources.findByBarcode(barcode);
-  return product && { kind: 'product', product };
+  return product && { kind: 'product', product, traceNo: code };
 }
 
 function readScaleLabel(code: string, traceNo: string | null, { findByPlu, weightMode }: CodeSources): ScaleLabel | null {

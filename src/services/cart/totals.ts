@@ -40,6 +40,13 @@ export function totalsOf(sale: Sale, payments: readonly Pick<PaymentRecord, 'amo
   };
 }
 
+/** Only cash gives change: the payment that has to go back before the sale may cost so few cents. Null where none has to. */
+export function overpaidWith<Payment extends Pick<PaymentRecord, 'amount' | 'method'>>(payments: readonly Payment[], due: number): Payment | null {
+  const exact = payments.filter(({ method }) => method !== 'cash').toSorted((one, other) => one.amount - other.amount);
+  const excess = sum(exact, ({ amount }) => Money.yuanToCents(amount)) - due;
+  return excess > 0 ? (exact.find(({ amount }) => Money.yuanToCents(amount) >= excess) ?? exact.at(-1)!) : null;
+}
+
 /** Activities on single lines lie in those lines' own prices. */
 const wholeOrderCents = (promotions: readonly PromotionResult[]): number =>
   sum(promotions, ({ activityType, discountAmount }) => (activityType === 'full_reduction' ? Money.yuanToCents(discountAmount) : 0));

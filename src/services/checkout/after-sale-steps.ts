@@ -1,10 +1,10 @@
+import type { DatabaseConnection } from '../../database/connection';
 import type { Order } from '../../models/order';
 import type { PaymentRecord, PendingPayment } from '../../models/payment-record';
 import type { Sale } from '../../models/sale';
 import { S } from '../../l10n/localization-service';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
-import { WechatNotifyService } from '../cloud-orders/wechat-notify-service';
 import { OperationLogService } from '../logs/operation-log-service';
 import { carryOutMoves } from '../members/money/carry-out-moves';
 import { MemberTagService } from '../members/member-tag-service';
@@ -20,6 +20,8 @@ export interface SoldSale {
   moves: readonly PendingPayment[];
   /** Whether its customer still stands at the till. */
   atTill: boolean;
+  /** The file that it is stored in. Once that is closed, another merchant works here: the rest follows the next login there. */
+  books: DatabaseConnection;
 }
 
 interface AfterSaleStep {
@@ -29,18 +31,18 @@ interface AfterSaleStep {
 
 /** What follows a stored sale, in this order. None of them can undo it, and none waits for another. */
 export const afterSaleSteps: AfterSaleStep[] = [
-  { name: '会员账户', run: ({ moves }) => void carryOutMoves(moves) },
+  { name: '会员账户', run: ({ moves, books }) => void carryOutMoves(moves, books) },
   { name: '钱箱', run: ({ atTill, payments }) => void (atTill && openDrawerForCash(payments)) },
   // No step waits for a printer.
   { name: '小票', run: ({ order, sale }) => void printSaleReceipt(order, sale) },
   { name: '异常订单提示', run: ({ atTill }) => void (!atTill && tell(S('cashier.pending_order_confirmed'), { kind: 'success', topic: 'payment' })) },
-  { name: '电子小票', run: ({ order }) => void shared(WechatNotifyService).sendReceiptNotify(order) },
   { name: '会员标签', run: ({ order }) => void (order.memberId !== null && shared(MemberTagService).autoTagMember(order.memberId)) },
   { name: '操作日志', run: ({ order }) => shared(OperationLogService).logCheckout(order) },
 ];
 
 export async function takeAfterSaleSteps(sold: SoldSale): Promise<void> {
   for (const { name, run } of afterSaleSteps) {
+    if (!sold.books.isOpen) return;
     try {
       await run(sold);
     } catch (error) {

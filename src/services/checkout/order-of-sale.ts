@@ -1,11 +1,13 @@
 import type { CartItem } from '../../models/cart-item';
-import { CartItem as Line } from '../../models/cart-item';
+import { CartItem as Line, manualGift } from '../../models/cart-item';
 import { Order, OrderItem } from '../../models/order';
+import { type CountedMethod, countedAs } from '../../models/payment-methods';
 import type { PaymentMethod, PaymentRecord } from '../../models/payment-record';
+import type { PromotionResult } from '../../models/promotion-result';
 import type { Sale } from '../../models/sale';
 import { S } from '../../l10n/localization-service';
 import { Money } from '../../utils/money';
-import { totalsOf } from '../cart/totals';
+import { type Totals, totalsOf } from '../cart/totals';
 
 /** What an order says besides the sale and its payments. */
 export interface OrderFacts {
@@ -18,16 +20,13 @@ export interface OrderFacts {
   pointsEarned: number;
 }
 
-type Bucket = 'cash' | 'wechat' | 'alipay' | 'scan' | 'balance' | 'points';
-
-const buckets: Partial<Record<PaymentMethod, Bucket>> = { cash: 'cash', wechat: 'wechat', alipay: 'alipay', unionpay: 'scan', scan: 'scan', dcep: 'scan', balance: 'balance', points: 'points' };
-
 /** The order that a paid sale becomes: each line as it was charged, and each payment under its method. */
 export function orderOfSale(sale: Sale, payments: readonly PaymentRecord[], facts: OrderFacts): Order {
   const totals = totalsOf(sale, payments);
   const paid = amountsByMethod(payments, totals.due);
   const points = payments.reduce((sum, { method, pointsUsed }) => sum + (method === 'points' ? (pointsUsed ?? 0) : 0), 0);
-  const items = sale.lines.map((line) => orderItem(sale, line));
+  const worths = paidForLines(sale, totals.due);
+  const items = sale.lines.map((line, index) => orderItem(sale, line, worths[index]!));
   const method = methodOf(payments);
   const yuan = Money.centsToYuan;
   return Order.create({
@@ -53,11 +52,11 @@ export function orderOfSale(sale: Sale, payments: readonly PaymentRecord[], fact
     alipayAmount: yuan(paid.alipay),
     scanAmount: yuan(paid.scan),
     memberCardAmount: yuan(paid.balance),
-    bankCodeAmount: method === 'bank' ? yuan(totals.paid) : 0,
+    bankCodeAmount: yuan(paid.bank),
     roundingAmount: yuan(totals.rounding),
     manualDiscount: 0,
-    memberDiscount: yuan(savedBy(sale.lines, items, ({ isMemberPrice }) => isMemberPrice)),
-    ...activitiesOf(sale, items),
+    memberDiscount: yuan(savedBy(sale.lines.filter((_, index) => items[index]!.isMemberPrice))),
+    ...activitiesOf(sale, items, totals),
     couponDiscount: yuan(totals.coupon),
     couponId: sale.coupon?.id ?? null,
     couponCode: sale.coupon?.name ?? null,
@@ -78,22 +77,43 @@ export function methodOf(payments: readonly PaymentRecord[]): PaymentMethod | 'm
 }
 
 /** In cents, each payment up to what was still due: change was paid by nobody. */
-function amountsByMethod(payments: readonly PaymentRecord[], due: number): Record<Bucket, number> {
-  const amounts = { cash: 0, wechat: 0, alipay: 0, scan: 0, balance: 0, points: 0 };
+function amountsByMethod(payments: readonly PaymentRecord[], due: number): Record<CountedMethod, number> {
+  const amounts = { cash: 0, wechat: 0, alipay: 0, scan: 0, balance: 0, points: 0, bank: 0 };
   let left = due;
   for (const { method, amount } of payments) {
     const cents = Math.max(0, Math.min(left, Money.yuanToCents(amount)));
-    const bucket = buckets[method];
-    if (bucket) amounts[bucket] += cents;
+    const counted = countedAs(method);
+    if (counted) amounts[counted] += cents;
     left -= cents;
   }
   return amounts;
 }
 
-function orderItem(sale: Sale, line: CartItem): OrderItem {
+/** An amount set by hand for the whole order takes the place of what activities take off it. */
+const activitiesThatCount = ({ promotions, amount }: Sale): readonly PromotionResult[] =>
+  amount === null ? promotions : promotions.filter(({ activityType }) => activityType !== 'full_reduction');
+
+/**
+ * What was paid for each line, in whole cents that add up to what was due: the lines that an activity is about bear what it
+ * took off the order, and all of them, by their value, what was changed for all.
+ */
+function paidForLines(sale: Sale, due: number): number[] {
+  let worths = sale.lines.map(({ isGift, subtotal }) => (isGift ? 0 : Money.yuanToCents(subtotal)));
+  for (const { activityType, discountAmount, productIds } of activitiesThatCount(sale)) {
+    if (activityType !== 'full_reduction') continue;
+    const own = worths.map((cents, index) => (productIds.includes(sale.lines[index]!.product.id!) ? cents : 0));
+    const off = Money.spread(Math.min(Money.yuanToCents(discountAmount), sum(own)), own);
+    worths = worths.map((cents, index) => cents - off[index]!);
+  }
+  // Goods that cost nothing can still have been sold for an amount set by hand.
+  const weights = [worths, sale.lines.map(Line.retailCents)].find((cents) => sum(cents) > 0) ?? worths.map(() => 1);
+  return Money.spread(due, weights);
+}
+
+function orderItem(sale: Sale, line: CartItem, paidCents: number): OrderItem {
   const { product, price, quantity, isGift } = line;
   if (product.id === null) throw new Error(`没有商品编号: ${product.name}`);
-  const promotionName = line.promotionName || (sale.promotions.find(({ productIds }) => productIds.includes(product.id!)) ?? null)?.description || line.promotionName;
+  const promotionName = line.promotionName || (activitiesThatCount(sale).find(({ productIds }) => productIds.includes(product.id!)) ?? null)?.description || line.promotionName;
   // Nothing but a member's terms lowers a unit price that neither the cashier nor an activity has made.
   const isMemberPrice = !!sale.member && !isGift && !line.isPriceModified && !line.isPromotionLocked && !line.promotionName && Money.yuanToCents(price) - Money.yuanToCents(line.flavorExtra) < Money.yuanToCents(product.price);
   const fullCents = Money.subtotalCents(Money.yuanToCents(price), quantity);
@@ -113,24 +133,26 @@ function orderItem(sale: Sale, line: CartItem): OrderItem {
     hasDiscount: !isGift && !isMemberPrice && product.price > price,
     promotionName: isMemberPrice ? null : promotionName,
     remarks: line.note,
+    paidAmount: Money.centsToYuan(paidCents),
   });
 }
 
-/** What some lines cost less than their goods, in cents. Items stand in the order of their lines. */
-function savedBy(lines: readonly CartItem[], items: readonly OrderItem[], counts: (item: OrderItem) => boolean): number {
-  return lines.reduce((sum, line, index) => sum + (counts(items[index]!) ? Line.retailCents(line) - (line.isGift ? 0 : Money.yuanToCents(line.subtotal)) : 0), 0);
-}
+/** What lines cost less than their goods, in cents. */
+const savedBy = (lines: readonly CartItem[]): number => sum(lines.map((line) => Line.retailCents(line) - (line.isGift ? 0 : Money.yuanToCents(line.subtotal))));
 
-function activitiesOf({ lines, promotions }: Sale, items: readonly OrderItem[]): Pick<Order, 'activityDiscount' | 'activityName'> {
-  const names = new Set(items.flatMap(({ promotionName }) => promotionName || []));
-  let cents = savedBy(lines, items, ({ promotionName }) => !!promotionName);
-  for (const { activityType, activityName, description, discountAmount, giftItems } of promotions) {
+/** What the cashier has changed or given away is no activity's. */
+function activitiesOf(sale: Sale, items: readonly OrderItem[], { promotions: offWhole }: Totals): Pick<Order, 'activityDiscount' | 'activityName'> {
+  const names = new Set(items.flatMap(({ promotionName }) => (promotionName === manualGift ? [] : promotionName || [])));
+  for (const { activityType, activityName, description, discountAmount, giftItems } of activitiesThatCount(sale)) {
     const reduces = activityType === 'full_reduction' && discountAmount > 0;
-    if (reduces) cents += Money.yuanToCents(discountAmount);
     if (reduces || (activityType === 'buy_gift' && giftItems.length > 0)) names.add(`${activityName}(${description})`);
   }
+  const reduced = sale.lines.filter(({ promotionName, isPriceModified }) => promotionName && promotionName !== manualGift && !isPriceModified);
+  const cents = savedBy(reduced) + (sale.amount === null ? offWhole : 0);
   return { activityDiscount: Money.centsToYuan(cents), activityName: [...names].join(', ') || null };
 }
+
+const sum = (amounts: readonly number[]): number => amounts.reduce((total, cents) => total + cents, 0);
 
 /** The first payment that a channel took; an order has room for one, its payments keep each their own. */
 function channelOf(payments: readonly PaymentRecord[]): Pick<Order, 'transactionId' | 'sxfUuid' | 'paymentChannel'> {

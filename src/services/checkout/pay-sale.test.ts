@@ -15,7 +15,8 @@ import { OpenPayments } from '../payments/open-payments';
 import { PaymentConfigService } from '../payments/payment-config-service';
 import { PendingPaymentService } from '../payments/pending-payment-service';
 import { AuthService } from '../session/auth-service';
-import { payByCode, payInCash } from './pay-sale';
+import { NetworkManager } from '../sync/network-manager';
+import { payByCode, payFor, payInCash } from './pay-sale';
 import { balanceBehindCode } from './quick-pay';
 import { releasePayments, returnPayments } from './release-payments';
 
@@ -66,6 +67,10 @@ test('no answer is not a no: the till asks on, and charges nothing twice', async
   expect(wallets(control)).toHaveLength(1);
   sell();
   expect(await payByCode(till, code.declines, 'till')).toMatchObject({ state: 'refused' });
+  // A refusal stands once the channel has answered the question after it.
+  let asked = 0;
+  control.fail('drop', { when: ({ path }) => path.startsWith('/payment-channels') && ++asked === 2, times: 1 });
+  expect(await payByCode(till, '1345', 'till')).toEqual({ state: 'refused', message: '参数错误' });
   expect(await payInCash(till, till.totals.left)).toEqual({ state: 'settled' });
   expect(await orders()).toHaveLength(2);
 });
@@ -165,6 +170,21 @@ test('money goes back once and from the sale alone: nothing joins the cart meanw
   const [paid] = till.payments;
   await payInCash(till, till.totals.left);
   expect(await returnPayments([paid!])).toEqual({ cash: 0, kept: [paid] });
+});
+
+test('without the server a cart that a card has paid in part is free all the same, and the card gets its money later', async () => {
+  const { control, till, sell } = await openTill();
+  const members = control.shop().records('members');
+  const { id, member_no } = members.change(members.all()[0]!, { principal_balance: 500, gift_balance: 0, total_balance: 500 });
+  await download();
+  await shared(NetworkManager).checkConnection();
+  sell();
+  await payFor(till, { method: 'balance', cents: 100, memberCardNo: String(member_no) });
+  await control.goOffline();
+  expect(await releasePayments(till)).toEqual({ cash: 0, kept: [] });
+  expect([till.payments, shared(OpenPayments).payments]).toMatchObject([[], [{ status: 'returning' }]]);
+  await control.comeBack();
+  await expect.poll(() => members.get(id), { timeout: 5000 }).toMatchObject({ total_balance: 500 });
 });
 
 test('a sale that is booked at a start does not come back to the till, nor does one reach another merchant', async () => {

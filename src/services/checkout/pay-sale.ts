@@ -1,4 +1,5 @@
-import type { PaymentMethod, PendingPayment, Wallet } from '../../models/payment-record';
+import { methodOfWallet } from '../../models/payment-methods';
+import type { PaymentMethod, PaymentRecord, PendingPayment } from '../../models/payment-record';
 import { S } from '../../l10n/localization-service';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
@@ -13,6 +14,7 @@ import { isOpen } from '../payments/open-payments';
 import { PendingPaymentService } from '../payments/pending-payment-service';
 import { UnifiedPaymentService } from '../payments/unified-payment-service';
 import { settleSale } from './settle-sale';
+import { whyNotStored } from './trace-settlement';
 
 /** How a payment for a sale ended. */
 export type PayOutcome =
@@ -26,7 +28,7 @@ export type PayOutcome =
   /** The cashier has given it up. */
   | { state: 'undone' }
   /** All is paid, and the order could not be stored: it can be tried again. */
-  | { state: 'notStored' }
+  | { state: 'notStored'; message: string }
   /** Other money is moving. */
   | { state: 'busy' }
   /** No aggregator is set up. */
@@ -56,6 +58,8 @@ export async function payFor(service: SaleService, { method, cents, place = 'che
     if (charge && !channel) return { state: 'noChannel' };
     // What the customer pays for is on disk before the money moves.
     await service.save();
+    // Another merchant can have come.
+    if (service.sale.id !== sale.id) return { state: 'undone' };
     // The goods can have become cheaper while the customer was asked.
     const amount = Money.centsToYuan(Math.min(cents ?? Infinity, service.totals.left));
     const payment = { memberCardNo: null, pointsUsed: null, ...rest, method, amount, channel, transactionId: null, sxfUuid: null };
@@ -74,11 +78,6 @@ function untaken(error: unknown): PayOutcome {
   return { state: 'refused', message: S('checkout.payment_not_stored') };
 }
 
-const walletMethods: Readonly<Record<Wallet, PaymentMethod>> = { WECHAT: 'wechat', ALIPAY: 'alipay', UNIONPAY: 'unionpay', DCEP: 'dcep' };
-
-/** What a code is charged as; the channel may say better. */
-export const methodOfWallet = (wallet: Wallet | null): PaymentMethod => (wallet ? walletMethods[wallet] : 'scan');
-
 /** Charges what is owed to a code that the customer shows. */
 export function payByCode(service: SaleService, code: string, place: ChargingPlace, cents?: number): Promise<PayOutcome> {
   const wallet = walletOf(code) ?? 'WECHAT';
@@ -90,13 +89,17 @@ export async function payInCash(service: SaleService, cents: number): Promise<Pa
   if (service.isPaying) return { state: 'busy' };
   if (cents < service.totals.left) return payFor(service, { method: 'cash', cents });
   const cash = { payOrderNo: '', method: 'cash' as const, amount: Money.centsToYuan(cents), channel: null, transactionId: null, sxfUuid: null, memberCardNo: null, pointsUsed: null };
-  return (await settleSale(service.sale, [...service.payments, cash])) ? { state: 'settled' } : { state: 'notStored' };
+  return settled(service, [...service.payments, cash]);
 }
 
 /** Nothing is due any longer: the payments cover the sale, or it costs nothing. */
 export async function completeSale(service: SaleService): Promise<PayOutcome> {
   if (service.isPaying) return { state: 'busy' };
-  return (await settleSale(service.sale, service.payments)) ? { state: 'settled' } : { state: 'notStored' };
+  return settled(service, service.payments);
+}
+
+async function settled({ sale }: SaleService, payments: readonly PaymentRecord[]): Promise<PayOutcome> {
+  return (await settleSale(sale, payments)) ? { state: 'settled' } : { state: 'notStored', message: whyNotStored(sale) };
 }
 
 export function outcomeOf(service: SaleService, payment: PendingPayment): PayOutcome {
@@ -104,5 +107,5 @@ export function outcomeOf(service: SaleService, payment: PendingPayment): PayOut
   if (payment.status === 'failed') return { state: 'refused', message: payment.message };
   if (isOpen(payment)) return { state: 'open', payment };
   if (payment.status !== 'paid') return { state: 'undone' };
-  return service.totals.left > 0 ? { state: 'part', payment } : { state: 'notStored' };
+  return service.totals.left > 0 ? { state: 'part', payment } : { state: 'notStored', message: whyNotStored(service.sale) };
 }

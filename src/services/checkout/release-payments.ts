@@ -16,19 +16,21 @@ export async function releasePayments(service: SaleService, payments: readonly P
   if (service.storing || service.preparing) return { cash: 0, kept: payments };
   service.preparing = true;
   try {
-    return await returnPayments(payments);
+    return await undoAll(payments, true);
   } finally {
     service.preparing = false;
   }
 }
 
-/** The same for a sale that stands at no till. */
-export async function returnPayments(payments: readonly PendingPayment[]): Promise<Released> {
+/** The same for a sale that stands at no till. Its customer has gone: cash is on the list of payments until it was handed back. */
+export const returnPayments = (payments: readonly PendingPayment[]): Promise<Released> => undoAll(payments, false);
+
+async function undoAll(payments: readonly PendingPayment[], isCustomerHere: boolean): Promise<Released> {
   let cash = 0;
   const kept: PendingPayment[] = [];
   for (const payment of payments) {
-    if (!(await shared(PendingPaymentService).undo(payment.payOrderNo))) kept.push(payment);
-    else if (payment.method === 'cash') cash += Money.yuanToCents(payment.amount);
+    if (!(await shared(PendingPaymentService).undo(payment.payOrderNo, { isCustomerHere }))) kept.push(payment);
+    else if (isCustomerHere && payment.method === 'cash') cash += Money.yuanToCents(payment.amount);
   }
   return { cash, kept };
 }

@@ -23,7 +23,7 @@ test('a sale in cash is stored once, leaves the till, takes its goods from the s
   const payments = [cash(totals.due / 100 + 5)];
   const [first, second] = await Promise.all([settleSale(sale, payments), settleSale(sale, payments)]);
   expect(first).toBe(second);
-  expect(first).toMatchObject({ finalAmount: totals.due / 100, changeAmount: 5, paymentMethod: 'cash' });
+  expect(first).toMatchObject({ finalAmount: totals.due / 100, changeAmount: 5, paymentMethod: 'cash', employeeName: '老板' });
   expect(service).toMatchObject({ isEmpty: true, lastOrder: first });
   expect(await database().query('SELECT id FROM open_sales')).toEqual([]);
   expect(await database().query('SELECT current_stock FROM products WHERE id = ?', [product!.id])).toEqual([{ current_stock: product!.stock - 2 }]);

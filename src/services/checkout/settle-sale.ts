@@ -1,3 +1,4 @@
+import { database } from '../../database/database-helper';
 import type { Order } from '../../models/order';
 import type { PaymentRecord, PendingPayment } from '../../models/payment-record';
 import type { Sale } from '../../models/sale';
@@ -21,6 +22,8 @@ import { orderOfSale } from './order-of-sale';
 import { traced } from './trace-settlement';
 
 const settling = new Map<string, Promise<Order | null>>();
+/** Under which number each sale was to be stored: it keeps it over all tries. */
+const numbers = new Map<string, string>();
 
 /**
  * Makes an order of a sale that its payments cover, once: a second call joins the first. Null when it could not be
@@ -38,6 +41,7 @@ async function settle(sale: Sale, payments: readonly PaymentRecord[]): Promise<O
   const service = saleAt(sale.till);
   const isAtTill = (): boolean => service.sale.id === sale.id;
   if (totalsOf(sale, payments).left > 0) return null;
+  const books = await database().database();
   // After a start, its till must not take it up again while it is stored.
   if (!isAtTill()) await shared(SaleStore).setAside(sale.id);
   const locks = isAtTill();
@@ -45,36 +49,52 @@ async function settle(sale: Sale, payments: readonly PaymentRecord[]): Promise<O
   // Its code is there before the order is.
   const following = later.afterSale().catch((error: unknown) => (debugLog(`❌ [结算] ${String(error)}`), null));
   try {
-    const [sold, points, facts] = await Promise.all([
-      withCurrentFigures(sale),
-      sale.member && getPointsConfig(),
-      factsOf(payments),
-      // What waits to be written must not bring the sale back after it has become an order.
-      locks && service.saveChanges(),
-    ]);
-    const pointsEarned = earnedPoints(sold, totalsOf(sold, payments).due, points);
-    const order = orderOfSale(sold, payments, { ...facts, pointsEarned });
-    const moves: PendingPayment[] = [];
-    // What was taken beforehand bears a number.
-    const taken = payments.flatMap(({ payOrderNo }) => payOrderNo || []);
-    const stored = await shared(OrderService).createOrder(order, payments, async (txn) => {
-      await shared(SaleStore).remove(sale.id, txn);
-      await shared(OpenPayments).confirm(txn, taken);
-      for (const move of movesOfSale(order, payments)) moves.push(await shared(OpenPayments).addWithin(txn, move));
-    });
-    if (!stored) return null;
-    shared(OpenPayments).forgetBooked(taken);
+    // What waits to be written must not bring the sale back after it has become an order.
+    if (locks) await service.saveChanges();
+    const { order, moves } = (await storedBefore(sale)) ?? (await store(sale, payments));
+    numbers.delete(sale.id);
+    shared(OpenPayments).forgetBooked(numbersOf(payments));
     const atTill = locks && isAtTill();
     if (atTill) {
       service.lastChange = Money.yuanToCents(order.changeAmount) - depositIn(moves);
       service.lastOrder = order;
       service.begin();
     }
-    void following.then((steps) => steps?.takeAfterSaleSteps({ sale, order, payments, moves, atTill }));
+    void following.then((steps) => steps?.takeAfterSaleSteps({ sale, order, payments, moves, atTill, books }));
     return order;
   } finally {
     if (locks) service.storing = false;
   }
+}
+
+interface Stored {
+  order: Order;
+  moves: readonly PendingPayment[];
+}
+
+/** What was taken beforehand bears a number. */
+const numbersOf = (payments: readonly PaymentRecord[]): string[] => payments.flatMap(({ payOrderNo }) => payOrderNo || []);
+
+/** An earlier try has stored it, and the answer was lost. */
+async function storedBefore({ id }: Sale): Promise<Stored | null> {
+  const number = numbers.get(id);
+  const order = number && !(await shared(SaleStore).find(id)) ? await shared(OrderService).getOrderByNo(number) : null;
+  return order && { order, moves: [] };
+}
+
+async function store(sale: Sale, payments: readonly PaymentRecord[]): Promise<Stored> {
+  const [sold, points, facts] = await Promise.all([withCurrentFigures(sale), sale.member && getPointsConfig(), factsOf(sale, payments)]);
+  const pointsEarned = earnedPoints(sold, totalsOf(sold, payments).due, points);
+  const order = orderOfSale(sold, payments, { ...facts, pointsEarned });
+  numbers.set(sale.id, order.orderNo);
+  const moves: PendingPayment[] = [];
+  await shared(OrderService).addOrder(order, payments, async (txn) => {
+    // Only where it is still open: not twice, and not in another merchant's file.
+    if (!(await shared(SaleStore).remove(sale.id, txn))) throw new Error(`待结算的单据不存在: ${sale.id}`);
+    await shared(OpenPayments).confirm(txn, numbersOf(payments));
+    for (const move of movesOfSale(order, payments)) moves.push(await shared(OpenPayments).addWithin(txn, move));
+  });
+  return { order, moves };
 }
 
 /** What the card holds by now: it may have paid a part of this sale. */
@@ -83,15 +103,15 @@ async function withCurrentFigures(sale: Sale): Promise<Sale> {
   return sale.member && current ? { ...sale, member: { ...sale.member, balance: current.balance, points: current.points } } : sale;
 }
 
-async function factsOf(payments: readonly PaymentRecord[]): Promise<Omit<Parameters<typeof orderOfSale>[2], 'pointsEarned'>> {
+async function factsOf({ id }: Sale, payments: readonly PaymentRecord[]): Promise<Omit<Parameters<typeof orderOfSale>[2], 'pointsEarned'>> {
   const auth = shared(AuthService);
   const merchantId = auth.currentMerchantId;
   if (merchantId === null) throw new Error('无法获取当前用户信息，请重新登录');
   return {
-    orderNo: payments.find(({ payOrderNo }) => payOrderNo)?.payOrderNo ?? shared(OrderNumberGenerator).generate(),
+    orderNo: numbersOf(payments)[0] ?? numbers.get(id) ?? shared(OrderNumberGenerator).generate(),
     merchantId,
     cashierId: Number.parseInt(auth.currentEmployeeId ?? '', 10) || 1001,
-    cashierName: auth.loginEmployeeNo ?? auth.currentEmployeeId ?? '收银员',
+    cashierName: auth.currentUser?.userName ?? '收银员',
     storeName: (await shared(StorageService).getSetting('merchant_name')) ?? '',
     dailySerial: shared(DailySerialService).next(),
   };

@@ -32,6 +32,14 @@ export class CheckoutLogger {
     this.add(`[步骤] ${message} (+${this.elapsed}ms)${detail === undefined ? '' : `\n        详情: ${detail}`}`);
   }
 
+  data(label: string, value: string): void {
+    this.add(`[数据] ${label}: ${value}`);
+  }
+
+  warning(message: string): void {
+    this.add(`[警告] ${message}`);
+  }
+
   payment(method: string, amount: number, detail: string): void {
     this.add(`[支付] 方式=${method}, 金额=${realText(amount)}\n        详情: ${detail}`);
   }

@@ -23,14 +23,13 @@ interface MemberAdjustment {
 }
 
 const listedAtMost = 500;
-const sensitiveToday: readonly OperationCode[] = ['price_change', 'order_discount', 'round_off', 'order_price_change', 'refund', 'item_delete', 'cart_clear'];
 
 /**
  * The audit trail of the till, kept in the merchant's own database. Writing never fails towards the caller, and
  * nobody needs to wait for it.
  */
 export class OperationLogService {
-  async log(description: string, type: OperationCode | 'product_batch_delete' | 'sync_tasks_clear', details: Details = {}): Promise<void> {
+  async log(description: string, type: OperationCode, details: Details = {}): Promise<void> {
     try {
       const log: OperationLog = {
         id: null,
@@ -171,7 +170,8 @@ export class OperationLogService {
 
   getTodaySensitiveLogs(): Promise<OperationLog[]> {
     const midnight = epochSeconds(dayjs().startOf('day').toDate());
-    return read(`created_at >= ? AND operation_type IN (${places(sensitiveToday)})`, [midnight, ...sensitiveToday]);
+    const codes = OperationType.sensitiveToday;
+    return read(`created_at >= ? AND operation_type IN (${places(codes)})`, [midnight, ...codes]);
   }
 }
 

@@ -70,8 +70,8 @@ test('a member is added once, and an edit changes neither money nor what it did 
   const { control, members } = await openMembers();
   const count = members.size;
   control.fail('lose-answer', { action: 'add', path: 'members.php', times: 1 });
-  expect(await saveMember(Member.create({ name: '新会员', memberNo: '90000001', phone: '13700000001', levelId: null }))).toBeNull();
-  expect(members.size).toBe(count + 1);
+  expect(await saveMember(Member.create({ name: '新会员', memberNo: '90000001', phone: '13700000001', levelId: null, creditLimit: 200, remarks: '月结' }))).toBeNull();
+  expect([members.size, members.find({ member_no: '90000001' })]).toMatchObject([count + 1, { credit_limit: 200, remarks: '月结' }]);
   control.fail({ status: 200, body: { success: true } }, { action: 'add', path: 'members.php', times: 1 });
   expect(await saveMember(Member.create({ name: '无编号', memberNo: '90000009', phone: '13700000009', levelId: null }))).toBeNull();
   expect(await saveMember(Member.create({ name: '重复', memberNo: '90000001', phone: '13700000002', levelId: null }))).toBe('会员已存在');

@@ -1,6 +1,6 @@
 import { currentId, database } from '../../database/database-helper';
 import type { Values } from '../../database/executor';
-import { Member } from '../../models/member';
+import { Member, memberFields, normalizeGender } from '../../models/member';
 import { given, integer, text } from '../../models/read-json';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
@@ -30,8 +30,8 @@ async function update(member: Member): Promise<string | null> {
   const { verdict, message } = await askMembers({ method: 'PUT', path: memberScript, query: { action: 'update' }, body: { id: currentId('members', member.id), ...changesOf(member) } });
   if (verdict !== 'accepted') return verdict === 'refused' ? message || '云端更新失败' : `网络异常，会员更新失败: ${message}`;
   if (!books.isOpen) return null;
-  const { gender } = Member.toJson(member) as Values;
-  await stored(member.name, () => books.update('members', { ...changesOf(member), ...(member.gender && { gender }), updated_at: epochSeconds() }, 'id = ?', [currentId('members', member.id)]));
+  const gender = member.gender && { gender: normalizeGender(member.gender) };
+  await stored(member.name, () => books.update('members', { ...changesOf(member), ...gender, updated_at: epochSeconds() }, 'id = ?', [currentId('members', member.id)]));
   void shared(OperationLogService).logMemberEdit(member.name);
   return null;
 }
@@ -66,31 +66,13 @@ async function stored(name: string, write: () => Promise<unknown>): Promise<void
 }
 
 /** A phone names one member: without one, the card does. */
-const rowOf = (member: Member): Values => ({ ...(Member.toJson(member) as Values), merchant_id: database().currentMerchantIdStr, phone: member.phone?.trim() || member.memberNo || String(Date.now()), updated_at: epochSeconds() });
-
-const personOf = (member: Member) => ({
-  member_no: member.memberNo,
-  phone: member.phone,
-  member_name: member.name,
-  gender: member.gender,
-  birthday: member.birthday,
-  member_level: member.cardType,
-  level_id: member.levelId,
-  address: member.address,
-  pay_password: member.payPassword,
-  pay_password_enabled: Number(member.payPasswordEnabled),
-});
+const rowOf = (member: Member): Values => ({ ...Member.toJson(member), merchant_id: database().currentMerchantIdStr, phone: member.phone?.trim() || member.memberNo || String(Date.now()), updated_at: epochSeconds() });
 
 /**
  * Neither money nor debt: another till may have moved them. What the record lacks is left out, so that nothing is blanked
  * that its editor did not show.
  */
-const changesOf = (member: Member) => ({
-  ...given(personOf(member)),
-  ...given({ tags: member.tags, remarks: member.remarks, card_expiry_date: member.cardExpiryDate }),
-  credit_limit: member.creditLimit,
-  status: member.status,
-});
+const changesOf = (member: Member) => given(memberFields.toRow(member));
 
 const additionOf = (member: Member) => ({
   member_no: '',
@@ -98,10 +80,10 @@ const additionOf = (member: Member) => ({
   gender: 'unknown',
   member_level: 'ordinary',
   address: '',
-  ...given(personOf(member)),
+  card_expiry_date: '',
+  ...changesOf(member),
   principal_balance: member.principalBalance,
   gift_balance: member.giftBalance,
   total_points: member.points,
-  card_expiry_date: member.cardExpiryDate ?? '',
   source: 'pos',
 });

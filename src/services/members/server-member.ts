@@ -69,7 +69,7 @@ export async function keepMember(member: Member): Promise<void> {
   }
 }
 
-const insertMember = (executor: Executor, member: Member): Promise<number> => executor.insert('members', { ...Member.toJson(member), merchant_id: database().currentMerchantIdStr } as Values, 'ignore');
+const insertMember = (executor: Executor, member: Member): Promise<number> => executor.insert('members', { ...Member.toJson(member), merchant_id: database().currentMerchantIdStr }, 'ignore');
 
 /** Fetches one card's figures; the till's copy stays as it is where the server cannot say. */
 export async function refreshMembersFromCloud(cardNo: string): Promise<void> {

@@ -53,6 +53,7 @@ test('a member’s sale uses the coupon, counts, and pays cashback: the same her
   expect(await database().query('SELECT status, order_id FROM coupons WHERE id = ?', [coupon!.id])).toEqual([{ status: 'used', order_id: 1 }]);
   await upload();
   expect(members.get(member.id)).toMatchObject({ ...expected, debt: member.debt });
+  expect([shop.records('coupons').get(coupon!.id), shop.records('member_coupons').find({ coupon_id: coupon!.id })]).toMatchObject([{ status: 'used' }, { status: 'used' }]);
   await download();
   expect(await here()).toEqual(expected);
 });

@@ -90,6 +90,7 @@ function itemRow(item: OrderItem, orderId: number, merchantId: number, cost: num
     original_price: item.originalPrice,
     quantity: item.quantity,
     subtotal: item.subtotal,
+    paid_amount: item.paidAmount,
     unit: item.unit,
     discount_amount: item.discount ?? 0,
     cost_price: cost,

@@ -1,13 +1,16 @@
 import { currentId, database } from '../../database/database-helper';
 import type { Executor } from '../../database/executor';
 import type { Order } from '../../models/order';
+import { countedAs, orderColumns } from '../../models/payment-methods';
 import type { PaymentMethod } from '../../models/payment-record';
 import { debugLog } from '../../utils/debug-logger';
 import { epochSeconds, localTimeText } from '../../utils/local-time';
 import { Money } from '../../utils/money';
 import { OperationGuard } from '../../utils/operation-guard';
 import { shared } from '../../utils/registry';
+import { figuresOf, plus } from '../members/money/member-figures';
 import { moveMemberMoney } from '../members/money/member-money';
+import { memberOnServer } from '../members/server-member';
 import { ordersOf } from './order-queries';
 import { leftOfOrder } from './refunds/refund-plan';
 import { refundBasis } from './refunds/refund-store';
@@ -29,27 +32,35 @@ export async function getMemberCreditOrders(memberId: number): Promise<Order[]> 
   }
 }
 
+/**
+ * More is open of the order than the customer owes by now. Whether this rest, in yuan, came with a repayment of their own:
+ * a debt can have been corrected too.
+ */
+export type AskRepaid = (order: Order, rest: number) => Promise<boolean>;
+
 /** The customer pays for goods bought on credit: the debt falls first, and only then is the order paid. */
-export async function settleCreditOrder(orderId: number, amount: number, method: PaymentMethod): Promise<boolean> {
-  return (await settle(orderId, method, amount)) === 'settled';
+export async function settleCreditOrder(orderId: number, amount: number, method: PaymentMethod, wasRepaid: AskRepaid): Promise<boolean> {
+  return (await settle(orderId, method, wasRepaid, amount)) === 'settled';
 }
 
 /** Passes over orders that are no longer open. False when one of the others could not be settled. */
-export async function settleCreditOrdersBatch(orderIds: readonly number[], method: PaymentMethod): Promise<boolean> {
+export async function settleCreditOrdersBatch(orderIds: readonly number[], method: PaymentMethod, wasRepaid: AskRepaid): Promise<boolean> {
   let isComplete = true;
-  for (const id of orderIds) if ((await settle(id, method)) === 'failed') isComplete = false;
+  for (const id of orderIds) if ((await settle(id, method, wasRepaid)) === 'failed') isComplete = false;
   return isComplete;
 }
+
+const settlementMove = "move_no = ? AND kind = 'repayment' AND state <> 'undone'";
 
 /** The number under which the debt of an order falls, however often it is tried. */
 export const settlementNo = (orderNo: string): string => `${orderNo}_settle`;
 
 /** Whether a debt may have fallen already, for an order that is not paid yet: a refund would lower it once more. */
 export async function isBeingSettled(executor: Executor, orderNo: string): Promise<boolean> {
-  return (await executor.query("SELECT 1 FROM member_moves WHERE move_no = ? AND kind = 'repayment' AND state <> 'undone'", [settlementNo(orderNo)])).length > 0;
+  return (await executor.query(`SELECT 1 FROM member_moves WHERE ${settlementMove}`, [settlementNo(orderNo)])).length > 0;
 }
 
-async function settle(orderId: number, method: PaymentMethod, amount?: number): Promise<'settled' | 'not open' | 'failed'> {
+async function settle(orderId: number, method: PaymentMethod, wasRepaid: AskRepaid, amount = Infinity): Promise<'settled' | 'not open' | 'failed'> {
   const guard = shared(OperationGuard);
   const key = OperationGuard.refundKey(orderId);
   if (!guard.tryAcquire(key)) return 'failed';
@@ -58,15 +69,15 @@ async function settle(orderId: number, method: PaymentMethod, amount?: number): 
     if (!(await connection.query(`SELECT id FROM orders WHERE id = ? AND ${isOpen}`, [orderId])).length) return 'not open';
     const { order, payments, refunds } = await refundBasis(connection, orderId);
     if (refunds.some(({ status, steps }) => status === 'pending' && steps)) throw new Error('订单正在退款');
-    const owed = leftOfOrder(order, payments, refunds);
+    const open = Money.centsToYuan(leftOfOrder(order, payments, refunds));
+    const cardNo = payments.find(({ method }) => method === 'credit')?.memberCardNo ?? '';
+    const owed = order.memberId && open > 0 ? await stillOwed(connection, order, cardNo, open, wasRepaid) : open;
     if (order.memberId && owed > 0) {
-      const [cardNo, remark] = [payments.find(({ method }) => method === 'credit')?.memberCardNo ?? '', `结清挂账 订单号:${order.orderNo}`];
-      const move = { kind: 'repayment', cardNo, amount: Money.centsToYuan(owed), bonus: 0, packageId: null, orderNo: order.orderNo, paidBy: method, remark } as const;
+      const move = { kind: 'repayment', cardNo, amount: owed, bonus: 0, packageId: null, orderNo: order.orderNo, paidBy: method, remark: `结清挂账 订单号:${order.orderNo}` } as const;
       const answer = await moveMemberMoney(move, settlementNo(order.orderNo));
       if (answer.state !== 'done') throw new Error(answer.message);
     }
-    const received = Money.centsToYuan(amount === undefined ? owed : Math.min(owed, Money.yuanToCents(amount)));
-    await connection.transaction('settle credit order', (txn) => writeSettlement(txn, order, method, { owed: Money.centsToYuan(owed), received }));
+    await connection.transaction('settle credit order', (txn) => writeSettlement(txn, order, method, { owed, received: Math.min(owed, amount), repaid: plus(open, -owed) }));
     return 'settled';
   } catch (error) {
     debugLog(`❌ 结清挂账订单失败: ${orderId} ${String(error)}`);
@@ -76,10 +87,36 @@ async function settle(orderId: number, method: PaymentMethod, amount?: number): 
   }
 }
 
-async function writeSettlement(txn: Executor, { id, orderNo }: Order, method: PaymentMethod, { owed, received }: { owed: number; received: number }): Promise<void> {
-  const paid = { payment_status: 'paid', order_status: 'paid', payment_method: method, paid_amount: received };
-  await txn.update('orders', { ...paid, paid_at: epochSeconds(), updated_at: localTimeText() }, 'id = ?', [id]);
-  // From here on a refund gives back what was received.
-  await txn.execute("UPDATE payment_records SET payment_method = ?, amount = ROUND(amount - ?, 2), updated_at = ? WHERE order_id = ? AND payment_method = 'credit'", [method, owed - received, localTimeText(), id]);
+/** What the customer has yet to pay of an order, in yuan. */
+async function stillOwed(executor: Executor, order: Order, cardNo: string, open: number, wasRepaid: AskRepaid): Promise<number> {
+  // An earlier try has lowered the debt already.
+  const [begun] = await executor.query<{ amount: number }>(`SELECT move ->> 'amount' AS amount FROM member_moves WHERE ${settlementMove}`, [settlementNo(order.orderNo)]);
+  if (begun) return begun.amount;
+  const member = await memberOnServer(cardNo.trim());
+  if (!member) return open;
+  const { debt } = figuresOf(member);
+  return debt < open && (await wasRepaid(order, plus(open, -debt))) ? debt : open;
+}
+
+interface Settlement {
+  owed: number;
+  /** Now, for what was owed. */
+  received: number;
+  /** Before, by a repayment that stands in the books by itself. */
+  repaid: number;
+}
+
+async function writeSettlement(txn: Executor, { id, orderNo, merchantId, employeeId }: Order, method: PaymentMethod, { owed, received, repaid }: Settlement): Promise<void> {
+  const [now, counted] = [localTimeText(), countedAs(method)];
+  const paid = { payment_status: 'paid', order_status: 'paid', payment_method: owed > 0 ? method : 'credit', paid_amount: plus(received, repaid) };
+  await txn.update('orders', { ...paid, ...(counted && { [orderColumns[counted].column]: received }), paid_at: epochSeconds(), updated_at: now }, 'id = ?', [id]);
+  // From here on a refund gives back what was received; what was repaid still lowers a debt first.
+  if (repaid > 0) {
+    await txn.execute("UPDATE payment_records SET amount = ROUND(amount - ?, 2), updated_at = ? WHERE order_id = ? AND payment_method = 'credit'", [owed, now, id]);
+    const payment = { payment_no: settlementNo(orderNo), pay_order_no: settlementNo(orderNo), payment_type: 'partial', payment_method: method, amount: received, received_amount: received };
+    if (received > 0) await txn.insert('payment_records', { ...payment, merchant_id: merchantId, order_id: id, cashier_id: employeeId, created_at: now, updated_at: now });
+  } else {
+    await txn.execute("UPDATE payment_records SET payment_method = ?, amount = ROUND(amount - ?, 2), updated_at = ? WHERE order_id = ? AND payment_method = 'credit'", [method, plus(owed, -received), now, id]);
+  }
   await database().addToSyncQueue('orders', id!, 'UPDATE', { id, order_no: orderNo, ...paid }, { executor: txn });
 }

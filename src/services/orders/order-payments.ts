@@ -1,14 +1,9 @@
 import type { Executor } from '../../database/executor';
 import type { Order } from '../../models/order';
+import { movedBy, paidWith } from '../../models/payment-methods';
 import type { PaymentMethod, PaymentRecord } from '../../models/payment-record';
 import { type JsonRecord, real, text } from '../../models/read-json';
 import { Money } from '../../utils/money';
-
-/** Whose money an aggregator took, by the customer's code. */
-const byCode = new Set<PaymentMethod>(['wechat', 'alipay', 'unionpay', 'dcep', 'scan']);
-
-/** Paid from the member's account: nobody handed over money for it. */
-export const isMemberMethod = (method: PaymentMethod): boolean => method === 'balance' || method === 'points' || method === 'credit';
 
 /** What an order was paid with, as it is stored. */
 export async function loadPayments(executor: Executor, order: Order): Promise<PaymentRecord[]> {
@@ -51,14 +46,14 @@ function readRecord(order: Order, record: JsonRecord): PaymentRecord {
     channel: text(record.payment_channel),
     transactionId: text(record.transaction_id),
     sxfUuid: text(record.sxf_uuid),
-    memberCardNo: text(record.member_card_no) ?? (isMemberMethod(method) ? order.memberNo : null),
+    memberCardNo: text(record.member_card_no) ?? (movedBy(method) === 'account' ? order.memberNo : null),
     pointsUsed: real(record.points_used),
   };
 }
 
 /** An order has one number, and one transaction, for all that was charged by code. */
 function paymentOf(order: Order, method: PaymentMethod, amount: number, number?: string): PaymentRecord {
-  const isByCode = byCode.has(method);
+  const isByCode = movedBy(method) === 'code';
   return {
     payOrderNo: isByCode ? order.orderNo : (number ?? `${order.orderNo}_${method}`),
     method,
@@ -66,24 +61,18 @@ function paymentOf(order: Order, method: PaymentMethod, amount: number, number?:
     channel: isByCode ? order.paymentChannel : null,
     transactionId: isByCode ? order.transactionId : null,
     sxfUuid: isByCode ? order.sxfUuid : null,
-    memberCardNo: isMemberMethod(method) ? order.memberNo : null,
+    memberCardNo: movedBy(method) === 'account' ? order.memberNo : null,
     pointsUsed: method === 'points' ? order.pointsUsed : null,
   };
 }
 
 function paymentsByMethod(order: Order): PaymentRecord[] {
   if (order.paymentMethod === 'credit') return [paymentOf(order, 'credit', order.finalAmount)];
-  const amounts: readonly [PaymentMethod, number | null][] = [
-    ['points', order.pointsDiscount],
-    ['balance', order.memberCardAmount],
-    ['wechat', order.wechatAmount],
-    ['alipay', order.alipayAmount],
-    ['scan', order.scanAmount],
-    ['bank', order.bankCodeAmount],
-    ['cash', order.cashAmount],
-  ];
-  const counts = (method: PaymentMethod, amount: number): boolean => amount > 0 || (method === 'points' && (order.pointsUsed ?? 0) > 0);
-  const paid = amounts.flatMap(([method, amount]) => (counts(method, amount ?? 0) ? [paymentOf(order, method, amount ?? 0)] : []));
+  const amounts: [PaymentMethod, number][] = paidWith(order);
+  // Points can have been worth nothing, and have to come back all the same.
+  if ((order.pointsUsed ?? 0) > 0 && !order.pointsDiscount) amounts.push(['points', 0]);
+  // Cash may hold the change.
+  const paid = amounts.toSorted(([one], [other]) => Number(one === 'cash') - Number(other === 'cash')).map(([method, amount]) => paymentOf(order, method, amount));
   if (paid.length || order.paidAmount <= 0) return paid;
   return [paymentOf(order, order.paymentMethod as PaymentMethod, order.paidAmount)];
 }

@@ -32,16 +32,20 @@ export class OrderService {
   readonly reuploadOrder = reupload.reuploadOrder;
 
   /** Stores a sale for good, once, however often it is called. False when it is not stored: then nothing of it is. */
-  async createOrder(order: Order, payments: readonly PaymentRecord[], within?: Within): Promise<boolean> {
+  createOrder(order: Order, payments: readonly PaymentRecord[], within?: Within): Promise<boolean> {
+    return this.addOrder(order, payments, within).then(() => true, () => false);
+  }
+
+  /** The same for whoever tells the cashier why not: throws where it is not stored. */
+  async addOrder(order: Order, payments: readonly PaymentRecord[], within?: Within): Promise<void> {
     try {
       const stored = await database().transaction('create order', (txn) => storeOrder(txn, order, payments, within));
-      if (!stored) debugLog(`❌ 订单创建失败: ${order.orderNo} 已被另一笔订单使用`);
-      shared(OrderTrace).add(stored ? '事务提交完成' : `订单号已被使用: ${order.orderNo}`);
-      return stored;
+      if (!stored) throw new Error(`${order.orderNo} 已被另一笔订单使用`);
+      shared(OrderTrace).add('事务提交完成');
     } catch (error) {
       debugLog(`❌ 订单创建失败: ${String(error)}`);
       shared(OrderTrace).add(`订单创建失败: ${errorText(error)}`);
-      return false;
+      throw error;
     }
   }
 

@@ -10,8 +10,10 @@ import { Order, OrderItem } from '../../models/order';
 import type { PaymentRecord } from '../../models/payment-record';
 import { localDateText } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
+import { recordRepaymentByNo } from '../members/money/repayment';
 import { PaymentConfigService } from '../payments/payment-config-service';
 import { UnifiedPaymentService } from '../payments/unified-payment-service';
+import { actualIncome, incomeOf, readTakings } from '../shifts/takings';
 import { NetworkManager } from '../sync/network-manager';
 import { OrderService } from './order-service';
 import { OrderTrace } from './order-trace';
@@ -30,6 +32,8 @@ function orderOf(orderNo: string, items: OrderItem[], changes: Partial<Order> = 
   const total = items.reduce((sum, { subtotal }) => sum + subtotal, 0);
   return Order.create({ orderNo, totalAmount: total, finalAmount: total, paidAmount: total, paymentMethod: 'cash', status: 'paid', items, employeeId: 1, ...changes });
 }
+
+const neverAsked = (): Promise<boolean> => Promise.reject(new Error('asked'));
 
 let control: Control;
 
@@ -97,16 +101,39 @@ test('a sale on credit is paid once, its debt first; what came back is owed no l
   expect(debt()).toBe(60);
 
   await control.goOffline();
-  expect(await service.settleCreditOrder(order!.id!, 80, 'cash')).toBe(false);
+  expect(await service.settleCreditOrder(order!.id!, 80, 'cash', neverAsked)).toBe(false);
   expect(await service.getMemberCreditOrders(member.id)).toHaveLength(1);
   await control.comeBack();
   await shared(NetworkManager).checkConnection();
-  expect(await service.settleCreditOrdersBatch([order!.id!, 999], 'cash')).toBe(true);
-  expect([await service.settleCreditOrder(order!.id!, 80, 'cash'), debt()]).toEqual([false, 0]);
+  expect(await service.settleCreditOrdersBatch([order!.id!, 999], 'cash', neverAsked)).toBe(true);
+  expect([await service.settleCreditOrder(order!.id!, 80, 'cash', neverAsked), debt()]).toEqual([false, 0]);
   expect(await service.getMemberCreditOrders(member.id)).toEqual([]);
   expect(await shared(RefundService).refund(order!, { ...back, type: 'full' })).toMatchObject({ state: 'completed', cash: 60 });
   await upload();
   expect(control.shop().records('orders').all()).toMatchObject([{ order_no: 'D1', payment_status: 'paid', payment_method: 'cash', paid_amount: 60 }]);
+});
+
+test('what was repaid before is not collected with its orders again, stands once in the takings, and can be refunded', async () => {
+  const { member, products: [first] } = await openTill();
+  const card = String(member.member_no);
+  for (const [orderNo, amount] of [['H1', 80], ['H2', 20]] as const) {
+    const owed = paid(orderNo, 'credit', amount, { memberCardNo: card });
+    expect(await shared(UnifiedPaymentService).channelOf(owed).charge(owed)).toEqual({ state: 'done' });
+    await service.createOrder(orderOf(orderNo, [line(first!, 1, amount)], { memberId: member.id, status: 'pending', paymentMethod: 'credit', paidAmount: 0 }), [owed]);
+  }
+  expect((await recordRepaymentByNo(70, card, 'wechat', '')).success).toBe(true);
+  const asked: unknown[] = [];
+  const wasRepaid = async ({ orderNo }: Order, rest: number) => asked.push([orderNo, rest]) > 0;
+  const orders = await service.getMemberCreditOrders(member.id);
+  expect(await service.settleCreditOrdersBatch(orders.map(({ id }) => id!).toSorted(), 'cash', wasRepaid)).toBe(true);
+  expect([asked, control.shop().records('members').get(member.id)!.debt, await service.getMemberCreditOrders(member.id)]).toEqual([[['H1', 50], ['H2', 20]], 0, []]);
+  const takings = await readTakings(database(), { from: new Date(0), until: new Date(Date.now() + 5000) });
+  expect([incomeOf(takings, 'wechat'), incomeOf(takings, 'cash'), actualIncome(takings)]).toEqual([7000, 3000, 10_000]);
+
+  const refund = await shared(RefundService).refund((await service.getOrderByNo('H1'))!, { type: 'full', lines: [], inCash: false });
+  // Nothing is owed any longer that could be lowered: the cashier hands it out.
+  if (refund.state !== 'refused') throw new Error(refund.state);
+  expect(await shared(RefundService).decide(refund.refund, refund.step, 'cash')).toMatchObject({ state: 'completed', cash: 80 });
 });
 
 async function openFile(): Promise<string> {
@@ -157,7 +184,7 @@ test('orders of a span, page by page, with what was refunded; one that cannot be
   expect([...(await service.getRefundedItemsByOrderId(2))]).toEqual([[2, 2]]);
 });
 
-test('a cart that is picked later moves neither stock nor money, and its end is told only where the server knows it', async () => {
+test('a cart that is picked later moves neither stock nor money, its end is told only where the server knows it, and what was paid stays so', async () => {
   await openFile();
   const order = { orderNo: 'G1', merchantId: 100001, memberId: null, memberName: '批发客户', memberPhone: null, items: [], totalAmount: 12 };
   expect(await service.saveSortingOrder(order)).toBe(true);
@@ -167,4 +194,7 @@ test('a cart that is picked later moves neither stock nor money, and its end is 
   await database().update('orders', { cloud_id: 55 }, "order_no = 'G1'");
   await service.updateOrderStatus('G1');
   expect(await database().query('SELECT operation, data FROM sync_queue')).toEqual([{ operation: 'UPDATE_STATUS', data: '{"id":55,"order_no":"G1","payment_status":"sorting_completed","merchant_id":100001}' }]);
+  await database().insert('orders', { merchant_id: 100001, order_no: 'G2', payment_status: 'paid', cloud_id: 56 });
+  await service.updateOrderStatus('G2');
+  expect(await database().query('SELECT payment_status, sorting_status FROM orders ORDER BY id')).toEqual([{ payment_status: 'sorting_completed', sorting_status: 'completed' }, { payment_status: 'paid', sorting_status: 'completed' }]);
 });

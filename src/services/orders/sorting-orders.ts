@@ -50,9 +50,10 @@ export async function saveSortingOrder({ orderNo, merchantId, memberId, memberNa
         paid_amount: 0,
         change_amount: 0,
         payment_status: 'sorting_pending',
+        sorting_status: 'pending',
         payment_method: '待结算',
         cashier_id: 0,
-        cashier_name: auth.loginEmployeeNo ?? auth.currentEmployeeId,
+        cashier_name: auth.currentUser?.userName ?? null,
         remark: '待分拣订单',
         created_at,
         updated_at: created_at,
@@ -83,18 +84,20 @@ export async function saveSortingOrder({ orderNo, merchantId, memberId, memberNa
   }
 }
 
-/** All of it is picked. False when there is no such order. */
+/** All of it is picked. What was paid for beforehand stays paid. False when there is no such order. */
 export async function updateOrderStatus(orderNo: string): Promise<boolean> {
   const payment_status = 'sorting_completed';
   try {
     return await database().transaction('order picked', async (txn) => {
-      if (!(await txn.update('orders', { payment_status, updated_at: epochSeconds() }, 'order_no = ?', [orderNo]))) {
+      const [order] = await txn.query('SELECT id, cloud_id, merchant_id, payment_status FROM orders WHERE order_no = ?', [orderNo]);
+      if (!order) {
         debugLog(`⚠️ [订单状态] 未找到订单: ${orderNo}`);
         return false;
       }
-      const [order] = await txn.query('SELECT id, cloud_id, merchant_id FROM orders WHERE order_no = ?', [orderNo]);
+      const picked = { sorting_status: 'completed', updated_at: epochSeconds(), ...(order.payment_status === 'sorting_pending' && { payment_status }) };
+      await txn.update('orders', picked, 'id = ?', [order.id!]);
       // The server does not know the orders that were put aside on this till.
-      if (order?.cloud_id) {
+      if (order.cloud_id) {
         const data = { id: order.cloud_id, order_no: orderNo, payment_status, merchant_id: order.merchant_id };
         await database().addToSyncQueue('orders', Number(order.id), 'UPDATE_STATUS', data, { executor: txn, priority: 1 });
       }

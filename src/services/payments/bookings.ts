@@ -13,19 +13,20 @@ import { saleInHand } from '../cart/sale-service';
 import { SaleStore } from '../cart/sale-store';
 import { totalsOf } from '../cart/totals';
 import { settleSale } from '../checkout/settle-sale';
-import { moveMemberMoney, withdrawMove } from '../members/money/member-money';
-import { isOpen, OpenPayments } from './open-payments';
+import { decideMove, moveMemberMoney, withdrawMove } from '../members/money/member-money';
+import { isByHand, isOpen, OpenPayments } from './open-payments';
 
 /** What each purpose becomes once it is paid. What cannot be booked now stays "paid", and is tried again. */
-const bookings: { readonly [Kind in Purpose['kind']]: (payment: PendingPayment, purpose: Extract<Purpose, { kind: Kind }>) => Promise<unknown> } = {
+const bookings: { readonly [Kind in Purpose['kind']]: (payment: PendingPayment, purpose: Extract<Purpose, { kind: Kind }>, isAwaited: boolean) => Promise<unknown> } = {
   sale: (payment, { saleId }) => bookSale(payment, saleId),
-  goods: (payment, { cartItems }) => settleSale(saleOfGoods(payment, cartItems), [payment]),
+  goods: bookGoods,
   member: bookMove,
 };
 
-export async function book(payment: PendingPayment): Promise<void> {
+/** `isAwaited`: its customer still stands at the till. */
+export async function book(payment: PendingPayment, isAwaited: boolean): Promise<void> {
   const { purpose } = payment;
-  await (bookings[purpose.kind] as (payment: PendingPayment, purpose: Purpose) => Promise<unknown>)(payment, purpose);
+  await (bookings[purpose.kind] as (payment: PendingPayment, purpose: Purpose, isAwaited: boolean) => Promise<unknown>)(payment, purpose, isAwaited);
 }
 
 /** A sale becomes an order when its payments cover it and none of them is undecided. */
@@ -41,7 +42,8 @@ async function bookSale(payment: PendingPayment, saleId: string): Promise<void> 
 }
 
 /** What was paid for a member's account is credited there. What the server refuses goes back. */
-async function bookMove({ payOrderNo, channel, amount, method, transactionId, reason }: PendingPayment, { move }: Extract<Purpose, { kind: 'member' }>): Promise<void> {
+async function bookMove(payment: PendingPayment, { move }: Extract<Purpose, { kind: 'member' }>, isAwaited: boolean): Promise<void> {
+  const { payOrderNo, amount, method, transactionId, reason } = payment;
   const open = shared(OpenPayments);
   const paid = amount > 0 && { paidBy: move.paidBy ?? method, remark: move.remark ?? (transactionId && `交易号: ${transactionId}`) };
   const answer = await moveMemberMoney({ ...move, ...paid }, payOrderNo);
@@ -51,10 +53,12 @@ async function bookMove({ payOrderNo, channel, amount, method, transactionId, re
     if (amount > 0 && reason) tell(S('members.booked_later', { amount: Money.format(amount), card: move.cardNo }), { kind: 'success', topic: 'payment' });
     return open.forgetBooked([payOrderNo]);
   }
-  // Cash is still in the cashier's hand, and a correction can be made again; what a channel took, or a sale earned, waits for the server.
-  const canWait = channel !== null || move.kind === 'earned';
-  const isOver = answer.state === 'refused' && !(answer.notAsked && canWait);
-  await open.change(payOrderNo, () => ({ message: answer.message, ...(isOver && { status: 'returning' }) }));
+  // While its customer waits, cash goes back from hand to hand, and a correction can be made again; all else waits for the server.
+  const isInHand = isAwaited && isByHand(payment) && move.kind !== 'earned';
+  const isOver = answer.state === 'refused' && (!answer.notAsked || isInHand);
+  // Whoever left small change may have gone already.
+  const ending = move.kind === 'earned' ? 'failed' : isInHand && move.kind !== 'change' ? 'cancelled' : 'returning';
+  await open.change(payOrderNo, () => ({ message: answer.message, ...(isOver && { status: ending }) }));
   if (isOver && move.kind === 'change') tell(S('members.change_refused', { amount: Money.format(move.amount) }), { kind: 'warning', seconds: 15, topic: 'change' });
 }
 
@@ -64,6 +68,11 @@ export async function withdrawBooking({ purpose, payOrderNo }: PendingPayment): 
   const answer = await withdrawMove(purpose.move, payOrderNo);
   if (answer.state === 'done') return null;
   return answer.state === 'refused' ? S('members.move_booked') : answer.message;
+}
+
+/** A person has found out what became of a payment from a card, or of giving it back: the card waits for it no longer. */
+export async function decideBooking({ memberCardNo, payOrderNo, taken }: PendingPayment, hasHappened: boolean): Promise<void> {
+  if (memberCardNo) await decideMove(taken && !hasHappened ? `R${payOrderNo}` : payOrderNo, hasHappened);
 }
 
 /** Money that was waited for does not come. */
@@ -91,6 +100,13 @@ async function bookOrphan({ payOrderNo, amount }: PendingPayment): Promise<void>
 }
 
 const withoutSale = '没有对应的订单';
+
+/** Kept like any other sale, so that it becomes an order once. */
+async function bookGoods(payment: PendingPayment, { cartItems }: Extract<Purpose, { kind: 'goods' }>): Promise<void> {
+  const sale = saleOfGoods(payment, cartItems);
+  await shared(SaleStore).save(sale, 'aside');
+  await settleSale(sale, [payment]);
+}
 
 function saleOfGoods(payment: PendingPayment, cartItems: string): Sale {
   let lines: CartItem[] = [];

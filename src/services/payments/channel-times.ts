@@ -26,5 +26,8 @@ export const paymentWaits = (channel: ChannelKey, place: ChargingPlace): Waits =
 /** How a payment is asked about that nobody waits for any longer: for a minute, then for a day. */
 export const laterWaits: Waits = [...every(10, 6), ...every(300, 288)];
 
+/** How often a member's card is looked at for what was given up and may still turn up. */
+export const unwantedEvery = 60;
+
 /** How a refund is asked about that is still being carried out. */
 export const refundWaits: Partial<Readonly<Record<ChannelKey, Waits>>> = { zhangyin: [3, 6, 10, 15, 20], bichengfu: every(2, 10) };

@@ -1,7 +1,8 @@
 import { makeAutoObservable } from 'mobx';
 import { database } from '../../database/database-helper';
 import { type Executor, places, type Row, type Values } from '../../database/executor';
-import type { PaymentMethod, PaymentStatus, PendingPayment, Purpose, Wallet } from '../../models/payment-record';
+import { methodOfWallet, movedBy, readWallet } from '../../models/payment-methods';
+import type { PaymentMethod, PaymentStatus, PendingPayment, Purpose } from '../../models/payment-record';
 import { integer, real, text } from '../../models/read-json';
 import { objectOf, parseJson } from '../../utils/json';
 import { localTimeText } from '../../utils/local-time';
@@ -17,6 +18,19 @@ export const isEnded = ({ status }: PendingPayment): boolean => ended.has(status
 /** Whether nobody knows yet if the money comes: until then nothing else is taken for its sale, and nothing changes it. */
 export const isOpen = ({ status }: PendingPayment): boolean => status === 'querying' || status === 'pending';
 
+/** Notes, and cards at the bank's own terminal: the cashier has taken them, and gives them back. */
+export const isByHand = ({ method }: PendingPayment): boolean => movedBy(method) === 'hand';
+
+/** Yuan that the cashier owes from the drawer for a payment that must go back, and cannot go the way it came. */
+export function cashOwed({ purpose, method, amount, taken }: PendingPayment): number {
+  if (purpose.kind === 'member' && purpose.move.kind === 'change') return purpose.move.amount;
+  // Nobody has paid money with points, or on credit.
+  return taken && method !== 'points' && method !== 'credit' ? amount : 0;
+}
+
+type Edit = (payment: PendingPayment) => Partial<PendingPayment> | null;
+type Along = (txn: Executor, payment: PendingPayment) => Promise<unknown>;
+
 /**
  * The payments that no order holds yet, as they stand in the merchant's file. They are written before money moves,
  * and shown from here.
@@ -26,9 +40,11 @@ export class OpenPayments {
   payments: readonly PendingPayment[] = [];
   private changing: Promise<unknown> = Promise.resolve();
   private loaded: Promise<void> | null = null;
+  /** The session has ended: what still comes belongs to nobody here. */
+  private isLeft = false;
 
   constructor() {
-    makeAutoObservable<this, 'changing' | 'loaded'>(this, { changing: false, loaded: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'changing' | 'loaded' | 'isLeft'>(this, { changing: false, loaded: false, isLeft: false }, { deep: false, autoBind: true });
   }
 
   /** Those that count for a sale: taken, or on their way. */
@@ -50,6 +66,7 @@ export class OpenPayments {
   }
 
   private async read(): Promise<void> {
+    this.isLeft = false;
     const rows = await database().query(
       `SELECT * FROM pending_payments WHERE status NOT IN ('confirmed', 'failed', 'cancelled')
          OR id IN (SELECT id FROM pending_payments ORDER BY id DESC LIMIT ${listed}) ORDER BY id`,
@@ -61,10 +78,12 @@ export class OpenPayments {
   leave(): void {
     this.payments = [];
     this.loaded = null;
+    this.isLeft = true;
   }
 
   /** It counts at once, so that nothing else is taken meanwhile, and is stored for good when this ends. */
   async add(payment: Omit<PendingPayment, 'id' | 'createdAt'>): Promise<PendingPayment> {
+    if (this.isLeft) throw new Error('登录已变更');
     const added = { ...payment, createdAt: localTimeText(), id: 0 };
     this.payments = [...this.payments, added];
     try {
@@ -84,27 +103,33 @@ export class OpenPayments {
     return { ...payment, id, createdAt };
   }
 
+  /** Once the session has ended, the next one finds it in the file. */
   takeUp(payment: PendingPayment): void {
-    this.payments = [...this.payments, payment];
+    if (!this.isLeft) this.payments = [...this.payments, payment];
   }
 
   /**
    * One change after another, each made of the payment as it stands by then. Answers the changed payment; null when
-   * there was nothing to change: it has ended meanwhile, or `edit` would rather leave it.
+   * there was nothing to change: it has ended meanwhile, or `edit` would rather leave it. What `along` writes is stored
+   * with the change, or neither is.
    */
-  change(payOrderNo: string, edit: (payment: PendingPayment) => Partial<PendingPayment> | null): Promise<PendingPayment | null> {
-    const changed = this.changing.then(() => this.changeNow(payOrderNo, edit));
+  change(payOrderNo: string, edit: Edit, along?: Along): Promise<PendingPayment | null> {
+    const changed = this.changing.then(() => this.changeNow(payOrderNo, edit, along));
     this.changing = changed.catch(() => undefined);
     return changed;
   }
 
-  private async changeNow(payOrderNo: string, edit: (payment: PendingPayment) => Partial<PendingPayment> | null): Promise<PendingPayment | null> {
+  private async changeNow(payOrderNo: string, edit: Edit, along?: Along): Promise<PendingPayment | null> {
     const before = this.find(payOrderNo);
     const changes = before && !isEnded(before) ? edit(before) : null;
     if (!before || !changes) return null;
     const next = { ...before, ...changes };
-    const stood = await database().update('pending_payments', { ...rowOf(next), updated_at: localTimeText() }, "id = ? AND status <> 'confirmed'", [before.id]);
-    if (stood === 0) return null;
+    const write = async (executor: Executor): Promise<boolean> => {
+      const stood = await executor.update('pending_payments', { ...rowOf(next), updated_at: localTimeText() }, "id = ? AND status <> 'confirmed'", [before.id]);
+      if (stood > 0) await along?.(executor, next);
+      return stood > 0;
+    };
+    if (!(await (along ? database().transaction('change payment', write) : write(database())))) return null;
     this.payments = this.payments.map((payment) => (payment.id === next.id ? next : payment));
     return next;
   }
@@ -152,20 +177,18 @@ const rowOf = (payment: Omit<PendingPayment, 'id' | 'createdAt'>): Values => ({
   remark: payment.message,
 });
 
-const wallets: Readonly<Record<string, PaymentMethod>> = { WECHAT: 'wechat', ALIPAY: 'alipay', UNIONPAY: 'unionpay', DCEP: 'dcep' };
-
 /** Rows from before payments knew what they were for hold their goods instead. */
 function readPayment(row: Row): PendingPayment | null {
   const payOrderNo = text(row.order_no);
   if (!payOrderNo) return null;
-  const wallet = text(row.pay_type) ?? 'UNKNOWN';
+  const wallet = readWallet(text(row.pay_type));
   const purpose = objectOf(parseJson(text(row.purpose) ?? '')) as unknown as Purpose | null;
   return {
     id: integer(row.id)!,
     payOrderNo,
     amount: real(row.amount) ?? 0,
-    method: (text(row.method) as PaymentMethod | null) ?? wallets[wallet] ?? 'scan',
-    wallet: wallet in wallets ? (wallet as Wallet) : null,
+    method: (text(row.method) as PaymentMethod | null) ?? methodOfWallet(wallet),
+    wallet,
     channel: text(row.pay_channel),
     status: (text(row.status) ?? 'pending') as PaymentStatus,
     reason: text(row.reason) ?? '',

@@ -16,6 +16,9 @@ export interface Charge {
  */
 export interface PaymentChannel {
   charge(payment: PaymentRecord, charge?: Charge): Promise<ChannelAnswer>;
+  /** Whether a charge may be sent again under its number, and takes the money once all the same. A code is charged once. */
+  readonly repeatsCharge?: true;
+  /** Only finds out; it never takes money. */
   query(payment: PaymentRecord): Promise<ChannelAnswer>;
   /** Closes a payment that is not final; only where the channel can. `done` once the channel says that nobody can pay it any more. */
   cancel?(payment: PaymentRecord): Promise<ChannelAnswer>;

@@ -1,5 +1,4 @@
-import { makeAutoObservable, observable } from 'mobx';
-import { database } from '../../database/database-helper';
+import { makeAutoObservable, observable, reaction, runInAction } from 'mobx';
 import type { ChannelAnswer } from '../../models/channel-answer';
 import type { PaymentRecord, PendingPayment, Purpose, Wallet } from '../../models/payment-record';
 import type { RefundStep } from '../../models/refund';
@@ -9,12 +8,13 @@ import { epochSeconds } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
 import { saleInHand } from '../cart/sale-service';
 import { Interruption } from '../shell/interruption';
-import { book, bookNothing, holdForgotten, withdrawBooking } from './bookings';
+import { NetworkManager } from '../sync/network-manager';
+import { book, bookNothing, decideBooking, holdForgotten, withdrawBooking } from './bookings';
 import type { ChannelKey } from './channel-configs';
 import { type ChargingPlace, laterWaits, paymentWaits, type Waits } from './channel-times';
 import { follow, pause } from './follow';
-import { isEnded, isOpen, OpenPayments } from './open-payments';
-import type { Charge } from './payment-channel';
+import { cashOwed, isByHand, isEnded, isOpen, OpenPayments } from './open-payments';
+import type { Charge, PaymentChannel } from './payment-channel';
 import { UnifiedPaymentService } from './unified-payment-service';
 
 /** What is to be taken, and what for. */
@@ -39,14 +39,26 @@ interface Step {
 export class PendingPaymentService {
   /** How often each payment has been asked about, while somebody waits for it. */
   readonly questions = observable.map<string, number>();
+  /** How often the till has begun to carry out what waited for the server, and has not come to the end. */
+  private catchingUp = 0;
+  private turn: Promise<void> = Promise.resolve();
   private readonly steps = new Map<string, Step>();
   /** Refunds that may have worked: a refusal of one of them is not believed at once. */
   private readonly unanswered = new Set<string>();
+  /** Why charges were declined that the channel has not been asked about since. */
+  private readonly declined = new Map<string, string>();
+  /** Payments that began here since the start: whoever pays from a card may still stand at the till. */
+  private readonly begun = new Set<string>();
+  /** Another one with each login. */
+  private session = {};
   private readonly withdraw: () => void;
+  private readonly stopListening: () => void;
 
   constructor() {
-    makeAutoObservable<this, 'steps' | 'unanswered' | 'withdraw'>(this, { questions: false, steps: false, unanswered: false, withdraw: false }, { autoBind: true });
+    type Own = 'turn' | 'session' | 'steps' | 'unanswered' | 'declined' | 'begun' | 'withdraw' | 'stopListening';
+    makeAutoObservable<this, Own>(this, { questions: false, turn: false, session: false, steps: false, unanswered: false, declined: false, begun: false, withdraw: false, stopListening: false }, { autoBind: true });
     this.withdraw = shared(Interruption).register(() => (shared(OpenPayments).payments.some(({ status }) => status === 'querying') ? 'paying' : null));
+    this.stopListening = reaction(() => shared(NetworkManager).isOnline, (isOnline) => isOnline && this.goOn(shared(OpenPayments).payments.filter(({ purpose, status }) => purpose.kind === 'member' || status === 'returning')));
   }
 
   /**
@@ -56,22 +68,25 @@ export class PendingPaymentService {
   async take({ purpose, wallet = null, ...payment }: Taking, place: ChargingPlace, charge?: Charge): Promise<PendingPayment> {
     const taken = await shared(OpenPayments).add({ ...payment, purpose, wallet, status: 'querying', reason: '', taken: false, message: '' });
     const { payOrderNo } = payment;
+    const { session } = this;
+    this.begun.add(payOrderNo);
     await this.step(payOrderNo, async (signal) => {
-      const answer = await shared(UnifiedPaymentService).channelOf(taken).charge(taken, charge);
+      const answer = this.believed(payOrderNo, await this.channelOf(taken).charge(taken, charge));
       const decided = await this.hear(payOrderNo, answer, 'querying');
       if (!decided) await this.ask(payOrderNo, paymentWaits(payment.channel as ChannelKey, place), signal);
     });
     // A sale waits for the rest of its money; everything else is booked until it succeeds, or goes back.
-    if (purpose.kind !== 'sale') this.followOn(payOrderNo);
-    return this.standing(taken);
+    if (purpose.kind !== 'sale') this.followOn(payOrderNo, atOnce());
+    return this.standing(taken, session);
   }
 
   /** Books what was stored together with something else, and nobody pays for. Answers how it stands after the first attempt. */
   async carryOut(payment: PendingPayment): Promise<PendingPayment> {
+    const { session } = this;
     shared(OpenPayments).takeUp(payment);
-    await this.step(payment.payOrderNo, () => this.book(payment.payOrderNo));
-    this.followOn(payment.payOrderNo);
-    return this.standing(payment);
+    await this.step(payment.payOrderNo, () => this.book(payment.payOrderNo, true));
+    this.followOn(payment.payOrderNo, atOnce());
+    return this.standing(payment, session);
   }
 
   /** Waits for the customer once more, as patiently as the first time. */
@@ -88,32 +103,31 @@ export class PendingPaymentService {
     await this.step(payOrderNo, async () => {
       const payment = shared(OpenPayments).find(payOrderNo);
       if (!payment || isEnded(payment)) return;
-      answer = payment.taken ? { state: 'done' } : await shared(UnifiedPaymentService).channelOf(payment).query(payment);
+      answer = payment.taken ? { state: 'done' } : await this.inquire(payment);
       await this.hear(payOrderNo, answer, 'pending');
     });
-    this.followOn(payOrderNo);
+    this.followOn(payOrderNo, atOnce());
     return answer;
   }
 
   /**
    * Frees what the payment was for: the customer pays otherwise, and whatever this payment still brings goes back. Money
    * that is already ours is given back first; false when that was refused, and the payment stands as before, or when it
-   * has been booked meanwhile.
+   * has been booked meanwhile. Cash whose customer has gone stays on the list until somebody has handed it back.
    */
-  async undo(payOrderNo: string): Promise<boolean> {
+  async undo(payOrderNo: string, { isCustomerHere = true } = {}): Promise<boolean> {
     const payment = await shared(OpenPayments).change(payOrderNo, ({ status }) => (status === 'returning' ? null : { status: 'returning' }));
     if (!payment) return isFreeOf(shared(OpenPayments).find(payOrderNo));
     await bookNothing(payment);
     let isFree = true;
-    const tried = this.step(payOrderNo, async (signal) => {
-      if (!payment.taken) return this.giveBack(payOrderNo, signal);
-      const answer = await this.refund(payment);
-      if (answer.state !== 'refused') return;
+    const tried = this.step(payOrderNo, async () => {
+      if (!payment.taken) return void (await this.close(payment));
+      const answer = await this.refund(payment, isCustomerHere);
+      if (!isRefusal(answer)) return;
       isFree = false;
       await shared(OpenPayments).change(payOrderNo, () => ({ status: 'paid', message: answer.message }));
     });
-    if (!payment.taken) return true;
-    await tried;
+    if (payment.taken) await tried;
     this.followOn(payOrderNo);
     return isFree;
   }
@@ -124,28 +138,37 @@ export class PendingPaymentService {
     const payment = shared(OpenPayments).find(payOrderNo);
     // It was refused or undone in this very moment.
     if (isFreeOf(payment)) await bookNothing(payment);
-    this.followOn(payOrderNo);
+    this.followOn(payOrderNo, atOnce());
   }
 
   /** Somebody has seen the money. Answers whether it is booked. */
   async confirmByHand(payOrderNo: string): Promise<boolean> {
     const payment = await shared(OpenPayments).change(payOrderNo, (before) => (isOpen(before) ? { status: 'paid', taken: true, message: '手动确认收款' } : null));
-    return !!payment && this.bookAgain(payOrderNo);
+    if (!payment) return false;
+    await decideBooking(payment, true);
+    return this.bookAgain(payOrderNo);
   }
 
   /** What was paid and could not be booked. */
   async bookAgain(payOrderNo: string): Promise<boolean> {
     await this.step(payOrderNo, () => this.book(payOrderNo));
+    this.followOn(payOrderNo);
     const payment = shared(OpenPayments).find(payOrderNo);
     return !payment || payment.status === 'confirmed';
   }
 
   /** The cashier has handed the money back in cash, or has seen that none ever came. */
   async returnedByHand(payOrderNo: string): Promise<void> {
-    const ended = await shared(OpenPayments).change(payOrderNo, ({ taken }) => ({ status: 'cancelled', message: taken ? '已退现金' : '已核实未付款' }));
-    if (!ended?.taken || ended.method === 'cash') return;
-    // The drawer lacks what the channel has too much. Dated within the transaction: a handover must not pass in between.
-    await database().transaction('cash returned', (txn) => txn.insert('cash_returns', { pay_order_no: payOrderNo, method: ended.method, amount: ended.amount, created_at: epochSeconds() }));
+    const ended = await shared(OpenPayments).change(
+      payOrderNo,
+      (payment) => ({ status: 'cancelled', message: cashOwed(payment) > 0 ? '已退现金' : payment.taken ? '已核实' : '已核实未付款' }),
+      async (txn, payment) => {
+        const { method } = payment;
+        // The drawer lacks what the channel has too much. Dated within the transaction: a handover must not pass in between.
+        if (method !== 'cash' && cashOwed(payment) > 0) await txn.insert('cash_returns', { pay_order_no: payOrderNo, method, amount: cashOwed(payment), created_at: epochSeconds() });
+      },
+    );
+    if (ended) await decideBooking(ended, false);
   }
 
   /** Only what has ended leaves the list. */
@@ -156,12 +179,13 @@ export class PendingPaymentService {
 
   /** After a login: what was under way goes on. */
   async resume(): Promise<void> {
-    await shared(OpenPayments).load();
-    for (const { payOrderNo, status, taken } of shared(OpenPayments).payments) {
+    const open = shared(OpenPayments);
+    await open.load();
+    for (const { payOrderNo, status, taken } of open.payments) {
       if (status === 'returning' && taken) this.unanswered.add(payOrderNo);
-      if (status === 'querying') await shared(OpenPayments).change(payOrderNo, ({ reason }) => ({ status: 'pending', reason: reason || 'timeout' }));
-      this.followOn(payOrderNo);
+      if (status === 'querying') await open.change(payOrderNo, ({ reason }) => ({ status: 'pending', reason: reason || 'timeout' }));
     }
+    this.goOn(open.payments);
     await holdForgotten();
   }
 
@@ -177,95 +201,137 @@ export class PendingPaymentService {
   async pause(): Promise<void> {
     for (const { stop } of this.steps.values()) stop.abort();
     await Promise.race([Promise.all([...this.steps.values()].map(({ ended }) => ended)), pause(answerWithin)]);
+    this.begun.clear();
+    this.session = {};
     shared(OpenPayments).leave();
   }
 
   dispose(): void {
     this.withdraw();
+    this.stopListening();
     for (const { stop } of this.steps.values()) stop.abort();
   }
 
-  /** Carries on by itself, with nobody waiting. */
-  private followOn(payOrderNo: string, waits?: Waits): void {
+  /** Whether what waited for the server is still being carried out. */
+  get isCatchingUp(): boolean {
+    return this.catchingUp > 0;
+  }
+
+  /**
+   * After a login, and when the server answers again. What nobody pays for goes one after another: after a day without the
+   * server there are hundreds.
+   */
+  private goOn(payments: readonly PendingPayment[]): void {
+    for (const { payOrderNo, amount, status } of payments) if (amount > 0 && status !== 'querying') this.followOn(payOrderNo, atOnce());
+    this.catchingUp++;
+    this.turn = this.turn.then(async () => {
+      for (const { payOrderNo } of payments.filter(({ amount }) => amount === 0)) {
+        await this.step(payOrderNo, async () => void (await this.advance(payOrderNo)));
+        this.followOn(payOrderNo);
+      }
+      runInAction(() => this.catchingUp--);
+    });
+  }
+
+  /** Carries on by itself, with nobody waiting: for a minute, then for a day. */
+  private followOn(payOrderNo: string, waits: Waits = laterWaits): void {
     const payment = shared(OpenPayments).find(payOrderNo);
     if (!payment || isEnded(payment)) return;
-    if (isOpen(payment)) void this.step(payOrderNo, (signal) => this.ask(payOrderNo, laterWaits, signal));
-    if (payment.status === 'returning') void this.step(payOrderNo, (signal) => this.giveBack(payOrderNo, signal, waits));
-    if (payment.status === 'paid') void this.step(payOrderNo, (signal) => this.bookOn(payOrderNo, signal, waits));
+    void this.step(payOrderNo, async (signal) => {
+      for (const seconds of waits) {
+        await pause(seconds, signal);
+        if (signal.aborted || (await this.advance(payOrderNo))) return;
+      }
+      await this.stopAsking(payOrderNo);
+    });
   }
 
-  private async bookOn(payOrderNo: string, signal: AbortSignal, waits: Waits = [0, ...laterWaits]): Promise<void> {
-    for (const seconds of waits) {
-      // A minute in vain: it goes on the list, where a person can decide about it.
-      if (seconds > 60) await shared(OpenPayments).change(payOrderNo, ({ status, reason }) => (status === 'paid' && !reason ? { reason: 'unknown' } : null));
-      await pause(seconds, signal);
-      const payment = shared(OpenPayments).find(payOrderNo);
-      if (signal.aborted || payment?.status !== 'paid') return;
+  /** One attempt at what has to be done next. Answers whether nothing is left that could be done by itself. */
+  private async advance(payOrderNo: string): Promise<boolean> {
+    const payment = shared(OpenPayments).find(payOrderNo);
+    if (!payment || isEnded(payment)) return true;
+    if (isOpen(payment)) await this.hear(payOrderNo, await this.inquire(payment), 'pending');
+    else if (payment.status === 'paid') {
       await this.book(payOrderNo);
       // Whether a sale at the till is complete is for its cashier to say.
-      if (payment.purpose.kind === 'sale' && saleInHand(payment.purpose.saleId)) return;
-    }
+      if (payment.purpose.kind === 'sale' && saleInHand(payment.purpose.saleId)) return true;
+    } else if (payment.taken && isByHand(payment)) return true;
+    else if (isRefusal(payment.taken ? await this.refund(payment) : await this.close(payment))) return true;
+    const now = shared(OpenPayments).find(payOrderNo);
+    return !now || isEnded(now);
   }
 
+  /** A day has passed. What the customer could still have paid, or nobody has ever heard of, is over; all else is for a person. */
+  private async stopAsking(payOrderNo: string): Promise<void> {
+    const payment = shared(OpenPayments).find(payOrderNo);
+    if (payment?.status !== 'returning' || payment.taken) return;
+    const answer = await this.close(payment);
+    if (answer.state === 'open' || (answer.state === 'unknown' && answer.unheardOf)) await shared(OpenPayments).change(payOrderNo, () => ({ status: 'cancelled' }));
+  }
+
+  /** Asks at the channel's pace, while somebody waits. A card is charged again only where its owner has been here all the time. */
   private async ask(payOrderNo: string, waits: Waits, signal: AbortSignal): Promise<void> {
     const payment = shared(OpenPayments).find(payOrderNo);
     if (!payment || !isOpen(payment)) return;
-    const channel = shared(UnifiedPaymentService).channelOf(payment);
-    const onQuestion = (number: number): void => void this.questions.set(payOrderNo, number);
-    const answer = await follow(() => channel.query(payment), { waits, signal, onQuestion });
+    const question = this.channelOf(payment).repeatsCharge && this.begun.has(payOrderNo) ? () => this.channelOf(payment).charge(payment) : () => this.inquire(payment);
+    const answer = await follow(question, { waits, signal, onQuestion: (number) => void this.questions.set(payOrderNo, number) });
     this.questions.delete(payOrderNo);
-    if (!answer || (await this.hear(payOrderNo, answer, 'pending'))) return;
-    if (waits !== laterWaits) this.followOn(payOrderNo);
+    if (answer && !(await this.hear(payOrderNo, answer, 'pending'))) this.followOn(payOrderNo);
+  }
+
+  private async inquire(payment: PendingPayment): Promise<ChannelAnswer> {
+    return this.believed(payment.payOrderNo, await this.channelOf(payment).query(payment));
+  }
+
+  private channelOf(payment: PendingPayment): PaymentChannel {
+    this.mustBeHere(payment);
+    return shared(UnifiedPaymentService).channelOf(payment);
+  }
+
+  /** Throws once another merchant works here: in their shop the same card is a stranger's. */
+  private mustBeHere({ payOrderNo }: PendingPayment): void {
+    if (!shared(OpenPayments).find(payOrderNo)) throw new Error('登录已变更');
+  }
+
+  /** A charge that was declined has failed once the channel has answered the question after it, and knows of no payment. */
+  private believed(payOrderNo: string, answer: ChannelAnswer): ChannelAnswer {
+    if (answer.state !== 'unknown') return answer;
+    if (answer.declined) this.declined.set(payOrderNo, answer.message);
+    const message = this.declined.get(payOrderNo);
+    return answer.unheardOf && message !== undefined ? { state: 'refused', message } : answer;
   }
 
   /** Writes down what the channel said, and books what is paid. Answers whether that was final. */
   private async hear(payOrderNo: string, answer: ChannelAnswer, undecided: 'querying' | 'pending'): Promise<boolean> {
+    const isAwaited = shared(OpenPayments).find(payOrderNo)?.status === 'querying';
     const heard = await shared(OpenPayments).change(payOrderNo, (payment) => {
       if (answer.state === 'done') return heardOfMoney(payment, answer);
-      // What must go back is asked about until it is certain, by `giveBack`.
+      // What must go back is asked about until it is certain.
       if (!isOpen(payment)) return null;
       if (answer.state === 'refused') return { status: answer.givenBack ? 'cancelled' : 'failed', message: answer.message };
       const status = payment.status === 'pending' ? 'pending' : undecided;
       return { status, message: answer.message, reason: payment.reason || (status === 'pending' ? 'timeout' : '') };
     });
-    if (answer.state === 'done') await this.book(payOrderNo);
+    if (answer.state === 'done') await this.book(payOrderNo, isAwaited);
     else if (heard && isEnded(heard)) await bookNothing(heard);
     return answer.state === 'done' || answer.state === 'refused';
   }
 
-  private async book(payOrderNo: string): Promise<void> {
+  /** Where its customer still waits, cash that cannot be booked goes back from hand to hand. */
+  private async book(payOrderNo: string, isAwaited = false): Promise<void> {
     const payment = shared(OpenPayments).find(payOrderNo);
-    if (payment?.status !== 'paid') return;
-    await book(payment);
-    if (shared(OpenPayments).find(payOrderNo)?.status === 'returning') this.followOn(payOrderNo);
-  }
-
-  /** Until the channel says that nothing is left, or has said for a day that the customer has not paid. */
-  private async giveBack(payOrderNo: string, signal: AbortSignal, waits: Waits = [0, ...laterWaits]): Promise<void> {
-    const open = shared(OpenPayments);
-    let answer: ChannelAnswer | null = null;
-    for (const seconds of waits) {
-      await pause(seconds, signal);
-      const payment = open.find(payOrderNo);
-      if (signal.aborted || payment?.status !== 'returning') return;
-      answer = payment.taken ? await this.refund(payment) : await this.close(payment);
-      if (open.find(payOrderNo)?.status === 'paid') return this.followOn(payOrderNo);
-      if (answer.state === 'done' || isRefusal(answer)) return;
-    }
-    // After a day a person has to say what nobody else does.
-    await open.change(payOrderNo, ({ reason }) => (answer?.state === 'open' ? { status: 'cancelled' } : { reason: reason || 'unknown' }));
+    if (payment?.status === 'paid') await book(payment, isAwaited);
   }
 
   /** A payment that the customer can still confirm. */
   private async close(payment: PendingPayment): Promise<ChannelAnswer> {
     const open = shared(OpenPayments);
-    const channel = shared(UnifiedPaymentService).channelOf(payment);
-    const closed = await channel.cancel?.(payment);
+    const closed = await this.channelOf(payment).cancel?.(payment);
     if (closed?.state === 'done') {
       await open.change(payment.payOrderNo, () => ({ status: 'cancelled', message: '已撤销' }));
       return closed;
     }
-    const answer = await channel.query(payment);
+    const answer = await this.inquire(payment);
     if (answer.state === 'refused') await open.change(payment.payOrderNo, () => ({ status: 'cancelled', message: answer.message }));
     if (answer.state !== 'done') return answer;
     const taken = await open.change(payment.payOrderNo, (before) => heardOfMoney(before, answer));
@@ -273,13 +339,15 @@ export class PendingPaymentService {
   }
 
   /** Under one number, however often it is tried. What is refused for good is handed back by a person. */
-  private async refund(payment: PendingPayment): Promise<ChannelAnswer> {
+  private async refund(payment: PendingPayment, isCustomerHere = false): Promise<ChannelAnswer> {
     const { payOrderNo } = payment;
+    this.mustBeHere(payment);
     const booked = await withdrawBooking(payment);
     if (booked) {
       await shared(OpenPayments).change(payOrderNo, () => ({ status: 'paid', message: booked }));
       return { state: 'refused', message: booked };
     }
+    if (isByHand(payment) && !isCustomerHere) return { state: 'open', message: payment.message };
     const step: RefundStep = {
       no: `R${payOrderNo}`,
       payOrderNo,
@@ -288,7 +356,7 @@ export class PendingPaymentService {
       inCash: false,
       answer: this.unanswered.has(payOrderNo) ? { state: 'unknown', message: '' } : null,
     };
-    const answer = await shared(UnifiedPaymentService).channelOf(payment).refund(payment, step);
+    const answer = await this.channelOf(payment).refund(payment, step);
     if (answer.state === 'done' || answer.state === 'refused') this.unanswered.delete(payOrderNo);
     else this.unanswered.add(payOrderNo);
     await shared(OpenPayments).change(payOrderNo, ({ reason }) => {
@@ -307,7 +375,7 @@ export class PendingPaymentService {
       .catch((error: unknown) => {
         debugLog(`❌ [支付] ${payOrderNo}: ${errorText(error)}`);
         // What could not be written down is found out anew.
-        if (!stop.signal.aborted) this.followOn(payOrderNo, laterWaits);
+        if (!stop.signal.aborted) this.followOn(payOrderNo);
       })
       .finally(() => {
         if (this.steps.get(payOrderNo)?.stop === stop) this.steps.delete(payOrderNo);
@@ -316,17 +384,20 @@ export class PendingPaymentService {
     return ended;
   }
 
-  /** What is booked and was never on the list has left it. */
-  private standing(payment: PendingPayment): PendingPayment {
+  /** What is booked and was never on the list has left it. Of what a session has left undecided, the next one hears. */
+  private standing(payment: PendingPayment, session = this.session): PendingPayment {
+    if (session !== this.session) return payment;
     return shared(OpenPayments).find(payment.payOrderNo) ?? { ...payment, status: 'confirmed', taken: true };
   }
 }
+
+const atOnce = (): Waits => [0, ...laterWaits];
 
 /** Whether a payment that can no longer be undone has left free what it was for: one that is in the books has not. */
 const isFreeOf = (payment: PendingPayment | undefined): payment is PendingPayment => payment?.status === 'returning' || payment?.status === 'failed' || payment?.status === 'cancelled';
 
 /** Without a network nobody could refuse. */
-const isRefusal = (answer: ChannelAnswer): boolean => answer.state === 'refused' && !answer.notAsked;
+const isRefusal = (answer: ChannelAnswer): answer is ChannelAnswer & { message: string } => answer.state === 'refused' && !answer.notAsked;
 
 /** The money is ours, whatever becomes of it. */
 function heardOfMoney(payment: PendingPayment, { transactionId, sxfUuid, method }: Extract<ChannelAnswer, { state: 'done' }>): Partial<PendingPayment> {

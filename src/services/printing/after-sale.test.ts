@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { connectPrinter, DemoPrinter } from '../../../demo/devices/printer';
 import { setUpPrinter } from '../../../test/printer';
 import { startTill } from '../../../test/till';
+import { database } from '../../database/database-helper';
 import { Order } from '../../models/order';
 import type { PaymentMethod, PaymentRecord } from '../../models/payment-record';
 import { Sale } from '../../models/sale';
@@ -12,8 +13,9 @@ import { Notices } from '../shell/notices';
 import { printReceipt, printSaleReceipt } from './after-sale';
 import { PrinterConfigService } from './printer-config-service';
 
-const sell = (orderNo: string, method: PaymentMethod) =>
+const sell = async (orderNo: string, method: PaymentMethod) =>
   takeAfterSaleSteps({
+    books: await database().database(),
     sale: Sale.begin('touch'),
     order: Order.create({ orderNo, totalAmount: 5, finalAmount: 5, paidAmount: 5, paymentMethod: method, status: 'paid', items: [] }),
     payments: [{ method } as PaymentRecord],
@@ -48,7 +50,7 @@ test('a printer that is set out of use keeps quiet, unless a slip is asked for',
   const order = Order.create({ orderNo: 'A1', totalAmount: 5, finalAmount: 5, paidAmount: 5, paymentMethod: 'cash', status: 'paid', items: [] });
   await printSaleReceipt(order, Sale.begin('touch'));
   expect(warnings()).toEqual([]);
-  await printReceipt(order);
+  await printReceipt(order, { member: null, level: null });
   expect(warnings()).toEqual(['printing.failed']);
 });
 

@@ -1,4 +1,5 @@
 import type { Order, OrderItem } from '../../models/order';
+import { paidWith } from '../../models/payment-methods';
 import type { PrinterConfigModel } from '../../models/printer-config-model';
 import type { ReceiptElement, ReceiptTemplateModel } from '../../models/receipt-template-model';
 import { Money } from '../../utils/money';
@@ -6,8 +7,9 @@ import { realText } from '../../utils/real-text';
 import { shared } from '../../utils/registry';
 import { isWeightUnit } from '../../utils/weight-units';
 import { DailySerialService } from '../orders/daily-serial-service';
+import { priceOf } from '../orders/order-price';
 import { Slip } from './slip';
-import { buildProductRow, formatLine, getPaymentMethodName, maskPhoneNumber, minuteText, shortNumber, timeText, yuan } from './slip-text';
+import { buildProductRow, gbkByteLength, getPaymentMethodName, maskPhoneNumber, minuteText, shortNumber, timeText, yuan } from './slip-text';
 
 /** What a receipt says of the member besides the order. */
 export interface MemberFigures {
@@ -73,16 +75,16 @@ class TemplateSlip extends Slip {
   }
 
   elementPair(name: ReceiptElement, label: string, value: string | null): this {
-    return this.element(name, value === null ? null : formatLine(label, value, this.width));
+    return value === null || !this.prints(name) ? this : this.sizedPair(this.template[name].fontSize, label, value);
+  }
+
+  /** Figures and columns, which must not break: on one line, in the largest size that has room there. */
+  whole(name: ReceiptElement, text: string): this {
+    return this.prints(name) ? this.sized(this.fitting(this.template[name].fontSize, gbkByteLength(text)), text) : this;
   }
 
   centered(name: ReceiptElement, text: string | null): this {
     return text === null || !this.prints(name) ? this : this.align('center').element(name, text);
-  }
-
-  paid(amount: string): this {
-    if (!this.prints('paidAmount')) return this;
-    return this.align('right').bold(true).size(this.template.paidAmount.fontSize).text(`实收: ${amount}`).bold(false).feed().size('normal').align('left');
   }
 }
 
@@ -90,21 +92,21 @@ function writeHead(slip: TemplateSlip, { order, cashierName, shopName }: Checkou
   if (slip.prints('ticketName')) slip.centered('ticketName', slip.wordsOf('ticketName') ?? '销售小票').feed();
   slip.centered('storeName', slip.wordsOf('storeName') ?? (order.storeName || shopName || defaultShopName));
   slip.align('left').rule();
-  slip.element('orderNumber', `订单号: ${order.orderNo}`);
+  slip.whole('orderNumber', `订单号: ${order.orderNo}`);
   const table = order.tableName || order.tableNumber;
   if (table) slip.line(`桌台: ${order.areaName ? `${order.areaName} ` : ''}${table}`);
   if (order.pickupNo) slip.line(`取餐号: ${order.pickupNo}`);
   if (order.queueNo) slip.line(`排队号: ${order.queueNo}`);
   if ((order.guestCount ?? 0) > 0) slip.line(`就餐人数: ${order.guestCount}人`);
   if (order.waiterName) slip.line(`服务员: ${order.waiterName}`);
-  slip.element('orderTime', `时间: ${timeText(order.createdAt ?? undefined)}`);
+  slip.whole('orderTime', `时间: ${timeText(order.createdAt ?? undefined)}`);
   slip.element('cashierName', `收银员: ${cashierName ?? '收银员'}`);
   slip.element('serialNumber', `流水号: ${shared(DailySerialService).format(order.dailySerial) || order.orderNo.slice(-6)}`);
 }
 
 function writeProducts(slip: TemplateSlip, { items }: Order): void {
   if (slip.prints('productList') && items.length > 0) {
-    slip.element('productList', buildProductRow('商品名称/数量/单位', '单价', '小计', slip.width));
+    slip.whole('productList', buildProductRow('商品名称/数量/单位', '单价', '小计', slip.width));
     for (const item of items) {
       slip.line(item.productName).row(`${markOf(item)}${quantityText(item)}`, Money.format(item.price), Money.format(item.subtotal));
       slip.element('productSpec', buildSpecText(item.remarks) || null);
@@ -122,27 +124,20 @@ const quantityText = ({ quantity, unit }: OrderItem): string => `${unit && isWei
 const buildSpecText = (remarks: string | null): string => (remarks ?? '').split(/[\s,，+＋、|]+/).filter(Boolean).join('+');
 
 function writeAmounts(slip: TemplateSlip, order: Order): void {
-  const { discountAmount, changeAmount, priceAdjustment, paymentMethod } = order;
-  slip.elementPair('totalAmount', '原价', yuan(order.totalAmount));
-  slip.elementPair('discount', '优惠', discountAmount > 0 ? `-${yuan(discountAmount)}` : null);
-  slip.paid(yuan(order.paidAmount));
+  const { changeAmount, priceAdjustment, paymentMethod } = order;
+  const { full, saved } = priceOf(order);
+  // A changed price of the whole order has a line of its own.
+  const discount = Money.yuanToCents(saved) + Money.yuanToCents(priceAdjustment ?? 0);
+  slip.elementPair('totalAmount', '原价', yuan(full));
+  slip.elementPair('discount', '优惠', discount > 0 ? `-¥${Money.display(discount)}` : null);
+  slip.align('right').bold(true).whole('paidAmount', `实收: ${yuan(order.paidAmount)}`).bold(false).align('left');
   slip.elementPair('changeAmount', '找零', changeAmount > 0 ? yuan(changeAmount) : null);
   slip.elementPair('paymentMethod', '支付方式', getPaymentMethodName(paymentMethod));
   if (slip.prints('paymentMethod') && paymentMethod === 'mixed') {
-    for (const [name, amount] of tendersOf(order)) if (amount) slip.pair(`  ${name}`, yuan(amount));
+    for (const [method, amount] of paidWith(order)) slip.pair(`  ${method === 'scan' ? '扫码' : getPaymentMethodName(method)}`, yuan(amount));
   }
   slip.elementPair('priceAdjustment', '改价', priceAdjustment ? `${priceAdjustment > 0 ? '+' : ''}${yuan(priceAdjustment)}` : null);
 }
-
-const tendersOf = (order: Order): [name: string, amount: number | null][] => [
-  ['会员余额', order.memberCardAmount],
-  ['现金', order.cashAmount],
-  ['微信', order.wechatAmount],
-  ['支付宝', order.alipayAmount],
-  ['扫码', order.scanAmount],
-  ['银行卡', order.bankCodeAmount],
-  ['积分', order.pointsDiscount],
-];
 
 function writeRemarks(slip: TemplateSlip, { remarks, orderType }: Order): void {
   if (!remarks) return;

@@ -50,11 +50,21 @@ export class ESCPOSReceiptPrinter {
   }
 
   async printRefundReceipt(refund: RefundReceipt): Promise<boolean> {
-    return isPrinted(await this.printCopies((printer) => refundReceipt(refund, printer)));
+    return isPrinted(await this.printRefund(refund));
+  }
+
+  /** With what kept it from being printed. */
+  printRefund(refund: RefundReceipt): Promise<PrintResult> {
+    return this.printCopies((printer) => refundReceipt(refund, printer));
   }
 
   async printRechargeReceipt(recharge: RechargeReceipt): Promise<boolean> {
-    return isPrinted(await this.printCopies((printer) => rechargeReceipt(recharge, printer)));
+    return isPrinted(await this.printRecharge(recharge));
+  }
+
+  /** Likewise. */
+  printRecharge(recharge: RechargeReceipt): Promise<PrintResult> {
+    return this.printCopies((printer) => rechargeReceipt(recharge, printer));
   }
 
   async printShiftReport(report: JsonRecord): Promise<boolean> {

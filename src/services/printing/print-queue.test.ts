@@ -1,4 +1,6 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { once } from 'node:events';
+import { type AddressInfo, createServer } from 'node:net';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { setUpPrinter } from '../../../test/printer';
 import { startTill } from '../../../test/till';
 import { Order } from '../../models/order';
@@ -47,6 +49,45 @@ test('behind a slip that hangs the next one waits, but not for ever', async () =
   expect(await patient).toEqual({ state: 'printed' });
   vi.useRealTimers();
   await expect.poll(() => numbers(printer.slips)).toEqual(['A3']);
+});
+
+test('a kitchen printer that hangs holds up no receipt', async () => {
+  await startTill();
+  const { config } = await setUpPrinter();
+  const kitchen = { ...config, id: '2', type: 'kitchen', ipAddress: 'kitchen.invalid' } as const;
+  const { connect } = platform.tcp;
+  let giveUp = (): void => undefined;
+  vi.spyOn(platform.tcp, 'connect').mockImplementation((address) => (address.host === 'kitchen.invalid' ? new Promise((_, reject) => (giveUp = () => reject(new Error('off')))) : connect.call(platform.tcp, address)));
+  const ticket = shared(ESCPOSReceiptPrinter).printTestReceipt(kitchen, '后厨');
+  expect(await receipt('A1')).toEqual({ state: 'printed' });
+  giveUp();
+  expect(await ticket).toBe(false);
+});
+
+test('what follows the drawer reaches a printer that serves one connection at a time, also by another of its settings', async () => {
+  await startTill();
+  const jobs: number[] = [];
+  let isBusy = false;
+  const server = createServer({ allowHalfOpen: true }, (line) => {
+    line.on('error', () => undefined);
+    if (isBusy) return line.destroy();
+    isBusy = true;
+    let length = 0;
+    line.on('data', (data) => (length += data.length)).on('end', () => {
+      jobs.push(length);
+      // As long as its drawer or its paper takes.
+      setTimeout(() => {
+        isBusy = false;
+        line.end();
+      }, 100);
+    });
+  }).listen(0, '127.0.0.1');
+  onTestFinished(() => void server.close());
+  await once(server, 'listening');
+  const { config } = await setUpPrinter({ port: (server.address() as AddressInfo).port });
+  const till = shared(ESCPOSReceiptPrinter);
+  expect(await Promise.all([till.openCashDrawer(), receipt('A1'), till.printTestReceipt({ ...config, id: '2', type: 'kitchen' }, '后厨')])).toEqual([true, { state: 'printed' }, true]);
+  await expect.poll(() => jobs.map((length) => length > 5)).toEqual([false, true, true]);
 });
 
 test('the drawer opens by the receipt printer, and says so when it did not; labels are never cut', async () => {

@@ -12,48 +12,64 @@ const longestWait = 30_000;
 
 const usualPort = 9100;
 
-/** Brings documents to their printers, one at a time: two slips must not mix on one paper. */
+/** Tells that a printer has all of a job; whoever waits for it need not wait until the printer is free again. */
+type Taken = () => void;
+
+/** Brings documents to their printers: to each one at a time, since two slips must not mix on one paper. */
 export class PrintQueue {
-  private last: Promise<void> = Promise.resolve();
+  /** The end of each printer's last job, by where the printer is. */
+  private readonly last = new Map<string, Promise<void>>();
 
   /** Returns once the printer has taken the bytes; throws what went wrong. Nothing is sent twice. */
   print(printer: PrinterConfigModel, bytes: Uint8Array, { cutAfter = false } = {}): Promise<void> {
-    return this.inTurn(() => send(printer, bytes, cutAfter && printer.autoCut));
+    return this.inTurn(placeOf(printer), (taken) => send(printer, bytes, cutAfter && printer.autoCut, taken));
   }
 
-  private inTurn(job: () => Promise<void>): Promise<void> {
+  private inTurn(place: string, job: (taken: Taken) => Promise<void>): Promise<void> {
     return new Promise((resolve, reject) => {
       let begin = job;
       const patience = setTimeout(() => {
         begin = () => Promise.resolve();
         reject(new Error(S('printing.busy')));
       }, longestWait);
-      this.last = this.last.then(() => {
-        clearTimeout(patience);
-        return begin().then(resolve, reject);
-      });
+      const before = this.last.get(place) ?? Promise.resolve();
+      this.last.set(
+        place,
+        before.then(() => {
+          clearTimeout(patience);
+          return begin(resolve).then(resolve, reject);
+        }),
+      );
     });
   }
+}
+
+/** Several settings can name the same printer. */
+function placeOf({ connectionMode, ipAddress, port, usbVid, usbPid }: PrinterConfigModel): string {
+  if (connectionMode === 'network') return `${ipAddress}:${port ?? usualPort}`;
+  return connectionMode === 'usb' ? `usb ${usbVid}:${usbPid}` : 'device';
 }
 
 /** Whether the machine knows this printer by itself. */
 export const isOfDevice = (mode: ConnectionMode): boolean => mode === 'parallel' || mode === 'driver' || mode === 'bluetooth';
 
-function send(printer: PrinterConfigModel, bytes: Uint8Array, cuts: boolean): Promise<void> {
+function send(printer: PrinterConfigModel, bytes: Uint8Array, cuts: boolean, taken: Taken): Promise<void> {
   // A label ends where the next one begins.
   const whole = cuts && printer.type !== 'label' ? Uint8Array.from([...bytes, ...cut]) : bytes;
-  if (printer.connectionMode === 'network') return sendToNetwork(printer, whole);
+  if (printer.connectionMode === 'network') return sendToNetwork(printer, whole, taken);
   if (printer.connectionMode === 'usb') return sendToUsb(printer, whole);
   if (isOfDevice(printer.connectionMode)) return sendToDevice(bytes, cuts);
   return Promise.reject(new Error(S('printing.disabled')));
 }
 
-async function sendToNetwork({ ipAddress, port }: PrinterConfigModel, bytes: Uint8Array): Promise<void> {
+async function sendToNetwork({ ipAddress, port }: PrinterConfigModel, bytes: Uint8Array, taken: Taken): Promise<void> {
   if (!ipAddress) throw new Error(S('printing.no_address'));
   const connection = await platform.tcp.connect({ host: ipAddress, port: port ?? usualPort, timeout: 5000 });
   try {
     await platform.tcp.write(connection, bytes);
+    taken();
   } finally {
+    // Many printers serve one connection at a time, and drop the next while they still have this one.
     await platform.tcp.close(connection);
   }
 }

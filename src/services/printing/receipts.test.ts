@@ -71,8 +71,8 @@ test('the receipt of a sale in the usual layout', async () => {
     [赠]12瓶                           3.00    36.00
     商品总数: 3件
     ------------------------------------------------
-    原价                                     ￥46.70
-    优惠                                     -￥4.20
+    原价                                     ￥49.39
+    优惠                                     -￥6.89
                                        实收: ￥50.00
     找零                                      ￥7.50
     支付方式                                组合支付
@@ -134,8 +134,8 @@ test('a receipt with everything that a template can print, on narrow paper; no r
     [赠]12瓶             3.00  36.00
     商品总数: 3件
     --------------------------------
-    原价                     ￥46.70
-    优惠                     -￥4.20
+    原价                     ￥49.39
+    优惠                     -￥5.39
                        实收: ￥50.00
     找零                      ￥7.50
     支付方式                组合支付
@@ -158,6 +158,23 @@ test('a receipt with everything that a template can print, on narrow paper; no r
            202603011405091234
     "
   `);
+});
+
+test.each([
+  [58, 'medium'],
+  [58, 'large'],
+  [80, 'large'],
+] as const)('on paper of %i mm every figure stays whole, however large a template wants it: %s', async (paperWidth, fontSize) => {
+  const template = { ...ReceiptTemplateFactory.createDefaultTemplateA(), ...forEachElement(() => ({ enabled: true, fontSize, customValue: null, imagePath: null })) };
+  const order = Order.create({ ...sale, totalAmount: 123456.7, finalAmount: 122232.7, paidAmount: 12345, changeAmount: 100, priceAdjustment: 10.5 });
+  const text = await printed(paperWidth, async (till) => {
+    await shared(ReceiptTemplateService).initialize();
+    await shared(ReceiptTemplateService).updateTemplate(template);
+    return till.printCheckoutReceipt(null, order, { ...figures, memberBalance: 1000 });
+  });
+  expect(text).toContain('订单号: 202603011405091234\n');
+  const amounts = text.split('\n').filter((line) => line.includes('￥')).map((line) => line.trim().replace(/ +/, ' '));
+  expect(amounts).toEqual(['原价 ￥123456.70', '优惠 -￥1234.50', '实收: ￥12345.00', '找零 ￥100.00', '现金 ￥40.00', '扫码 ￥2.00', '积分 ￥0.50', '改价 +￥10.50', '余额 ￥1000.00']);
 });
 
 test('without a template the receipt is plain', async () => {

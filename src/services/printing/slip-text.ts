@@ -1,4 +1,5 @@
 import dayjs from 'dayjs';
+import { chinesePaymentName } from '../../models/payment-methods';
 import { Money } from '../../utils/money';
 
 /** Columns on paper: a GBK character takes two. */
@@ -14,9 +15,13 @@ export const gbkPadLeft = (text: string, width: number): string => ' '.repeat(Ma
 export const formatLine = (left: string, right: string, width: number): string =>
   `${left}${' '.repeat(Math.max(1, width - gbkByteLength(left) - gbkByteLength(right)))}${right}`;
 
+/** Quantity, price and subtotal, always with a blank between them. Amounts that have no room beside the quantity stand below it. */
 export function buildProductRow(left: string, middle: string, right: string, width: number): string {
   const isWide = width >= 48;
-  return formatLine(left, gbkPadLeft(middle, isWide ? 8 : 6) + gbkPadLeft(right, isWide ? 9 : 7), width);
+  const room = width - gbkByteLength(left) - 1;
+  const columns = gbkPadLeft(middle, isWide ? 8 : 6) + gbkPadLeft(` ${right}`, isWide ? 9 : 7);
+  const amounts = gbkByteLength(columns) <= room ? columns : `${middle} ${right}`;
+  return gbkByteLength(amounts) <= room ? formatLine(left, amounts, width) : `${left}\n${gbkPadLeft(amounts, width)}`;
 }
 
 /** As much of a name as a line has room for. Signs and full-width letters count like plain letters here. */
@@ -32,24 +37,8 @@ export function cutName(name: string, width: number): string {
 /** Three digits, four stars, four digits. */
 export const maskPhoneNumber = (phone: string): string => (phone.length < 7 ? phone : `${phone.slice(0, 3)}****${phone.slice(-4)}`);
 
-const paymentNames = new Map([
-  ['', '现金'],
-  ['cash', '现金'],
-  ['wechat', '微信'],
-  ['alipay', '支付宝'],
-  ['unionpay', '云闪付'],
-  ['dcep', '数字人民币'],
-  ['bank', '银行卡'],
-  ['member', '会员余额'],
-  ['balance', '会员余额'],
-  ['mixed', '组合支付'],
-  ['points', '积分'],
-  ['scan', '扫码支付'],
-  ['credit', '挂账'],
-]);
-
 /** Paper speaks Chinese, whatever the language of the till. */
-export const getPaymentMethodName = (method: string): string => paymentNames.get(method) ?? method;
+export const getPaymentMethodName = (method: string): string => chinesePaymentName(method || 'cash');
 
 /** At most to the gram, without empty decimals. */
 export const shortNumber = (value: number): string => String(Math.round(value * 1000) / 1000);

@@ -2,10 +2,15 @@ import type { PrinterConfigModel } from '../../models/printer-config-model';
 import type { FontSize } from '../../models/receipt-template-model';
 import { shared } from '../../utils/registry';
 import { GBKEncoderService } from './gbk-encoder-service';
-import { buildProductRow, formatLine } from './slip-text';
+import { buildProductRow, formatLine, gbkByteLength } from './slip-text';
 
-const sizes = { normal: 0x00, tall: 0x01, medium: 0x11, large: 0x22 } as const satisfies Record<FontSize | 'tall', number>;
+const sizes = { large: 0x22, medium: 0x11, tall: 0x01, normal: 0x00 } as const satisfies Record<FontSize | 'tall', number>;
 type Size = keyof typeof sizes;
+
+/** The largest first. */
+const sizeNames = Object.keys(sizes) as Size[];
+/** How many columns a sign takes. */
+const widthOf = (size: Size): number => (sizes[size] >> 4) + 1;
 
 const alignments = { left: 0, center: 1, right: 2 } as const;
 
@@ -62,13 +67,24 @@ export class Slip {
 
   /** A title or a sum, in the middle and in bold. */
   heading(size: Size, ...lines: string[]): this {
-    this.align('center').bold(true).size(size);
+    this.align('center').bold(true).size(this.fitting(size, Math.max(...lines.map(gbkByteLength))));
     for (const text of lines) this.line(text);
     return this.size('normal').bold(false).feed();
   }
 
   pair(left: string, right: string): this {
     return this.line(formatLine(left, right, this.width));
+  }
+
+  /** In a size of its own, as far as there is room for it. */
+  sizedPair(size: Size, left: string, right: string): this {
+    const fitting = this.fitting(size, gbkByteLength(`${left} ${right}`));
+    return this.sized(fitting, formatLine(left, right, Math.floor(this.width / widthOf(fitting))));
+  }
+
+  /** The largest size up to this one in which so many columns stay on one line: a broken amount reads as another. */
+  fitting(size: Size, columns: number): Size {
+    return sizeNames.slice(sizeNames.indexOf(size)).find((smaller) => columns * widthOf(smaller) <= this.width) ?? 'normal';
   }
 
   row(left: string, middle: string, right: string): this {

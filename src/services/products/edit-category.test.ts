@@ -1,9 +1,21 @@
 import { expect, test } from 'vitest';
 import { download, openShop } from '../../../test/shop';
-import { shared } from '../../utils/registry';
+import { startTill } from '../../../test/till';
+import { registerShared, shared } from '../../utils/registry';
+import { NotAllowed } from '../session/not-allowed';
+import { PermissionService } from '../session/permission-service';
 import { NetworkManager } from '../sync/network-manager';
 import { deleteCategory, productsInCategory, readCategories, saveCategory } from './edit-category';
 import { findOrAddChoice } from './product-choices';
+
+test('who may not manage categories adds them only', async () => {
+  await startTill();
+  const { id } = await findOrAddChoice('category', { name: '烤饼' });
+  registerShared(PermissionService, { canManageCategory: false } as PermissionService);
+  await expect(saveCategory(id, { name: '馕', sortOrder: 0 })).rejects.toThrow(NotAllowed);
+  await expect(deleteCategory(id)).rejects.toThrow(NotAllowed);
+  expect((await findOrAddChoice('category', { name: '馕' })).isNew).toBe(true);
+});
 
 test('a category is renamed and deleted at the server too, whatever number it had when it was made; its name is free again', async () => {
   const control = await openShop();

@@ -1,10 +1,13 @@
 import { currentId, database } from '../../database/database-helper';
 import { type Executor, places, type Values } from '../../database/executor';
+import { storeChange, type StoredRecord } from '../../database/store-change';
+import type { ChangeData } from '../../database/sync-queue-writer';
 import { debugLog } from '../../utils/debug-logger';
-import { epochSeconds, localTimeText } from '../../utils/local-time';
+import { epochSeconds } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
 import { OperationLogService } from '../logs/operation-log-service';
 import { attempt } from './attempt';
+import { changeProduct } from './change-product';
 import { ProductEvents } from './product-events';
 import { getProductByBarcode } from './product-lookups';
 import { tellScales } from './tell-scales';
@@ -36,9 +39,7 @@ export async function updatePrice(givenId: number, price: number): Promise<Price
       const productId = currentId('products', givenId);
       const [row] = await txn.query<PriceRow>('SELECT product_name, member_price, wholesale_price, purchase_price FROM products WHERE id = ? AND status = 1', [productId]);
       if (!row) return { success: false, message: '商品不存在或已下架' };
-      const change = { updated_at: epochSeconds(), retail_price: price };
-      await txn.update('products', change, 'id = ?', [productId]);
-      await database().addToSyncQueue('products', productId, 'UPDATE', { id: productId, ...change }, { executor: txn });
+      await changeProduct(txn, productId, { retail_price: price, updated_at: epochSeconds() });
       const { purchase_price: cost_price, product_name, member_price, wholesale_price } = row;
       return { success: true, message: '价格更新成功', data: { product_id: productId, product_name, retail_price: price, member_price, wholesale_price, cost_price } };
     });
@@ -51,7 +52,7 @@ export async function updatePrice(givenId: number, price: number): Promise<Price
 export const updateProductPrice = (productId: number, price: number): Promise<boolean> =>
   attempt('更新商品价格失败', false, async () => {
     const row = await change(productId, { retail_price: price });
-    if (row) tellScales(Number(row.id), row, { is_weighed: 1 });
+    if (row) tellScales(row.id, row, { is_weighed: 1 });
     return row !== null;
   });
 
@@ -80,10 +81,7 @@ const noPackages = {
 
 /** Unbinds a product from its smaller and larger packages. */
 export const clearPackageRelation = (productId: number): Promise<boolean> =>
-  attempt('清除商品大小包装关系失败', false, async () => {
-    const named = ({ barcode }: Values): Values => (barcode ? { locate_barcode: barcode, barcode } : {});
-    return (await change(productId, noPackages, named)) !== null;
-  });
+  attempt('清除商品大小包装关系失败', false, async () => (await change(productId, noPackages, (barcode) => ({ locate_barcode: barcode, barcode }))) !== null);
 
 export const deleteProduct = (productId: number): Promise<boolean> =>
   attempt('删除商品失败', false, async () => {
@@ -106,19 +104,10 @@ export async function deleteProducts(productIds: readonly number[]): Promise<num
   });
 }
 
-/** Writes a few columns and queues them, with what else `named` tells the server. Answers the whole row; null when there is none. */
-async function change(givenId: number, columns: Values, named: (row: Values) => Values = () => ({})): Promise<Values | null> {
-  return database().transaction('edit product', async (txn) => {
-    const productId = currentId('products', givenId);
-    await txn.update('products', { ...columns, updated_at: localTimeText() }, 'id = ?', [productId]);
-    const [row] = await txn.query('SELECT * FROM products WHERE id = ?', [productId]);
-    if (!row) {
-      debugLog(`⚠️ 更新商品失败: 未找到商品 ID=${productId}`);
-      return null;
-    }
-    await database().addToSyncQueue('products', productId, 'UPDATE', { id: productId, ...named(row), ...columns }, { executor: txn });
-    return row;
-  });
+async function change(productId: number, columns: Values, named?: (barcode: string) => ChangeData): Promise<StoredRecord | null> {
+  const row = await database().transaction('edit product', (txn) => changeProduct(txn, productId, columns, named));
+  if (!row) debugLog(`⚠️ 更新商品失败: 未找到商品 ID=${productId}`);
+  return row;
 }
 
 interface RemovedProduct {
@@ -129,14 +118,12 @@ interface RemovedProduct {
 
 /** A deletion reaches the server for each of the ids, also where the till has no such product any more. */
 async function remove(givenIds: readonly number[]): Promise<RemovedProduct[]> {
-  const condition = `id IN (${places(givenIds)})`;
   const removed = await database().transaction('delete products', async (txn) => {
     const productIds = givenIds.map((id) => currentId('products', id));
-    const products = await txn.query<RemovedProduct>(`SELECT id, COALESCE(product_name, '') AS name, barcode FROM products WHERE ${condition}`, productIds);
+    const products = await txn.query<RemovedProduct>(`SELECT id, COALESCE(product_name, '') AS name, barcode FROM products WHERE id IN (${places(productIds)})`, productIds);
     if (!products.length) return [];
-    await txn.delete('products', condition, productIds);
     await forgetUnsentBatches(txn, productIds);
-    for (const id of productIds) await database().addToSyncQueue('products', id, 'DELETE', { id }, { executor: txn });
+    for (const id of productIds) await storeChange(txn, 'products', 'DELETE', { id });
     return products;
   });
   if (removed.length) shared(ProductEvents).tell({ kind: 'deleted', products: removed });
@@ -150,6 +137,5 @@ async function forgetUnsentBatches(txn: Executor, productIds: readonly number[])
      WHERE change.operation = 'INSERT' AND change.last_attempt_at IS NULL AND batch.product_id IN (${places(productIds)})`,
     productIds,
   );
-  await txn.delete('product_batches', `id IN (${places(batches)})`, batches.map(({ id }) => id));
-  for (const { id } of batches) await database().addToSyncQueue('product_batches', id, 'DELETE', { id }, { executor: txn });
+  for (const { id } of batches) await storeChange(txn, 'product_batches', 'DELETE', { id });
 }

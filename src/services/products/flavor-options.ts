@@ -27,7 +27,7 @@ export async function flavorGroupsOf(givenId: number): Promise<readonly FlavorGr
        UNION SELECT 'spec', id FROM spec_groups WHERE NOT EXISTS (SELECT 1 FROM own)
        UNION SELECT 'practice', id FROM practice_groups WHERE NOT EXISTS (SELECT 1 FROM own)
      )
-     SELECT 'spec' AS kind, g.id AS group_id, g.group_name, g.sort_order AS place, i.sort_order, i.id, COALESCE(NULLIF(i.spec_name, ''), i.item_name) AS name, i.price_adjust AS extra
+     SELECT 'spec' AS kind, g.id AS group_id, g.group_name, g.sort_order AS place, i.sort_order AS sort_order, i.id AS id, COALESCE(NULLIF(i.spec_name, ''), i.item_name) AS name, i.price_adjust AS extra
        FROM links JOIN spec_groups g ON links.kind = 'spec' AND g.id = links.group_id JOIN spec_group_items i ON i.group_id = g.id
        WHERE g.status = 1 AND COALESCE(g.is_deleted, 0) = 0 AND i.status = 1 AND COALESCE(i.is_deleted, 0) = 0
      UNION ALL

@@ -1,9 +1,11 @@
 import { getProductCategories, getSuppliers } from '../../database/catalogue-accessors';
 import { database } from '../../database/database-helper';
 import type { Row, Values } from '../../database/executor';
+import { storeChange } from '../../database/store-change';
+import type { QueuedTable } from '../../models/sync-task';
+import { localTimeText } from '../../utils/local-time';
 import { attempt } from './attempt';
 import { generateMnemonicCode } from './codes/mnemonic-code';
-import { localTimeText } from '../../utils/local-time';
 
 /** What a product is sorted under, measured in or bought from. */
 export interface ProductChoice {
@@ -22,7 +24,7 @@ export interface NewChoice {
 }
 
 interface Source {
-  table: string;
+  table: QueuedTable;
   column: string;
   read: () => Promise<readonly Row[]>;
   /** What a new row holds besides its name. */
@@ -62,8 +64,7 @@ export async function findOrAddChoice(kind: ChoiceKind, { name, sortOrder = 1000
     if (hidden) return { id: hidden.id, isNew: false };
     const now = localTimeText();
     const row = { merchant_id: database().currentMerchantIdStr, [column]: name, ...rest({ name, sortOrder, isShown }), created_at: now, updated_at: now };
-    const id = await txn.insert(table, row);
-    await database().addToSyncQueue(table, id, 'INSERT', { id, ...row }, { executor: txn });
+    const { id } = await storeChange(txn, table, 'INSERT', row);
     return { id, isNew: true };
   });
 }

@@ -1,4 +1,4 @@
-import { debugLog } from '../../utils/debug-logger';
+import { Listeners } from '../../utils/listeners';
 
 /** A product as label-printing scales are told of it. */
 export interface ScaleProduct {
@@ -19,23 +19,5 @@ export type ProductEvent =
   | { kind: 'plu'; product: ScaleProduct }
   | { kind: 'deleted'; products: readonly { id: number; barcode: string | null }[] };
 
-type Listener = (event: ProductEvent) => unknown;
-
-/** Tells other devices and services what was done to products on this till. Nobody waits for them. */
-export class ProductEvents {
-  private readonly listeners = new Set<Listener>();
-
-  /** Answers how to stop listening. */
-  listen(listener: Listener): () => void {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
-  }
-
-  tell(event: ProductEvent): void {
-    for (const listener of this.listeners) {
-      void Promise.resolve(event)
-        .then(listener)
-        .catch((error: unknown) => debugLog(`⚠️ 商品变更通知失败: ${String(error)}`));
-    }
-  }
-}
+/** Tells other devices and services what was done to products on this till. */
+export class ProductEvents extends Listeners<ProductEvent> {}

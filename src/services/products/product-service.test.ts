@@ -52,6 +52,12 @@ test('a barcode belongs to one product, on sale or not', async () => {
   expect(await edit(id, { price: 6 })).toBe(true);
   await expect(edit(id, { barcode: '690', price: 7 })).rejects.toThrow(DuplicateProductException);
   expect(await stored(id)).toMatchObject({ barcode: '691', price: 6 });
+
+  await create({ name: '梨', extraBarcodes: ['692'] });
+  for (const taken of [{ barcode: '692' }, { extraBarcodes: ['693', '692'] }]) await expect(edit(id, taken)).rejects.toMatchObject({ value: '692', productName: '梨' });
+  // Lists from elsewhere can name one barcode twice.
+  const twin = await database().insert('products', { merchant_id: 12, product_name: '苹果', barcode: '691' });
+  expect(await edit(twin, { price: 7, extraBarcodes: ['694'] })).toBe(true);
 });
 
 test('an edit writes and sends what it changed, and no old stock', async () => {
@@ -70,6 +76,16 @@ test('an edit writes and sends what it changed, and no old stock', async () => {
   expect(await queue()).toMatchObject([['UPDATE', { unit: '件', unit_name: '件' }]]);
   expect(await service.updateProduct({ ...before, id: 99 }, before)).toBe(false);
   expect(await service.updateProduct({ ...before, id: null }, before)).toBe(false);
+});
+
+test('what names a product by its barcode follows it to a new one, here and at the server', async () => {
+  const id = await create({ barcode: '690' });
+  const linked = await Promise.all([create({ masterProductBarcode: '690' }), create({ smallPackageBarcode: '690' }), create({ largePackageBarcode: '690' }), create({ barcode: '69', masterProductBarcode: '69' })]);
+  await sent();
+  await edit(id, { barcode: '691' });
+  const links = (await Promise.all(linked.map(stored))).map(({ masterProductBarcode, smallPackageBarcode, largePackageBarcode }) => [masterProductBarcode, smallPackageBarcode, largePackageBarcode]);
+  expect(links).toEqual([['691', null, null], [null, '691', null], [null, null, '691'], ['69', null, null]]);
+  expect((await queue()).map(([, change]) => change)).toMatchObject([{ id, locate_barcode: '690' }, { id: linked[0], master_product_barcode: '691' }, { id: linked[1], small_package_barcode: '691' }, { id: linked[2], large_package_barcode: '691' }]);
 });
 
 test.each([

@@ -1,6 +1,7 @@
 import { moveAside } from '../../database/adopt-server-id';
 import { currentId, database } from '../../database/database-helper';
-import type { Executor, Row, Values } from '../../database/executor';
+import { type Executor, places, type Row, type Values } from '../../database/executor';
+import { storeChange, type StoredRecord } from '../../database/store-change';
 import { isAddress, isWeighedType, Product } from '../../models/product';
 import { debugLog } from '../../utils/debug-logger';
 import { localDateText, localTimeText } from '../../utils/local-time';
@@ -10,6 +11,7 @@ import { StorageService } from '../session/storage-service';
 import { saveRuleFor } from '../sync/download/rules';
 import { mergeRecords } from '../sync/download/save-run';
 import { attempt } from './attempt';
+import { changeProduct } from './change-product';
 import { CentralBarcodeService } from './codes/central-barcode-service';
 import { DuplicateProductException } from './duplicate-product-exception';
 import { generateMnemonicCode } from './codes/mnemonic-code';
@@ -40,13 +42,10 @@ export async function createProduct(product: Product): Promise<number | null> {
 
 async function insertProduct(txn: Executor, product: Product, row: Values): Promise<number> {
   await database().ensureProductRelationColumns(txn);
-  await mustBeFree(txn, product.barcode);
+  await mustBeFree(txn, codesOf(product));
   const now = localTimeText();
-  const categoryId = currentId('product_categories', product.categoryId);
-  const stored = { merchant_id: database().currentMerchantIdStr, ...row, category_id: categoryId, created_at: now, updated_at: now };
-  const id = await txn.insert('products', stored);
-  const category_name = product.categoryName || (await categoryName(txn, categoryId));
-  await database().addToSyncQueue('products', id, 'INSERT', { ...stored, id, category_name }, { executor: txn });
+  const category_name = product.categoryName || (await categoryName(txn, currentId('product_categories', product.categoryId)));
+  const { id } = await storeChange(txn, 'products', 'INSERT', { merchant_id: database().currentMerchantIdStr, ...row, created_at: now, updated_at: now }, { category_name });
   return id;
 }
 
@@ -62,12 +61,12 @@ export async function updateProduct(edited: Product, before: Product): Promise<b
     return false;
   }
   try {
-    const row = await database().transaction('edit product', (txn) => changeProduct(txn, currentId('products', id), product, before));
+    const row = await database().transaction('edit product', (txn) => storeEdit(txn, currentId('products', id), product, before));
     if (!row) {
       debugLog(`⚠️ 更新商品失败: 未找到商品 ID=${id}`);
       return false;
     }
-    tellScalesOf(Number(row.id), product, row);
+    tellScalesOf(row.id, product, row);
     void shared(OperationLogService).logProductEdit(product.name);
     return true;
   } catch (error) {
@@ -77,22 +76,17 @@ export async function updateProduct(edited: Product, before: Product): Promise<b
 }
 
 /** Answers the whole row as it is now; null when there is none. */
-async function changeProduct(txn: Executor, id: number, product: Product, before: Product): Promise<Values | null> {
+async function storeEdit(txn: Executor, id: number, product: Product, before: Product): Promise<StoredRecord | null> {
   await database().ensureProductRelationColumns(txn);
   const [stored] = await txn.query('SELECT * FROM products WHERE id = ?', [id]);
   if (!stored) return null;
-  await mustBeFree(txn, product.barcode, id);
+  // Two products that have one barcode already can still be edited.
+  const known = new Set([before, Product.fromJson(stored)].flatMap(codesOf));
+  await mustBeFree(txn, codesOf(product).filter((code) => !known.has(code)), id);
   const found = productRow(withCurrentCategory(before));
   const wanted = productRow({ ...withCurrentCategory(product), mnemonic: product.name === before.name ? product.mnemonic : mnemonicAfterRename(product, stored) });
-  const changes = Object.fromEntries(Object.entries(wanted).filter(([column, value]) => value !== found[column] && value !== stored[column]));
-  if (!Object.keys(changes).length) return stored;
-
-  const written = { ...changes, updated_at: localTimeText() };
-  await txn.update('products', written, 'id = ?', [id]);
-  // The server may know the product by the barcode that it has just lost.
-  const locate = stored.barcode ? { locate_barcode: stored.barcode } : {};
-  await database().addToSyncQueue('products', id, 'UPDATE', { ...written, id, ...locate }, { executor: txn });
-  return { ...stored, ...written };
+  const edited = Object.fromEntries(Object.entries(wanted).filter(([column, value]) => value !== found[column]));
+  return changeProduct(txn, id, edited, (barcode) => ({ locate_barcode: barcode }));
 }
 
 /** A form can have been open while its category got another number. */
@@ -161,10 +155,20 @@ function givenColumns(product: Product, known: Row, supplierId: string | number 
 
 export const saveProductToLocal = (product: Product): Promise<boolean> => saveProductToLocalWithSupplier(product, null);
 
-async function mustBeFree(txn: Executor, barcode: string | null, ownId = 0): Promise<void> {
-  if (!barcode) return;
-  const [holder] = await txn.query('SELECT product_name FROM products WHERE barcode = ? AND merchant_id = ? AND id <> ? LIMIT 1', [barcode, database().currentMerchantIdStr, ownId]);
-  if (holder) throw new DuplicateProductException(barcode, String(holder.product_name ?? ''));
+const codesOf = ({ barcode, extraBarcodes }: Product): string[] => [barcode, ...(extraBarcodes ?? [])].filter((code): code is string => !!code);
+
+/** A barcode belongs to one product, on sale or not; a further code only as long as its product is on sale. */
+async function mustBeFree(txn: Executor, codes: readonly string[], ownId = 0): Promise<void> {
+  if (!codes.length) return;
+  const [holder] = await txn.query<{ code: string; name: string }>(
+    `SELECT barcode AS code, COALESCE(product_name, '') AS name FROM products WHERE barcode IN (${places(codes)}) AND merchant_id = ? AND id <> ?
+     UNION ALL
+     SELECT further.barcode, COALESCE(product_name, '') FROM product_extra_barcodes further JOIN products ON products.id = further.product_id
+       WHERE further.barcode IN (${places(codes)}) AND merchant_id = ? AND products.id <> ? AND status = 1
+     LIMIT 1`,
+    [...codes, database().currentMerchantIdStr, ownId, ...codes, database().currentMerchantIdStr, ownId],
+  );
+  if (holder) throw new DuplicateProductException(holder.code, holder.name);
 }
 
 async function categoryName(txn: Executor, id: number | null): Promise<string | null> {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { download, openShop } from '../../../test/shop';
 import { startTill } from '../../../test/till';
+import { database } from '../../database/database-helper';
 import { LocalizationService } from '../../l10n/localization-service';
 import { MarketingActivity } from '../../models/marketing-activity';
 import { shared } from '../../utils/registry';
@@ -37,6 +38,14 @@ test('an activity is made once though the first answer is lost, changes as a who
 
   expect(await service.deleteActivity(made!.id!)).toBe(true);
   expect([atServer(), await here()]).toEqual([[], []]);
+});
+
+test('every activity is listed, however many there are: each of them takes part in the prices', async () => {
+  await startTill();
+  await database().switchToMerchant(12);
+  const row = { merchant_id: 12, promotion_type: 'discount', promotion_rule: '{}', start_time: '', end_time: '' };
+  for (let number = 1; number <= 60; number++) await database().insert('promotions', { ...row, promotion_name: `活动${number}` });
+  expect(await new MarketingActivityService().getActivities()).toHaveLength(60);
 });
 
 test.each([

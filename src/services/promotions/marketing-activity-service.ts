@@ -2,7 +2,7 @@ import { compareStructural } from 'mobx';
 import { database } from '../../database/database-helper';
 import type { DatabaseConnection } from '../../database/connection';
 import type { Values } from '../../database/executor';
-import { MarketingActivity } from '../../models/marketing-activity';
+import { activityFields, MarketingActivity } from '../../models/marketing-activity';
 import { integer, type JsonRecord, readList } from '../../models/read-json';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
@@ -12,14 +12,13 @@ import { callServer, type ServerRequest } from '../sync/server-client';
 import { readActivity } from './activity';
 
 const script = '/backend/merchant-backend/api/marketing.php';
-const listedAtMost = 50;
 
 /** The shop's marketing activities: changed on the server first, then here. The till prices by them at once. */
 export class MarketingActivityService {
   /** The most important first, also those that do not run. */
   async getActivities(): Promise<MarketingActivity[]> {
     try {
-      const rows = await database().query(`SELECT * FROM promotions WHERE ${database().getMerchantIdWhereClause()} ORDER BY priority DESC, id DESC LIMIT ${listedAtMost}`, database().getMerchantIdWhereArgs());
+      const rows = await database().query(`SELECT * FROM promotions WHERE ${database().getMerchantIdWhereClause()} ORDER BY priority DESC, id DESC`, database().getMerchantIdWhereArgs());
       return readList(rows, MarketingActivity.fromJson, '营销活动');
     } catch (error) {
       debugLog(`❌ [营销活动] 读取失败: ${errorText(error)}`);
@@ -92,17 +91,11 @@ async function mirrored(books: DatabaseConnection, what: string, write: () => Pr
   }
 }
 
-function ownColumns({ name, type, status, startTime, endTime, timePreset, recurringConfig, promotionRule }: MarketingActivity): Values {
+function ownColumns(activity: MarketingActivity): Values {
+  const { timePreset, promotionRule } = activity;
   const isWeekly = timePreset === '1week';
   return {
-    promotion_name: name,
-    promotion_type: type,
-    promotion_rule: JSON.stringify(promotionRule ?? {}),
-    status,
-    start_time: startTime ?? '',
-    end_time: endTime ?? '',
-    time_preset: timePreset ?? '',
-    recurring_config: recurringConfig ? JSON.stringify(recurringConfig) : '',
+    ...activityFields.toRow(activity),
     priority: integer(promotionRule?.priority) ?? 0,
     is_recurring: Number(isWeekly || promotionRule?.isRecurring === true),
     recurring_type: isWeekly ? 'weekly' : 'none',

@@ -6,7 +6,7 @@ import { Member } from '../../models/member';
 import { Product } from '../../models/product';
 import { Sale } from '../../models/sale';
 import { addPiece, addWeighed, changeQuantity, removeLine, replaceLine } from '../cart/cart-lines';
-import { changeLine } from '../cart/edit-line';
+import { changeLine } from '../cart/change-line';
 import { groupLines } from '../cart/line-groups';
 import { priceLines } from '../cart/price-lines';
 import { totalsOf } from '../cart/totals';
@@ -95,6 +95,14 @@ test('a piece of a set that is changed by itself stays as it was changed', async
   expect(priceLines(given, calculator)).toEqual(given);
   const noted = price(replaceLine(sale.lines, sale.lines[1]!.id, (line) => CartItem.copyWith(line, { note: '少冰' })));
   expect(noted.lines.map(({ note, quantity }) => [note, quantity])).toContainEqual(['少冰', 1]);
+});
+
+test('a set of any three goods costs the same after it was held', async () => {
+  await run(['package', { comboPrice: 15, comboCount: 3 }]);
+  const iced = several(tea, 2).map((line) => CartItem.copyWith(line, { note: '少冰' }));
+  const sale = price(several(milk, 1, several(soap, 1, iced)));
+  const held = Sale.fromJson(sale.id, 'touch', Sale.toJson(sale));
+  expect([due(sale), due(price(held.lines))]).toEqual([2700, 2700]);
 });
 
 test('the better of activity and member price, by line; the member\'s when equal', async () => {

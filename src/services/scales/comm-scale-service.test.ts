@@ -1,25 +1,16 @@
-import { createServer, type Socket } from 'node:net';
-import type { AddressInfo } from 'node:net';
+import type { Socket } from 'node:net';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { startScale } from '../../../test/scale';
 import { startTill } from '../../../test/till';
 import { shared } from '../../utils/registry';
 import { CommScaleService } from './comm-scale-service';
 import { UanScaleService } from './uan-scale-service';
 
-/** A scale in the network that says this to whoever connects for the nth time. */
-async function listening(say: (socket: Socket, times: number) => void): Promise<string> {
-  let times = 0;
-  const server = createServer((socket) => say(socket.on('error', () => undefined), ++times));
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  onTestFinished(() => void server.close());
-  return `tcp://127.0.0.1:${(server.address() as AddressInfo).port}`;
-}
-
 test('a scale is read, lost, and found again; a lost one weighs nothing', async () => {
   await startTill();
   const lines: Socket[] = [];
   let heard = '';
-  const port = await listening((socket, times) => {
+  const port = await startScale((socket, times) => {
     lines.push(socket);
     socket.on('data', (data) => (heard += data.toString('latin1')));
     socket.write(times === 1 ? '\x02001250 \r' : '\x02000800 \r');
@@ -46,7 +37,7 @@ test('a scale is read, lost, and found again; a lost one weighs nothing', async 
 test('a reading without an end is put together from its pieces, and a scale that was pulled out is found again', async () => {
   await startTill();
   const lines: Socket[] = [];
-  const port = await listening((socket, times) => {
+  const port = await startScale((socket, times) => {
     lines.push(socket);
     socket.setNoDelay().write(times === 1 ? 'ST,GS,-  12.3' : '0.8\r\n');
     if (times === 1) setTimeout(() => socket.write('50'), 10);
@@ -64,7 +55,7 @@ test('a reading without an end is put together from its pieces, and a scale that
 
 test('a scale that goes on talking without telling a weight weighs nothing', async () => {
   await startTill();
-  const port = await listening((socket) => {
+  const port = await startScale((socket) => {
     socket.write('\x02001250 \r');
     const noise = setInterval(() => socket.write('?'), 500);
     socket.on('close', () => clearInterval(noise));

@@ -13,15 +13,18 @@ export class QihuaScaleService {
   weight = 0;
   errorMessage: string | null = null;
   isConnected = false;
-  private stop: (() => void)[] = [];
+  private stop: (() => void) | null = null;
+  private line = '';
 
   constructor() {
-    makeAutoObservable<this, 'stop'>(this, { stop: false }, { autoBind: true, deep: false });
+    makeAutoObservable<this, 'stop' | 'line'>(this, { stop: false, line: false }, { autoBind: true, deep: false });
   }
 
   async open(baudRate: number, port: string): Promise<boolean> {
-    if (this.isConnected) return true;
     const path = port.startsWith('/dev/') ? port : port ? `/dev/ttyS${/\d+/.exec(port)?.[0] ?? 3}` : usualPort;
+    const line = `${path} ${baudRate}`;
+    if (this.isConnected && line === this.line) return true;
+    await this.close();
     try {
       if (!(await platform.qihuaScale.open({ port: path, baudRate, protocol: protocolNumber }))) throw new Error(path);
     } catch (error) {
@@ -29,7 +32,8 @@ export class QihuaScaleService {
       this.errorMessage = `七华秤打开失败: ${path}`;
       return false;
     }
-    this.stop = [platform.on('qihuaScale.reading', this.hear), platform.on('released', this.lose)];
+    this.stop = platform.on('qihuaScale.reading', this.hear);
+    this.line = line;
     this.isConnected = true;
     this.errorMessage = null;
     return true;
@@ -37,7 +41,9 @@ export class QihuaScaleService {
 
   async close(): Promise<void> {
     if (!this.isConnected) return;
-    this.lose();
+    this.stop?.();
+    this.isConnected = false;
+    this.weight = 0;
     this.errorMessage = null;
     await platform.qihuaScale.close().catch(() => undefined);
   }
@@ -58,13 +64,6 @@ export class QihuaScaleService {
     const map = objectOf(reading);
     const weight = real(map?.weight);
     if (weight !== null) this.weight = toKilograms(weight, text(map?.unit)) * (map?.sign === '-' ? -1 : 1);
-  }
-
-  private lose(): void {
-    this.stop.forEach((end) => end());
-    this.stop = [];
-    this.isConnected = false;
-    this.weight = 0;
   }
 
   private async send(command: () => Promise<void>): Promise<boolean> {

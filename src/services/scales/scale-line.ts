@@ -17,7 +17,7 @@ interface Listener {
  */
 export async function openScaleLine(port: string, baudRate: number, { onData, onEnd }: Listener): Promise<ScaleLine> {
   const [, host, tcpPort] = /^tcp:\/\/([^/:]+):(\d+)$/.exec(port) ?? [];
-  return host ? openTcp(host, Number(tcpPort), onData, onEnd) : openSerial(await pathOf(port), baudRate, onData, onEnd);
+  return host ? openTcp(host, Number(tcpPort), onData, onEnd) : openSerial(await pathOf(port), baudRate, onData);
 }
 
 async function openTcp(host: string, port: number, onData: Listener['onData'], onEnd: Listener['onEnd']): Promise<ScaleLine> {
@@ -29,7 +29,6 @@ async function openTcp(host: string, port: number, onData: Listener['onData'], o
       else if (event.connection === own) onData(event.data);
     }),
     platform.on('tcp.end', ({ connection }) => connection === own && end()),
-    platform.on('released', () => end()),
   ];
   const stopAll = (): void => stop.forEach((end) => end());
   const end = (): void => {
@@ -53,23 +52,18 @@ async function openTcp(host: string, port: number, onData: Listener['onData'], o
   }
 }
 
-async function openSerial(path: string, baudRate: number, onData: Listener['onData'], onEnd: Listener['onEnd']): Promise<ScaleLine> {
-  const stop = [platform.on('serial.data', (event) => event.path === path && onData(event.data)), platform.on('released', () => end())];
-  const stopAll = (): void => stop.forEach((end) => end());
-  const end = (): void => {
-    stopAll();
-    onEnd();
-  };
+async function openSerial(path: string, baudRate: number, onData: Listener['onData']): Promise<ScaleLine> {
+  const stop = platform.on('serial.data', (event) => event.path === path && onData(event.data));
   try {
     if (!(await platform.serial.open({ path, baudRate }))) throw new Error(path);
   } catch (error) {
-    stopAll();
+    stop();
     throw error;
   }
   return {
     write: (data) => platform.serial.write({ path, data }),
     close: () => {
-      stopAll();
+      stop();
       return platform.serial.close({ path });
     },
   };

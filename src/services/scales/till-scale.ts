@@ -1,6 +1,6 @@
-import { makeAutoObservable } from 'mobx';
+import { compareStructural, makeAutoObservable, reaction } from 'mobx';
+import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
-import { SettingsService } from '../shell/settings-service';
 import { setting } from '../shell/stored-settings';
 import { CommScaleService } from './comm-scale-service';
 import { QihuaScaleService } from './qihua-scale-service';
@@ -21,13 +21,37 @@ const kinds: Readonly<Record<string, 'uan' | 'qihua' | 'longfei'>> = { '有安(D
 /** Its maker's library exists for another system only. */
 const longfei: Scale = { weight: 0, errorMessage: 'DLL文件未找到: lf_pos_dll.dll', isConnected: false, close: async () => undefined, sendZero: async () => false, sendTare: async () => false };
 
-/** The scale that the tills sell by, of whichever make. */
+interface ScaleSettings {
+  isEnabled: boolean;
+  port: string;
+  baudRate: number;
+  protocol: string;
+}
+
+const chosenScale = (): ScaleSettings => ({
+  isEnabled: setting('ai_comm_scale_enabled'),
+  port: setting('ai_comm_port'),
+  baudRate: Number.parseInt(setting('ai_comm_baud_rate'), 10) || 9600,
+  protocol: setting('ai_comm_protocol'),
+});
+
+/** The scale that the tills sell by, of whichever make: opened for the first who asks for it, and anew whenever its settings change. */
 export class TillScale {
   private kind: 'line' | 'uan' | 'qihua' | 'longfei' = 'line';
   private isEnabled = false;
+  /** Openings come one after another. */
+  private work: Promise<void> = Promise.resolve();
+  private readonly stop: () => void;
+  private isEnded = false;
 
   constructor() {
-    makeAutoObservable(this, {}, { autoBind: true });
+    makeAutoObservable<this, 'work' | 'stop' | 'isEnded'>(this, { work: false, stop: false, isEnded: false }, { autoBind: true });
+    this.stop = reaction(chosenScale, this.follow, { equals: compareStructural, fireImmediately: true });
+  }
+
+  dispose(): void {
+    this.isEnded = true;
+    this.stop();
   }
 
   /** Kilograms, with the tare taken off; 0 while there is no scale. */
@@ -45,27 +69,28 @@ export class TillScale {
     return this.isEnabled && errorMessage ? `通讯秤连接失败: ${errorMessage}` : null;
   }
 
-  /** Opens the scale that the settings name, and ends another that was open. */
-  async connect(): Promise<void> {
-    const port = shared(SettingsService).aiCommPort;
-    const baudRate = Number.parseInt(setting('ai_comm_baud_rate'), 10) || 9600;
-    const protocol = setting('ai_comm_protocol');
-    const former = this.scale;
-    this.isEnabled = setting('ai_comm_scale_enabled');
-    this.kind = kinds[protocol] ?? 'line';
-    if (former !== this.scale || !this.isEnabled) await former.close();
-    if (!this.isEnabled) return;
-    if (this.kind === 'uan') await shared(UanScaleService).open(port);
-    else if (this.kind === 'qihua') await shared(QihuaScaleService).open(baudRate, port);
-    else if (this.kind === 'line' && !shared(CommScaleService, 'ai').isOpenWithSameParams(baudRate, port, protocol)) await shared(CommScaleService, 'ai').open(baudRate, port, protocol);
-  }
-
   zero(): Promise<boolean> {
     return this.scale.sendZero();
   }
 
   tare(): Promise<boolean> {
     return this.scale.sendTare();
+  }
+
+  private follow(settings: ScaleSettings): void {
+    this.work = this.work.then(() => this.open(settings)).catch((error: unknown) => debugLog(`❌ 通讯秤切换失败: ${String(error)}`));
+  }
+
+  private async open({ isEnabled, port, baudRate, protocol }: ScaleSettings): Promise<void> {
+    if (this.isEnded) return;
+    const former = this.scale;
+    this.isEnabled = isEnabled;
+    this.kind = kinds[protocol] ?? 'line';
+    if (former !== this.scale || !isEnabled) await former.close();
+    if (!isEnabled) return;
+    if (this.kind === 'uan') await shared(UanScaleService).open(port);
+    else if (this.kind === 'qihua') await shared(QihuaScaleService).open(baudRate, port);
+    else if (this.kind === 'line') await shared(CommScaleService, 'ai').open(baudRate, port, protocol);
   }
 
   private get scale(): Scale {

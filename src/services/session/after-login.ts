@@ -1,5 +1,7 @@
 import { shared } from '../../utils/registry';
 import { leaveSales } from '../cart/sale-service';
+import { LossPreventionSyncService } from '../loss-prevention/loss-prevention-sync-service';
+import { UnwantedMoves } from '../members/money/unwanted-moves';
 import { OrderNumberGenerator } from '../orders/order-number-generator';
 import { RefundService } from '../orders/refunds/refunds';
 import { PendingPaymentService } from '../payments/pending-payment-service';
@@ -20,7 +22,9 @@ export interface AfterLoginStep {
 /** What other subsystems start once somebody works at the till. A step that fails harms nobody. */
 export const afterLoginSteps: AfterLoginStep[] = [
   { name: '订单号', delay: 0, offline: true, run: () => shared(OrderNumberGenerator).rememberStoredNumbers() },
+  { name: '称台号', delay: 0, offline: false, run: () => shared(LossPreventionSyncService).ensureStation() },
   { name: '未完成的支付', delay: 0, offline: true, run: () => shared(PendingPaymentService).resume(), end: () => shared(PendingPaymentService).pause() },
+  { name: '已撤销的会员操作', delay: 0, offline: true, run: () => void shared(UnwantedMoves).follow(), end: () => shared(UnwantedMoves).dispose() },
   { name: '未完成的退款', delay: 0, offline: true, run: () => shared(RefundService).resumeAll(), end: () => shared(RefundService).pause() },
   // The till's own page fetches the sale that it left there.
   { name: '当前购物车', delay: 0, offline: true, run: () => undefined, end: leaveSales },

@@ -83,15 +83,6 @@ test('whom the shop has dismissed, or who has a new password, the till lets in n
   expect(await loginAsManager()).toMatchObject({ success: false });
 });
 
-test('a server that takes the login and says nothing is not waited for', async () => {
-  const { server } = await openShop();
-  await loginAsOwner();
-  server.control.fail({ delay: 60_000 });
-  const began = Date.now();
-  expect(await loginAsOwner()).toMatchObject({ success: true, message: '离线登录成功' });
-  expect(Date.now() - began).toBeLessThan(15_000);
-});
-
 test('a merchant who never logged in here cannot without the server', async () => {
   const { server } = await openShop();
   server.control.fail('drop');

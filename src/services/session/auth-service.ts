@@ -2,6 +2,7 @@ import { makeAutoObservable, observableRef } from 'mobx';
 import { DatabaseError } from '../../database/database-error';
 import { S } from '../../l10n/localization-service';
 import { type PermissionModel, UserModel } from '../../models/user-model';
+import { debugLog } from '../../utils/debug-logger';
 import type { JsonObject } from '../../utils/json';
 import { shared } from '../../utils/registry';
 import { DeviceService } from '../device/device-service';
@@ -9,9 +10,9 @@ import { startDataLayer } from './data-layer';
 import { fetchEmployees } from './login/employee-list';
 import { isDismissed, loadPermissions } from './login/employee-record';
 import { describeLoginError } from './login/login-errors';
-import { forgetEmployee, forgetOwner, loginOfflineWithEmployee, loginOfflineWithPhone } from './login/offline-login';
+import { enterLastMerchant, enterMerchant, loginOfflineWithEmployee, loginOfflineWithPhone } from './login/offline-login';
 import { askForEmployee, askForOwner, enterAsEmployee, enterAsOwner } from './login/online-login';
-import { type LoginRoads, openSession } from './login/open-session';
+import { type Applicant, type LoginRoads, openSession } from './login/open-session';
 import { LoginRefused, ownerId, type Session } from './session';
 import { SessionSteps } from './session-steps';
 import { type LoginType, StorageService } from './storage-service';
@@ -32,6 +33,8 @@ export class AuthService {
 
   /** A login is under way, from its first step until the till is ready. */
   isBusy = false;
+  /** The server has refused, late, whoever works here: the till is theirs until the sale that is open has ended. */
+  isRefused = false;
   private session: Session | null = null;
 
   constructor() {
@@ -98,19 +101,23 @@ export class AuthService {
 
   loginWithPhone(phone: string, password: string): Promise<AuthResult> {
     return this.login({
+      account: phone,
+      password,
       ask: () => askForOwner(phone, password),
       enter: (answer) => enterAsOwner(answer, phone, password),
       offline: () => loginOfflineWithPhone(phone, password),
-      forget: () => forgetOwner(phone, password),
+      openFile: enterLastMerchant,
     });
   }
 
   loginWithEmployee(merchantId: string, employeeNo: string, password: string): Promise<AuthResult> {
     return this.login({
+      account: `${merchantId}-${employeeNo}`,
+      password,
       ask: () => askForEmployee(merchantId, employeeNo, password),
       enter: (answer) => enterAsEmployee(answer, merchantId, employeeNo, password),
       offline: () => loginOfflineWithEmployee(merchantId, employeeNo, password),
-      forget: () => forgetEmployee(merchantId, employeeNo, password),
+      openFile: () => enterMerchant(merchantId),
     });
   }
 
@@ -152,8 +159,9 @@ export class AuthService {
     if (this.isBusy) return { success: false, message: S('login.in_progress') };
     this.isBusy = true;
     try {
-      const session = await openSession(roads);
+      const { session, refusal } = await openSession(roads);
       this.begin(session);
+      void refusal?.then(() => this.hearRefusal(session, roads));
       if (!session.offline) void shared(DeviceService).registerDevice(session.merchantId, session.userName);
       if (await startDataLayer(session)) shared(SessionSteps).begin(session);
       return { success: true, message: session.offline ? '离线登录成功' : '登录成功' };
@@ -168,8 +176,15 @@ export class AuthService {
     }
   }
 
+  /** Another merchant's file, where one is open by now, knows no such account. */
+  private async hearRefusal(session: Session, { account, password }: Applicant): Promise<void> {
+    await shared(StorageService).forgetCredentials(account, password).catch((error: unknown) => debugLog(`❌ 无法取消离线登录: ${String(error)}`));
+    if (this.session === session) this.isRefused = true;
+  }
+
   private begin(session: Session): void {
     this.session = session;
+    this.isRefused = false;
     console.log(`✅ 已登录: 商户 ${session.merchantId}, 操作员 ${this.currentEmployeeId}${session.offline ? '（离线）' : ''}`);
     if (!session.offline) shared(DeviceService).startHeartbeat(session.merchantId);
   }

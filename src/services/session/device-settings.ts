@@ -13,6 +13,6 @@ const deviceSettings = new Set([
   'last_mode_kds', 'last_mode_xiaowancai',
 ]);
 
-const deviceSettingGroups = ['printer_config_', 'comm_scale_', 'led_display_', 'customer_display_', 'secondary_screen_'];
+const deviceSettingGroups = ['printer_config_', 'comm_scale_', 'led_display_', 'customer_display_', 'secondary_screen_', 'payment_api_url_'];
 
 export const isDeviceSetting = (key: string): boolean => deviceSettings.has(key) || deviceSettingGroups.some((group) => key.startsWith(group));

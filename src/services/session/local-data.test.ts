@@ -4,11 +4,12 @@ import { expect, test } from 'vitest';
 import { demoMerchant, startDemoServer } from '../../../demo/server';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
+import type { Values } from '../../database/executor';
 import { platform } from '../../platform';
 import { shared } from '../../utils/registry';
 import { SettingsService } from '../shell/settings-service';
 import { AuthService } from './auth-service';
-import { clearLocalData, findUnsentData } from './local-data';
+import { clearLocalData, findOpenBusiness } from './local-data';
 import { rememberLogin } from './login/remembered-login';
 
 const databases = async (): Promise<string[]> => (await platform.sqlite.list()).map(({ file }) => file).toSorted();
@@ -26,6 +27,7 @@ async function usedTill(): Promise<string> {
   for (const file of [settings, template]) await platform.files.writeText(file, '{}');
   const { preferences } = platform;
   await preferences.setInt('printer_config_port', 9100);
+  await preferences.setString('payment_api_url_sxf', 'https://pay.example');
   await preferences.setDouble('ai_similarity_threshold', 1);
   await shared(SettingsService).enableKeyboardMode();
   return data;
@@ -37,7 +39,7 @@ test('what the server can send again goes, and the set-up of the device stays', 
   expect(shared(AuthService).isLoggedIn).toBe(false);
   expect(await databases()).toEqual(['ai_features.db']);
   const { preferences, secrets, files } = platform;
-  expect(preferences.keys().toSorted()).toEqual(expect.arrayContaining(['ai_similarity_threshold', 'operation_mode', 'printer_config_port']));
+  expect(preferences.keys().toSorted()).toEqual(expect.arrayContaining(['ai_similarity_threshold', 'operation_mode', 'payment_api_url_sxf', 'printer_config_port']));
   expect(['remember_password', 'agent_phone', 'last_login_merchant_id'].filter((key) => preferences.has(key))).toEqual([]);
   expect([preferences.getInt('printer_config_port'), preferences.getInt('ai_similarity_threshold')]).toEqual([9100, null]);
   expect([await secrets.get('saved_password'), await secrets.get('auth_token/merchant_100001.db')]).toEqual([null, null]);
@@ -55,22 +57,29 @@ test('a full reset leaves the language alone', async () => {
   expect(await platform.files.status(settings)).not.toBeNull();
 });
 
-test('what the server has not got is found in the file of every merchant, each order once', async () => {
+test('what lies here alone is found in the file of every merchant, each order once', async () => {
   const data = await usedTill();
-  expect(await findUnsentData()).toEqual([]);
-  const sell = (order_no: string, sync_status: number) => database().insert('orders', { order_no, merchant_id: '100001', sync_status });
-  await sell('A1', 1);
-  await sell('A2', 0);
-  await sell('A3', 0);
-  await database().addToSyncQueue('orders', 3, 'INSERT', { order_no: 'A3' });
+  expect(await findOpenBusiness()).toEqual([]);
+  const insert = (table: string, ...rows: Values[]) => Promise.all(rows.map((row) => database().insert(table, row)));
+  const order = { merchant_id: '100001', sync_status: 0 };
+  const [, , queued] = await insert('orders', { ...order, order_no: 'A1', sync_status: 1 }, { ...order, order_no: 'A2' }, { ...order, order_no: 'A3' });
+  await database().addToSyncQueue('orders', queued!, 'INSERT', { order_no: 'A3' });
   await database().addToSyncQueue('members', 1, 'UPDATE', { name: '李' });
+  const payment = { amount: 1, pay_type: 'WECHAT', created_at: '' };
+  await insert('pending_payments', ...['confirmed', 'paid', 'returning', 'failed'].map((status) => ({ ...payment, order_no: status, status })));
+  const move = { kind: 'pay', card_no: '1', figure: '', move: '{}', figures_before: '{}', sent_at: Date.now() };
+  await insert('member_moves', ...['done', 'unwanted', 'owed'].map((state) => ({ ...move, move_no: state, state })), { ...move, move_no: 'old', state: 'unwanted', sent_at: 0 });
+  const refund = { merchant_id: 100001, order_id: 1, refund_amount: 1, operator_id: 1, refund_steps: '[{"underWay":true}]' };
+  const statuses = ['pending', 'completed', 'failed'].map((refund_status) => ({ ...refund, refund_no: refund_status, refund_status }));
+  await insert('refunds', ...statuses, { ...statuses[0], refund_no: 'downloaded', refund_steps: null }, { ...statuses[1], refund_no: 'done', refund_steps: '[]' });
+  await insert('open_sales', { id: 'S1', till: 'touch', state: 'held', sale: '{}', created_at: '', updated_at: '' });
   await database().switchToMerchant('shop-b');
   await database().addToSyncQueue('products', 1, 'UPDATE', { retail_price: 2 });
   writeFileSync(join(data, 'databases/merchant_7.db'), 'no database');
-  const unsent = await findUnsentData();
-  expect(unsent.toSorted((one, other) => one.merchantId.localeCompare(other.merchantId))).toEqual([
-    { merchantId: '100001', count: 3 },
-    { merchantId: '7', count: null },
-    { merchantId: 'shop-b', count: 1 },
+  const open = await findOpenBusiness();
+  expect(open.toSorted((one, other) => one.merchantId.localeCompare(other.merchantId))).toEqual([
+    { merchantId: '100001', counts: { changes: 3, payments: 4, refunds: 2, sales: 1 } },
+    { merchantId: '7', counts: null },
+    { merchantId: 'shop-b', counts: { changes: 1 } },
   ]);
 });

@@ -1,6 +1,5 @@
-import { DatabaseConnection } from '../../database/connection';
 import { database } from '../../database/database-helper';
-import { syncTaskStatus } from '../../models/sync-task';
+import { countOnlyHere } from '../../database/only-here';
 import { platform } from '../../platform';
 import { folders } from '../../platform/files';
 import { debugLog } from '../../utils/debug-logger';
@@ -11,45 +10,29 @@ import { isDeviceSetting } from './device-settings';
 import { forgetTokens } from './login/login-tokens';
 import { forgetLogin } from './login/remembered-login';
 
-export interface UnsentData {
+/** What lies on this till alone: cleared, it would be lost. */
+export interface OpenBusiness {
   merchantId: string;
-  /** Changes and orders that the server has not got; null where the file cannot be read. */
-  count: number | null;
+  /** Payments under way, refunds half done, held sales, what the server has not got; null where the file cannot be read. */
+  counts: Readonly<Record<string, number>> | null;
 }
 
 const learnedFeatures = 'ai_features.db';
 const deviceFiles = [learnedFeatures, 'data/receipt_templates.json', 'data/label_templates.json'].map((path) => `${folders.documents}/${path}`);
 
-/** The merchants for whom something lies on this till alone: cleared, it would be lost. */
-export async function findUnsentData(): Promise<UnsentData[]> {
-  const unsent: UnsentData[] = [];
+/** Of every merchant who has worked on this till. */
+export async function findOpenBusiness(): Promise<OpenBusiness[]> {
+  const open: OpenBusiness[] = [];
   for (const { file } of await platform.sqlite.list()) {
     const merchantId = /^merchant_(.+)\.db$/.exec(file)?.[1];
     if (!merchantId) continue;
-    const count = await countUnsent(file).catch((error: unknown) => {
-      debugLog(`❌ 无法统计未上传的数据: ${file}: ${String(error)}`);
+    const counts = await countOnlyHere(file).catch((error: unknown) => {
+      debugLog(`❌ 无法统计本机独有的数据: ${file}: ${String(error)}`);
       return null;
     });
-    if (count !== 0) unsent.push({ merchantId, count });
+    if (!counts || Object.keys(counts).length) open.push({ merchantId, counts });
   }
-  return unsent;
-}
-
-async function countUnsent(file: string): Promise<number> {
-  const connection = await DatabaseConnection.open(file);
-  try {
-    const tables = await connection.query("SELECT name FROM sqlite_master WHERE name IN ('sync_queue', 'orders')");
-    if (tables.length < 2) return 0;
-    // An order that waits in the queue counts once.
-    const [row] = await connection.query<{ count: number }>(
-      `SELECT (SELECT COUNT(*) FROM sync_queue WHERE status IS NOT ${syncTaskStatus.completed.value})
-         + (SELECT COUNT(*) FROM orders WHERE sync_status IS NOT 1 AND order_no NOT IN (
-             SELECT COALESCE(json_extract(data, '$.order_no'), '') FROM sync_queue WHERE table_name = 'orders' AND json_valid(data))) AS count`,
-    );
-    return row!.count;
-  } finally {
-    await connection.close();
-  }
+  return open;
 }
 
 /** Makes room for a new file of the same merchant, and answers where the damaged one is kept. */

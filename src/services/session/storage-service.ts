@@ -157,11 +157,20 @@ export class StorageService {
     await database().execute('UPDATE local_employees SET last_login_time = CASE WHEN login_account = ? THEN ? END', [loginAccount, localNow()]);
   }
 
-  /** The server no longer lets somebody in with this password: then the till must not either. A mistyped one changes nothing. */
-  async forgetCredentials(loginAccount: string, password: string): Promise<void> {
-    if (!(await this.verifyCredentials(loginAccount, password))) return;
-    await this.inTurn(() => database().delete('local_employees', 'login_account = ?', [loginAccount]));
-    debugLog('⚠️ 服务器已拒绝此账号的登录，本机的离线登录一并取消');
+  /**
+   * The server no longer lets somebody in with this password: then the till must not either, with the next start. A mistyped
+   * one changes nothing. What stands beside the password stays: the shift is theirs until it is handed over.
+   */
+  forgetCredentials(loginAccount: string, password: string): Promise<void> {
+    return this.inTurn(async () => {
+      if (!(await this.verifyCredentials(loginAccount, password))) return;
+      await database().transaction('forget password', async (txn) => {
+        await txn.update('local_employees', { password_hash: '' }, 'login_account = ?', [loginAccount]);
+        const [last] = await txn.query(`SELECT 1 FROM app_settings WHERE "key" = 'login_username' AND value = ?`, [loginAccount]);
+        if (last) await writeSetting(txn, 'login_expired', '1');
+      });
+      debugLog('⚠️ 服务器已拒绝此账号的登录，本机的离线登录一并取消');
+    });
   }
 
   /** The user whose account and password these are, as far as they have logged in here with the server before. */

@@ -13,6 +13,8 @@ export function keepBrowserKeysOut(): void {
 export function belongsToBrowser({ key, ctrlKey, metaKey, altKey, shiftKey }: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>): boolean {
   if (/^F\d+$/.test(key)) return key !== 'F11';
   if (key.startsWith('Browser')) return true;
+  // The browser's own tasks, and what it has stored: each opens a window of its own.
+  if (shiftKey && (key === 'Escape' || (key === 'Delete' && (ctrlKey || metaKey)))) return true;
   // Both together write characters on some keyboards.
   if (altKey) return !ctrlKey && (key.startsWith('Arrow') || key === 'Home');
   if (!(ctrlKey || metaKey) || key.length !== 1) return false;

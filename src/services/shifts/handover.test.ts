@@ -5,8 +5,10 @@ import { between, pick, seeded } from '../../../demo/shop/random';
 import { download, openShop } from '../../../test/shop';
 import { startTill, temporaryFolder } from '../../../test/till';
 import { database } from '../../database/database-helper';
+import type { ChannelAnswer } from '../../models/channel-answer';
 import type { MemberMove } from '../../models/member-move';
 import { Order, OrderItem } from '../../models/order';
+import { type Tender, tenders } from '../../models/payment-methods';
 import type { PaymentMethod, PaymentRecord } from '../../models/payment-record';
 import { PermissionModel } from '../../models/user-model';
 import { clearShared, registerShared, shared } from '../../utils/registry';
@@ -21,10 +23,11 @@ import { PendingPaymentService } from '../payments/pending-payment-service';
 import { UnifiedPaymentService } from '../payments/unified-payment-service';
 import { AuthService } from '../session/auth-service';
 import { StorageService } from '../session/storage-service';
+import { Notices } from '../shell/notices';
 import { NetworkManager } from '../sync/network-manager';
 import { closeShift, continueShift, openShift } from './shift';
 import { silentHandover } from './silent-handover';
-import { incomeOf, type Tender, tenders } from './takings';
+import { incomeOf, readTakings } from './takings';
 
 /** `SEED=… npx vitest run handover` runs a failure again. */
 const seed = Number(process.env.SEED ?? Date.now() % 1_000_000);
@@ -160,6 +163,41 @@ test('what a channel would not give back comes out of the drawer, and is missing
   expect(record).toMatchObject({ wechat_amount: 30, cash_amount: -30, total_amount: 0 });
 });
 
+test('a refund that its channel refuses after the handover is in the shift of then, and the closed one stays as it was', async () => {
+  await startTill();
+  await database().switchToMerchant('100001');
+  await shared(StorageService).saveUserCredentials(cashier('101'));
+  let hear: (answer: ChannelAnswer) => void = () => undefined;
+  const heard = new Promise<ChannelAnswer>((resolve) => (hear = resolve));
+  const channel = { refund: async () => ({ state: 'done', underWay: true }) };
+  registerShared(UnifiedPaymentService, { channelOf: () => channel, followRefund: () => heard } as unknown as UnifiedPaymentService);
+  const items = [OrderItem.create({ productId: 0, productName: '商品', price: 30, quantity: 1, subtotal: 30 })];
+  const payment: PaymentRecord = { payOrderNo: 'A1', method: 'wechat', amount: 30, channel: null, transactionId: null, sxfUuid: null, memberCardNo: null, pointsUsed: null };
+  const order = Order.create({ orderNo: 'A1', items, totalAmount: 30, finalAmount: 30, paidAmount: 30, wechatAmount: 30, paymentMethod: 'wechat', status: 'paid', employeeId: 1 });
+  await new OrderService().createOrder(order, [payment]);
+  expect(await shared(RefundService).refund((await new OrderService().getOrderByNo('A1'))!, { type: 'full', lines: [], inCash: false })).toMatchObject({ state: 'completed' });
+  const first = (await closeShift('normal'))!;
+  expect(first.record).toMatchObject({ wechat_amount: 0, cash_amount: 0 });
+
+  // As after a restart, two listen for the same answer.
+  await shared(RefundService).resumeAll();
+  hear({ state: 'refused', message: '商户余额不足' });
+  await expect.poll(() => shared(Notices).current).toHaveLength(1);
+  expect((await closeShift('normal'))!.record).toMatchObject({ wechat_amount: 30, cash_amount: -30 });
+  expect(await readTakings(database(), { from: first.countsFrom, until: first.end })).toEqual(first.takings);
+});
+
+test('a cashier who is locked out in the middle of a shift takes nothing of it along', async () => {
+  await startTill();
+  await database().switchToMerchant('100001');
+  const storage = shared(StorageService);
+  await storage.saveUserCredentials(cashier('101'));
+  await database().insert('orders', { merchant_id: 100001, order_no: 'A1', payment_status: 'paid', payment_method: 'cash', final_amount: 5, created_at: dayjs().subtract(1, 'hour').unix() });
+  await storage.forgetCredentials('100001-101', 'secret');
+  await storage.saveUserCredentials(cashier('102'));
+  expect((await closeShift('normal'))!.record.cash_amount).toBe(5);
+});
+
 test('the till has one shift: whoever logs in is offered the earliest login, and a new shift ends all others', async () => {
   await startTill();
   await database().switchToMerchant('100001');
@@ -174,19 +212,21 @@ test('the till has one shift: whoever logs in is offered the earliest login, and
 
 const today = dayjs('2026-03-10T12:00:00');
 
-test.each<[what: string, logins: string[], handover: string | null, start: string]>([
-  ['with the earliest login', ['2026-03-10 09:00:00', '2026-03-10T08:00:00.000'], '2026-03-09 22:00:00', '2026-03-10 08:00:00'],
-  ['after a restart, with the last handover', [], '2026-03-09 22:00:00', '2026-03-09 22:00:00'],
-  ['never before it, whatever a dead battery made of the clock', ['2000-01-01T00:00:09.000'], '2026-03-09 22:00:00', '2026-03-09 22:00:00'],
-  ['nor later than now', ['2027-01-01T08:00:00.000'], '2026-03-09 22:00:00', '2026-03-09 22:00:00'],
-  ['though the last one was handed over in the future', ['2026-03-10T08:00:00.000'], '2027-01-01 22:00:00', '2026-03-10 08:00:00'],
-  ['before the first of all, at midnight', [], null, '2026-03-10 00:00:00'],
-])('a shift begins %s', async (_, logins, handover, start) => {
+test.each<[what: string, logins: string[], handovers: string[], counts: string, shown: string]>([
+  ['since the last handover, and shows the earliest login', ['2026-03-10 09:00:00', '2026-03-10T08:00:00.000'], ['2026-03-09 22:00:00'], '2026-03-09 22:00:00', '2026-03-10 08:00:00'],
+  ['likewise after a restart, when nobody logs in', [], ['2026-03-09 22:00:00'], '2026-03-09 22:00:00', '2026-03-09 22:00:00'],
+  ['never before it, whatever a dead battery made of the clock', ['2000-01-01T00:00:09.000'], ['2026-03-09 22:00:00'], '2026-03-09 22:00:00', '2026-03-09 22:00:00'],
+  ['also after a day that was handed over under such a clock', ['2026-03-10 08:00:00'], ['2026-03-09 22:00:00', '2000-01-01 14:00:00'], '2026-03-09 22:00:00', '2026-03-10 08:00:00'],
+  ['nor later than now', ['2027-01-01T08:00:00.000'], ['2026-03-09 22:00:00'], '2026-03-09 22:00:00', '2026-03-09 22:00:00'],
+  ['since the login, where the last one was handed over in the future', ['2026-03-10T08:00:00.000'], ['2026-03-09 22:00:00', '2027-01-01 22:00:00'], '2026-03-10 08:00:00', '2026-03-10 08:00:00'],
+  ['before the first of all, since ever', [], [], dayjs(0).format('YYYY-MM-DD HH:mm:ss'), '2026-03-10 00:00:00'],
+])('a shift counts %s', async (_, logins, handovers, counts, shown) => {
   vi.useFakeTimers({ now: today.toDate(), toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
   await startTill();
   await database().switchToMerchant('100001');
   for (const [index, time] of logins.entries()) await database().insert('local_employees', { merchant_id: 100001, login_account: `${index}`, employee_code: `${index}`, employee_name: '收银', password_hash: '', last_login_time: time });
-  if (handover) await database().insert('shift_records', { merchant_id: 100001, shift_no: '1', shift_date: '', shift_time: '', cashier_id: 1, end_time: handover });
-  expect(dayjs((await openShift()).start).format('YYYY-MM-DD HH:mm:ss')).toBe(start);
+  for (const end_time of handovers) await database().insert('shift_records', { merchant_id: 100001, shift_no: '1', shift_date: '', shift_time: '', cashier_id: 1, end_time });
+  const { countsFrom, start } = await openShift();
+  expect([countsFrom, start].map((time) => dayjs(time).format('YYYY-MM-DD HH:mm:ss'))).toEqual([counts, shown]);
 });

@@ -12,8 +12,11 @@ import { actualIncome, incomeOf, readTakings, type Takings } from './takings';
 export interface Shift {
   shiftNo: string;
   cashierName: string;
+  /** When its first cashier came. */
   start: Date;
   end: Date;
+  /** Where the last handover ended: nothing that was taken falls between two shifts. */
+  countsFrom: Date;
   takings: Takings;
 }
 
@@ -29,10 +32,10 @@ type ShiftStatus = 'normal' | 'auto_upgrade';
 export async function openShift(): Promise<Shift> {
   const user = await shared(StorageService).getUser();
   const now = new Date();
-  const { start } = await beginningOfShift(database());
+  const { countsFrom, start } = await beginningOfShift(database());
   // Whatever a clock that was set back has dated later is there all the same.
-  const takings = await readTakings(database(), { from: start, until: dayjs(now).add(1, 'day').toDate() });
-  return { shiftNo: String(now.getTime()), cashierName: nameOf(user), start, end: now, takings };
+  const takings = await readTakings(database(), { from: countsFrom, until: dayjs(now).add(1, 'day').toDate() });
+  return { shiftNo: String(now.getTime()), cashierName: nameOf(user), start, end: now, countsFrom, takings };
 }
 
 /**
@@ -45,10 +48,10 @@ export async function closeShift(status: ShiftStatus, shiftNo = `AUTO_${Date.now
   await nextSecond();
   return database().transaction('close shift', async (txn) => {
     const end = dayjs().startOf('second').toDate();
-    const { start, isOpen } = await beginningOfShift(txn);
-    const takings = await readTakings(txn, { from: start, until: end });
+    const { countsFrom, start, isOpen } = await beginningOfShift(txn);
+    const takings = await readTakings(txn, { from: countsFrom, until: end });
     if (status === 'auto_upgrade' && !isOpen && isEmpty(takings)) return null;
-    const shift: Shift = { shiftNo, cashierName: nameOf(user), start, end, takings };
+    const shift: Shift = { shiftNo, cashierName: nameOf(user), start, end, countsFrom, takings };
     const record = recordOf(shift, user, status);
     const id = await txn.insert('shift_records', record);
     await database().addToSyncQueue('shift_records', id, 'INSERT', record, { merchantId: user.merchant_id, priority: 5, executor: txn });
@@ -57,10 +60,15 @@ export async function closeShift(status: ShiftStatus, shiftNo = `AUTO_${Date.now
   });
 }
 
-/** A new shift begins: what the former one has taken, and nobody has handed over, is recorded for the cashier who had it. */
-export async function closeForgottenShift(): Promise<void> {
-  const { takings } = await openShift();
-  if (!isEmpty(takings)) await closeShift('normal', String(Date.now()), await shared(StorageService).getShiftOwner());
+/**
+ * A new shift begins: what the former one has taken, and nobody has handed over, is recorded for the cashier who had it.
+ * Null where nobody had one: what came in since the last handover then belongs to the new shift.
+ */
+export async function closeFormerShift(): Promise<ClosedShift | null> {
+  const owner = await shared(StorageService).getShiftOwner();
+  const hasBegunBefore = !!owner && dayjs().diff(owner.last_login_time, 'minute') >= 1;
+  if (!hasBegunBefore || isEmpty((await openShift()).takings)) return null;
+  return closeShift('normal', String(Date.now()), owner);
 }
 
 /**
@@ -85,21 +93,24 @@ const nextSecond = (): Promise<void> => new Promise((resolve) => setTimeout(reso
 const nameOf = (user: StoredUser | null): string => user?.user_name || user?.merchant_name || '未知';
 
 /**
- * Since the earliest login that no handover has ended. Nobody logs in after a restart: then right after the last handover,
- * and before the first since midnight.
+ * Takings count from the end of the last handover, whatever has happened to logins since; before the first of all, since
+ * ever. A terminal's clock can be wrong until it has a network: what was handed over in a future that never came ends no
+ * later than the first login after it.
  */
-async function beginningOfShift(executor: Executor): Promise<{ start: Date; isOpen: boolean }> {
+async function beginningOfShift(executor: Executor): Promise<{ countsFrom: Date; start: Date; isOpen: boolean }> {
   const now = Date.now();
-  const midnight = dayjs().startOf('day').valueOf();
   const rows = await executor.query<{ time: string }>('SELECT last_login_time AS time FROM local_employees WHERE last_login_time IS NOT NULL');
-  const logins = rows.map(({ time }) => (/^\d+$/.test(time) ? dayjs.unix(Number(time)) : dayjs(time))).filter((time) => time.isValid()).map(Number);
-  const [last] = await executor.query<{ end: string }>('SELECT end_time AS "end" FROM shift_records WHERE end_time IS NOT NULL ORDER BY id DESC LIMIT 1');
-  const handover = last ? dayjs(last.end).valueOf() : null;
-  if (!logins.length) return { start: new Date(Math.min(handover ?? midnight, now)), isOpen: false };
-  // A terminal's clock can be wrong until it has a network: no shift began before the last handover, nor later than now.
-  const isPast = (time: number): boolean => time <= now;
-  const known = [Math.min(...logins.filter(isPast)), handover ?? Infinity].filter(isPast);
-  return { start: new Date(known.length ? Math.max(...known) : midnight), isOpen: true };
+  const logins = rows.map(({ time }) => (/^\d+$/.test(time) ? dayjs.unix(Number(time)) : dayjs(time))).map(Number).filter((time) => time <= now);
+  const login = logins.length ? Math.min(...logins) : null;
+  const [handovers] = await executor.query<{ latest: string | null; last: string | null }>(
+    'SELECT MAX(CASE WHEN end_time <= ? THEN end_time END) AS latest, (SELECT end_time FROM shift_records WHERE end_time IS NOT NULL ORDER BY id DESC LIMIT 1) AS last FROM shift_records',
+    [dayjs(now).format('YYYY-MM-DD HH:mm:ss')],
+  );
+  const { latest, last } = handovers!;
+  const handover = latest ? dayjs(latest).valueOf() : 0;
+  const countsFrom = last && dayjs(last).valueOf() > now ? Math.max(handover, login ?? now) : handover;
+  const start = Math.max(countsFrom, login ?? (countsFrom || dayjs().startOf('day').valueOf()));
+  return { countsFrom: new Date(countsFrom), start: new Date(start), isOpen: rows.length > 0 };
 }
 
 const isEmpty = ({ orders, recharged, refunded, changeKept, repayments, exchanged }: Takings): boolean =>

@@ -3,9 +3,10 @@ import { beforeEach, expect, test } from 'vitest';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
 import type { Values } from '../../database/executor';
+import { tenders } from '../../models/payment-methods';
 import { readSoldGoods } from '../statistics/sold-goods';
 import { readOrderProfits, readProfitTotals } from '../statistics/sold-orders';
-import { actualIncome, incomeOf, readTakings, tenders } from './takings';
+import { actualIncome, incomeOf, readTakings } from './takings';
 
 const noon = dayjs('2026-03-10T12:00:00');
 const day = { from: noon.startOf('day').toDate(), until: noon.endOf('day').add(1, 'ms').toDate() };
@@ -50,7 +51,7 @@ test.each<[what: string, sale: Values, refund: Values, takes: number[]]>([
   ['in cash', { payment_method: 'alipay' }, { refund_method: 'cash' }, [0, 0, 0, 1000]],
   ['shared out, less what went to the card', { payment_method: 'mixed', cash_amount: 20, wechat_amount: 10, member_card_amount: 4 }, { refund_method: 'original', member_card_refund: 4 }, [200, 0, 0, 400]],
   ['as its payments gave it back', { payment_method: 'mixed' }, { refund_steps: '[{"method":"wechat","amount":7,"inCash":true},{"method":"unionpay","amount":2.5},{"method":"points","amount":0.5}]' }, [0, 0, 250, 700]],
-  ['in cash, where the channel refused it after all', { payment_method: 'wechat' }, { refund_steps: '[{"method":"wechat","amount":10,"answer":{"state":"refused"}}]' }, [0, 0, 0, 1000]],
+  ['as it was booked, though the channel has refused it since', { payment_method: 'wechat' }, { refund_steps: '[{"method":"wechat","amount":10,"answer":{"state":"refused"}}]' }, [1000, 0, 0, 0]],
   ['when its money was back', { payment_method: 'cash' }, { refund_method: 'cash', created_at: '2026-03-09T23:59:00.000', completed_at: '2026-03-10T00:00:01.000' }, [0, 0, 0, 1000]],
   ['never before', { payment_method: 'cash' }, { refund_method: 'cash', refund_status: 'pending' }, [0, 0, 0, 0]],
 ])('a refund of 10 leaves the tender: %s', async (_, sale, refund, takes) => {

@@ -1,11 +1,7 @@
 import dayjs from 'dayjs';
 import type { Executor } from '../../database/executor';
+import { type CountedMethod, countedAs, countedMethods, countedTogether, orderColumns, type Tender, tenders } from '../../models/payment-methods';
 import { Money } from '../../utils/money';
-import { spread } from '../orders/refunds/refund-plan';
-
-/** Where money lies when the day is over: in the drawer, or with whoever took it from the customers. */
-export const tenders = ['wechat', 'alipay', 'scan', 'cash'] as const;
-export type Tender = (typeof tenders)[number];
 
 type ByTender = Readonly<Record<Tender, number>>;
 
@@ -44,12 +40,9 @@ export interface Takings {
   refunded: number;
   /** The part of it that went to members' balances. */
   memberRefund: number;
-  /** What the channels keep of payments that came to nothing; the cashier gave it back from the drawer. */
+  /** What the channels keep of payments that came to nothing, and of refunds that they refused after all; the cashier gave it back from the drawer. */
   exchanged: ByTender;
 }
-
-/** How the payment methods of records are counted. A bank card is in no tender. */
-const tenderOf: Readonly<Partial<Record<string, Tender>>> = { wechat: 'wechat', alipay: 'alipay', scan: 'scan', unionpay: 'scan', dcep: 'scan', cash: 'cash' };
 
 /** What a tender has gained: in cash, what the cashier hands over. */
 export const incomeOf = ({ sales, recharges, repayments, refunds, exchanged, changeKept }: Takings, tender: Tender): number =>
@@ -71,24 +64,21 @@ const localText = (time: Date): string => dayjs(time).format('YYYY-MM-DD HH:mm:s
 
 /** An order on credit counts when its customer pays for it. */
 const paidLater = "(typeof(paid_at) = 'integer' AND paid_at > created_at)";
-const splitColumns = ['cash_amount', 'wechat_amount', 'alipay_amount', 'scan_amount', 'member_card_amount', 'bank_code_amount'];
-const split = `(${splitColumns.map((column) => `COALESCE(${column}, 0)`).join(' + ')})`;
+const split = `(${countedMethods.filter((method) => method !== 'points').map((method) => `COALESCE(${orderColumns[method].column}, 0)`).join(' + ')})`;
 /** Of an order on credit only what was left of it is paid. */
 const received = 'MIN(final_amount, COALESCE(NULLIF(paid_amount, 0), final_amount))';
 
-/** What an order brought by one tender; where its parts aren't told, all of it belongs to its method. */
-function taken(column: string, methods: readonly string[]): string {
-  const list = methods.map((method) => `'${method}'`).join(', ');
-  return `TOTAL(CASE WHEN ${split} > 0 THEN ${column} WHEN payment_method IN (${list}) THEN ${received} END)`;
+/** What an order brought in one way; where its parts aren't told, all of it belongs to its method. */
+function taken(method: CountedMethod, ...olderWords: string[]): string {
+  const list = [...countedTogether(method), ...olderWords].map((word) => `'${word}'`).join(', ');
+  return `TOTAL(CASE WHEN ${split} > 0 THEN ${orderColumns[method].column} WHEN payment_method IN (${list}) THEN ${received} END)`;
 }
-
-const methodsOf = (tender: Tender): string[] => Object.keys(tenderOf).filter((method) => tenderOf[method] === tender);
 
 const salesQuery = `
   SELECT COUNT(*) AS orders, TOTAL(payment_status = 'paid') AS kept, TOTAL(final_amount) AS ordered,
     TOTAL(order_type IN ('miniprogram', 'waimai', 'online')) AS onlineOrders, TOTAL(CASE WHEN order_type IN ('miniprogram', 'waimai', 'online') THEN final_amount END) AS online,
-    ${tenders.map((tender) => `${taken(`${tender}_amount`, methodsOf(tender))} AS ${tender}`).join(', ')},
-    ${taken('member_card_amount', ['balance', 'member_card'])} AS balance, TOTAL(points_discount) AS points, TOTAL(bank_code_amount) AS bankCode
+    ${tenders.map((tender) => `${taken(tender)} AS ${tender}`).join(', ')},
+    ${taken('balance', 'member_card')} AS balance, TOTAL(points_discount) AS points, TOTAL(bank_code_amount) AS bankCode
   FROM (
     SELECT * FROM orders WHERE created_at >= ? AND created_at < ? AND NOT ${paidLater}
     UNION ALL SELECT * FROM orders WHERE paid_at >= ? AND paid_at < ? AND ${paidLater}
@@ -147,8 +137,8 @@ async function readRefunds(executor: Executor, period: Period): Promise<Pick<Tak
   const [totals, steps, older] = await Promise.all([
     executor.query<{ refunded: number; toMembers: number }>(`SELECT TOTAL(refund_amount) AS refunded, TOTAL(member_card_refund) AS toMembers FROM refunds refund WHERE ${inPeriod}`, bounds),
     executor.query<MethodSum>(
-      // What a channel has refused after all, the cashier hands out.
-      `SELECT CASE WHEN step.value ->> 'inCash' OR step.value ->> '$.answer.state' = 'refused' THEN 'cash' ELSE step.value ->> 'method' END AS method, TOTAL(step.value ->> 'amount') AS amount
+      // What a channel has refused after all is in `cash_returns`, as of then.
+      `SELECT CASE WHEN step.value ->> 'inCash' THEN 'cash' ELSE step.value ->> 'method' END AS method, TOTAL(step.value ->> 'amount') AS amount
        FROM refunds refund, json_each(refund.refund_steps) step WHERE ${inPeriod} GROUP BY 1`,
       bounds,
     ),
@@ -173,7 +163,7 @@ function shareOut({ amount, refund_method, payment_method, ...sale }: OlderRefun
   if (refund_method !== 'original') return [{ method: refund_method, amount }];
   if (payment_method !== 'mixed') return [{ method: payment_method, amount }];
   const parts = { cash: sale.cash_amount, wechat: sale.wechat_amount, alipay: sale.alipay_amount, scan: sale.scan_amount, bank: sale.bank_code_amount };
-  const shares = spread(Money.yuanToCents(amount), Object.values(parts).map((part) => Money.yuanToCents(part ?? 0)));
+  const shares = Money.spread(Money.yuanToCents(amount), Object.values(parts).map((part) => Money.yuanToCents(part ?? 0)));
   return Object.keys(parts).map((method, index) => ({ method, amount: Money.centsToYuan(shares[index]!) }));
 }
 
@@ -185,6 +175,6 @@ interface MethodSum {
 
 const byTender = (cents: (tender: Tender) => number): ByTender => ({ wechat: cents('wechat'), alipay: cents('alipay'), scan: cents('scan'), cash: cents('cash') });
 
-const sumByTender = (rows: readonly MethodSum[]): ByTender => byTender((tender) => sum(rows.filter(({ method }) => tenderOf[method ?? ''] === tender), ({ amount }) => amount));
+const sumByTender = (rows: readonly MethodSum[]): ByTender => byTender((tender) => sum(rows.filter(({ method }) => countedAs(method ?? '') === tender), ({ amount }) => amount));
 
 const sum = <Row>(rows: readonly Row[], yuan: (row: Row) => number): number => rows.reduce((cents, row) => cents + Money.yuanToCents(yuan(row)), 0);

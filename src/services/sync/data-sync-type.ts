@@ -78,6 +78,12 @@ export const downloadedTypes: readonly DataSyncType[] = dataSyncTypes.filter((ty
 
 export const typeName = ({ translationKey }: Pick<DataSyncType, 'translationKey'>): string => textOf(`sync.${translationKey}`);
 
+/** What people call the records of a table. */
+export function tableLabel(table: string): string {
+  const type = dataSyncTypes.find(({ tableName }) => tableName === table);
+  return type ? typeName(type) : table;
+}
+
 /** How far one type has come, for whoever watches an upload or a download. */
 export interface SyncProgress {
   type: DataSyncTypeName | 'all';

@@ -2,19 +2,19 @@ import { database } from '../../database/database-helper';
 import type { Executor } from '../../database/executor';
 import type { ChangeData, QueueOptions } from '../../database/sync-queue-writer';
 import { namedRecords } from '../../database/references';
-import { type SyncOperation, type SyncTask, syncTaskFromRow, syncTaskStatus, type SyncTaskStatus } from '../../models/sync-task';
+import { type QueuedTable, type SyncOperation, type SyncTask, syncTaskFromRow, syncTaskStatus, type SyncTaskStatus } from '../../models/sync-task';
 import { debugLog } from '../../utils/debug-logger';
 import { parseJson } from '../../utils/json';
 import { shared } from '../../utils/registry';
 import { OperationLogService } from '../logs/operation-log-service';
-import { dataSyncTypes, typeName } from './data-sync-type';
+import { tableLabel } from './data-sync-type';
 
 export type StatusCounts = Record<SyncTaskStatus['text'], number>;
 
 /** The queue of local changes that the server has not heard of yet. */
 export class SyncQueueService {
   /** Answers the id of the row that holds the change; -1 when it could not be queued. */
-  addTask(data: ChangeData, operation: SyncOperation, recordId: number, tableName: string, options?: QueueOptions): Promise<number> {
+  addTask(data: ChangeData, operation: SyncOperation, recordId: number, tableName: QueuedTable, options?: QueueOptions): Promise<number> {
     return database().addToSyncQueue(tableName, recordId, operation, data, options);
   }
 
@@ -90,11 +90,7 @@ const moneyTables = new Set(
 export function listTasks(tasks: readonly SyncTask[]): string {
   const counts = new Map<string, number>();
   for (const { tableName } of tasks) counts.set(tableName, (counts.get(tableName) ?? 0) + 1);
-  const nameOf = (table: string): string => {
-    const type = dataSyncTypes.find(({ tableName }) => tableName === table);
-    return type ? typeName(type) : table;
-  };
-  return [...counts].map(([table, count]) => `${nameOf(table)} ${count} 条`).join('、');
+  return [...counts].map(([table, count]) => `${tableLabel(table)} ${count} 条`).join('、');
 }
 
 async function tolerant<T>(fallback: T, work: () => Promise<T>): Promise<T> {

@@ -1,16 +1,8 @@
+import { S } from '../../l10n/localization-service';
+import { paymentName } from '../../models/payment-methods';
+import { ruleOf } from '../../services/cart/sale-actions';
 import { SaleRefused } from '../../services/cart/sale-service';
 import { tillMessages } from './till-messages';
-
-const rights: Readonly<Record<string, string>> = {
-  addTemporaryProduct: '临时商品',
-  changePrice: '改价',
-  orderPrice: '改价',
-  discountLine: '打折',
-  orderDiscount: '打折',
-  giveLine: '赠送',
-  member: '会员销售',
-  round: '抹零',
-};
 
 /** Runs what changes the sale, and tells the cashier when it is refused. Answers whether it was done. */
 export function attemptChange(change: () => void): boolean {
@@ -18,9 +10,25 @@ export function attemptChange(change: () => void): boolean {
     change();
     return true;
   } catch (error) {
-    if (!(error instanceof SaleRefused)) throw error;
-    if (error.reason === 'right') tillMessages.noPermission(rights[error.action] ?? '处理销售');
-    else tillMessages.center(error.reason === 'paying' ? '正在收款，请稍候' : '已收款，不能再修改', 'orange');
-    return false;
+    return tellRefusal(error);
   }
+}
+
+/** The same for what takes its time, and says itself whether it was done. */
+export async function attempt(change: () => Promise<boolean>): Promise<boolean> {
+  try {
+    return await change();
+  } catch (error) {
+    return tellRefusal(error);
+  }
+}
+
+/** Any other failure is no refusal, and goes on. */
+export function tellRefusal(error: unknown): false {
+  if (!(error instanceof SaleRefused)) throw error;
+  const { reason, action, payment } = error;
+  if (reason === 'right') tillMessages.noPermission(ruleOf(action).right?.name ?? '处理销售');
+  else if (payment) tillMessages.error(S('checkout.give_back_first', { method: paymentName(payment.method), amount: payment.amount.toFixed(2) }));
+  else tillMessages.center(reason === 'paying' ? '正在收款，请稍候' : '已收款，不能再修改', 'orange');
+  return false;
 }

@@ -1,8 +1,22 @@
-import { makeAutoObservable } from 'mobx';
+import { makeAutoObservable, reaction } from 'mobx';
+import { S } from '../../l10n/localization-service';
+import { methodOfWallet } from '../../models/payment-methods';
+import { codeSources } from '../../services/cart/code-sources';
 import type { SaleService } from '../../services/cart/sale-service';
+import { isMemberPayCode, readCode, walletOf } from '../../services/cart/scanned-code';
+import { refreshBalance } from '../../services/checkout/card-figures';
+import { completeSale, payByCode, payInCash, type PayOutcome } from '../../services/checkout/pay-sale';
 import { isOpen } from '../../services/payments/open-payments';
 import { setting } from '../../services/shell/stored-settings';
 import { Money } from '../../utils/money';
+import { tillMessages } from '../cart/till-messages';
+import { leaveMember, selectMember } from '../members/choose-member';
+import { showPaying } from '../payments/show-paying';
+import { refuseScan } from '../shell/keys/refuse-scan';
+import { conclude } from './conclude';
+import { payByMemberCode, payFromBalance, payWithPoints } from './pay-from-card';
+import { PayerSearch } from './payer-search';
+import { tellTooMuchChange } from './too-much-change';
 
 export type CheckoutMethod = 'scan' | 'cash' | 'member' | 'points';
 
@@ -10,24 +24,60 @@ export type CheckoutMethod = 'scan' | 'cash' | 'member' | 'points';
 const paymentMethods: Readonly<Record<CheckoutMethod, string>> = { scan: 'scan', cash: 'cash', member: 'balance', points: 'points' };
 
 /** More than this in change is a slip of the finger. */
-export const mostChange = 10_000;
+const mostChange = 10_000;
 
 /** Milliseconds in which a second tap on the key that took a part still means that part. */
 const doubleTap = 500;
 
-/** The method that is chosen and the amount that is typed; everything else is the sale's. */
+/** Milliseconds after which a card that can pay everything is offered. */
+const offerAfter = 300;
+
+/** How a checkout begins. */
+export interface CheckoutStart {
+  method?: CheckoutMethod;
+  /** A code that the customer showed before; charged when the cashier says so. */
+  pendingCode?: string;
+  /** Whether to look for its owner first, and then to charge it unless the cashier does something else meanwhile. */
+  findsPayer?: boolean;
+}
+
+/** Takes the money for the sale at a till, in one payment or in several, wherever that is shown: the method that is chosen, the amount that is typed, and what follows from both. */
 export class CheckoutDialogState {
   method: CheckoutMethod;
+  readonly payer: PayerSearch;
   /** What was typed; null while the amount still owed is proposed. */
   private typed: string | null = null;
   private restProposedAt = -Infinity;
+  private isShown = false;
 
   constructor(
     private readonly service: SaleService,
-    method?: CheckoutMethod,
+    private readonly start: CheckoutStart = {},
+    /** The sale has left the till. */
+    private readonly leave: () => void = () => undefined,
   ) {
-    this.method = method ?? this.usualMethod;
-    makeAutoObservable<this, 'service' | 'usualMethod' | 'restProposedAt'>(this, { service: false, usualMethod: false, restProposedAt: false, isSeen: false }, { autoBind: true });
+    this.method = start.method ?? this.usualMethod;
+    this.payer = new PayerSearch(service);
+    const fixed = { service: false, start: false, leave: false, payer: false, usualMethod: false, restProposedAt: false, isShown: false } as const;
+    makeAutoObservable<this, 'service' | 'start' | 'leave' | 'usualMethod' | 'restProposedAt' | 'isShown'>(this, fixed, { autoBind: true });
+  }
+
+  /** To be called once the checkout is on screen. Answers what ends it. */
+  open(): () => void {
+    const { service, start } = this;
+    this.isShown = true;
+    this.choose(this.method);
+    void refreshBalance(service);
+    if (start.pendingCode && start.findsPayer) void this.chargeFoundPayer(start.pendingCode);
+    // What the cashier does before counts.
+    const offering = start.pendingCode ? undefined : setTimeout(this.offerBalance, offerAfter);
+    const stopProposing = reaction(() => service.totals.left, this.propose);
+    return () => {
+      this.isShown = false;
+      stopProposing();
+      clearTimeout(offering);
+      service.leaveCheckout();
+    };
   }
 
   /** Cents. */
@@ -48,32 +98,73 @@ export class CheckoutDialogState {
     return totals.left <= 0 && (payments.length > 0 || totals.due === 0) && !payments.some(isOpen);
   }
 
+  /** Whether `settle` is what goes on now. */
+  get canSettle(): boolean {
+    return this.method === 'cash' || this.isCovered;
+  }
+
   /** Cents that a code is charged, or is being charged at the moment. */
   get owed(): number {
     const { totals, payments } = this.service;
     return totals.left + payments.filter(isOpen).reduce((sum, { amount }) => sum + Money.yuanToCents(amount), 0);
   }
 
-  /** Whether the cashier can have seen what is proposed. */
-  isSeen(): boolean {
-    return performance.now() - this.restProposedAt > doubleTap;
+  /** Cards are asked at once; cash and codes have a panel of their own. */
+  pick(method: CheckoutMethod): void {
+    if (method === 'member' || method === 'points') void this.payByCard(method);
+    else this.choose(method);
   }
 
-  choose(method: CheckoutMethod): void {
-    this.method = method;
-    this.service.payWith(paymentMethods[method]);
+  /** Takes the amount that is typed in cash, or ends a sale of which nothing more is owed. */
+  async settle(): Promise<void> {
+    const { service, entered } = this;
+    // The cashier can't have seen what is proposed yet.
+    if (service.isPaying || performance.now() - this.restProposedAt < doubleTap) return;
+    if (this.isCovered) return this.end(await completeSale(service));
+    if (entered <= 0) return tillMessages.error('请输入付款金额');
+    return this.end(await payInCash(service, entered));
   }
 
-  /** Proposes again what is owed; the next key replaces it. */
-  propose(): void {
-    this.typed = null;
+  async payByCard(way: 'member' | 'points'): Promise<void> {
+    const { service, method } = this;
+    if (service.isPaying) return;
+    this.choose(way);
+    await this.end(await (way === 'member' ? payFromBalance(service) : payWithPoints(service)), method);
   }
 
-  /** The rest is mostly paid in cash. */
-  proposeRest(): void {
-    this.restProposedAt = performance.now();
-    this.propose();
-    this.choose('cash');
+  /** The key of the balance asks for nobody's card. */
+  payByMember(): void {
+    const { member } = this.service.sale;
+    if (member && member.balance > 0) void this.payByCard('member');
+    else tillMessages.center(S('checkout.select_member_or_insufficient'), 'orange');
+  }
+
+  /** Answers what went wrong, for the panel that has read the code. */
+  async charge(code: string): Promise<string | null> {
+    const { kind } = this.read(code);
+    if (kind === 'product' || kind === 'label') return refuseScan(), null;
+    const outcome = await this.payByCode(code);
+    if (outcome?.state === 'refused') return outcome.message;
+    if (outcome?.state === 'noChannel') return '支付通道未配置，请联系管理员';
+    await this.end(outcome);
+    return null;
+  }
+
+  /** A customer's code pays, whatever was chosen. Goods that come now belong to the next sale. */
+  async takeScan(code: string): Promise<void> {
+    const { kind } = this.read(code);
+    if (this.isCovered || (kind !== 'payment' && kind !== 'memberPayCode')) return refuseScan();
+    this.choose('scan');
+    await this.end(await this.payByCode(code));
+  }
+
+  async selectMember(): Promise<void> {
+    if (await selectMember(this.service)) this.offerBalance();
+  }
+
+  async toggleMember(): Promise<void> {
+    if (!this.service.sale.member) await this.selectMember();
+    else if (await leaveMember(this.service)) tillMessages.success(S('checkout.member_cleared'));
   }
 
   clear(): void {
@@ -84,17 +175,23 @@ export class CheckoutDialogState {
     this.typed = (this.typed ?? Money.display(this.entered)).slice(0, -1);
   }
 
-  /** Takes "0" to "9", "00" or "."; answers false where the change would be too much. */
-  press(key: string): boolean {
+  /** Takes "0" to "9", "00" or ".". What can be a scanner's key raises no question. */
+  press(key: string, { ofScan = false } = {}): void {
     const before = this.typed ?? '';
     const decimals = before.split('.')[1];
-    if (key === '.' ? before.includes('.') : decimals !== undefined && decimals.length + key.length > 2) return true;
-    return this.enter(key === '.' ? `${before || '0'}.` : before === '0' ? key : before + key);
+    if (key === '.' ? before.includes('.') : decimals !== undefined && decimals.length + key.length > 2) return;
+    this.enter(key === '.' ? `${before || '0'}.` : before === '0' ? key : before + key, ofScan);
   }
 
   /** A whole note, in yuan. */
-  pressNote(yuan: number): boolean {
-    return this.enter(String(yuan));
+  pressNote(yuan: number): void {
+    this.enter(String(yuan));
+  }
+
+  /** Answers how to bring back what is typed now. */
+  remember(): () => void {
+    const { typed } = this;
+    return () => this.retype(typed);
   }
 
   private get usualMethod(): CheckoutMethod {
@@ -103,9 +200,57 @@ export class CheckoutDialogState {
     return !paysFromBalance && setting('default_scan_pay_enabled') ? 'scan' : 'cash';
   }
 
-  private enter(text: string): boolean {
-    if (Money.yuanToCents(Number(text)) - Math.max(0, this.service.totals.left) > mostChange) return false;
-    this.typed = text;
-    return true;
+  private read(code: string): ReturnType<typeof readCode> {
+    return readCode(code, codeSources(this.service.sale.till));
+  }
+
+  private choose(method: CheckoutMethod): void {
+    this.method = method;
+    this.propose();
+    this.service.payWith(paymentMethods[method]);
+  }
+
+  /** What is owed, whenever that or the way to pay has changed; the next key replaces it. */
+  private propose(): void {
+    this.typed = null;
+  }
+
+  private retype(typed: string | null): void {
+    this.typed = typed;
+  }
+
+  private enter(text: string, ofScan = false): void {
+    const entered = Money.yuanToCents(Number(text));
+    const left = Math.max(0, this.service.totals.left);
+    if (entered - left <= mostChange) this.typed = text;
+    else if (!ofScan) void tellTooMuchChange(entered, left);
+  }
+
+  private offerBalance(): void {
+    const { sale, isPaying, totals } = this.service;
+    if (this.isShown && sale.member && !isPaying && totals.left > 0 && Money.yuanToCents(sale.member.balance) >= totals.left) void this.payByCard('member');
+  }
+
+  /** Whatever the cashier does meanwhile leaves the code to the cashier. */
+  private async chargeFoundPayer(code: string): Promise<void> {
+    const verdict = await this.payer.find(code);
+    const { payments, isPaying } = this.service;
+    if (verdict === 'balance') this.offerBalance();
+    else if (verdict === 'charge' && this.isShown && this.method === 'scan' && !payments.length && !isPaying) await this.end(await this.payByCode(code));
+  }
+
+  private payByCode(code: string): Promise<PayOutcome | null> {
+    const { service } = this;
+    if (isMemberPayCode(code)) return payByMemberCode(service, code);
+    return showPaying(service, { method: methodOfWallet(walletOf(code) ?? 'WECHAT'), place: 'panel' }, () => payByCode(service, code, 'panel'));
+  }
+
+  /** Tells how a payment ended. The rest is mostly paid in cash; where nothing was taken, the cashier goes on as before. */
+  private async end(outcome: PayOutcome | null, before = this.method): Promise<void> {
+    if (outcome && (await conclude(this.service, outcome))) return this.leave();
+    const isPart = outcome?.state === 'part';
+    if (isPart) this.restProposedAt = performance.now();
+    const next = isPart ? 'cash' : before;
+    if (next !== this.method) this.choose(next);
   }
 }

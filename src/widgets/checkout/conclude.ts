@@ -6,8 +6,6 @@ import { tillMessages } from '../cart/till-messages';
 import { ask } from '../shell/layers/navigator';
 import { SettleFailedDialog } from './settle-failed-dialog';
 
-const notStored = '订单保存失败，请检查数据库或联系管理员';
-
 /** Tells the cashier how a payment ended. Answers whether the sale has left the till. */
 export async function conclude(service: SaleService, outcome: PayOutcome): Promise<boolean> {
   switch (outcome.state) {
@@ -30,8 +28,8 @@ export async function conclude(service: SaleService, outcome: PayOutcome): Promi
       return false;
     case 'notStored': {
       // Cash that was to complete the sale is in the cashier's hand, and is counted with the next try.
-      if (service.totals.left > 0 || !service.payments.some(({ channel }) => channel)) return tillMessages.error(notStored), false;
-      const choice = await ask(SettleFailedDialog, { service }, { dismissible: false });
+      if (service.totals.left > 0 || !service.payments.some(({ channel }) => channel)) return tillMessages.error(outcome.message), false;
+      const choice = await ask(SettleFailedDialog, { service, reason: outcome.message }, { dismissible: false });
       return choice === 'settled' || choice === 'aside';
     }
     case 'undone':

@@ -28,11 +28,11 @@ function unusable({ status, minAmount, expiryDate }: MemberCoupon, cents: number
   return end && end.getTime() < Date.now() ? S('dialogs.coupon.expired') : null;
 }
 
-/** What the coupon is worth, as its badge says it. */
+/** What the coupon is worth, as its badge says it. A till writes 0.85 for what the back-end calls 85. */
 export function couponValue({ type, discountValue }: MemberCoupon): string {
-  const value = (discountValue ?? 0).toFixed(0);
-  if (type === 'cash') return `￥${value}`;
-  if (type === 'discount') return `${value}折`;
+  const value = discountValue ?? 0;
+  if (type === 'cash') return `￥${value.toFixed(0)}`;
+  if (type === 'discount') return value > 1 ? `${value.toFixed(0)}折` : `${Number((value * 10).toFixed(1))}折`;
   return type === 'gift' ? '礼品' : '优惠';
 }
 
@@ -75,7 +75,7 @@ export const CouponSelectDialog = observer(function CouponSelectDialog({ coupons
     </>
   );
   return (
-    <DialogFrame title={`${S('dialogs.coupon.select_coupon')} · 订单金额: ¥${Money.display(orderAmount)}`} width={560} height={600} actions={actions} onClose={() => close()}>
+    <DialogFrame title={`${S('dialogs.coupon.select_coupon')} · 订单金额: ¥${Money.display(orderAmount)}`} width={560} height={600} actions={actions} onConfirm={() => close(chosen)} onClose={() => close()}>
       {!coupons.length && <p>{S('dialogs.coupon.no_available')}</p>}
       {coupons.length > 0 && (
         <div className={styles.list}>

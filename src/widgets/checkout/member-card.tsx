@@ -6,7 +6,7 @@ import { letPass } from '../../services/members/terms/group-price-login';
 import { tillMessages } from '../cart/till-messages';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
-import { selectMember, takeMember } from '../members/choose-member';
+import { takeMember } from '../members/choose-member';
 import { topUp } from '../members/top-up';
 import { UserIcon } from '../shell/icons';
 import styles from './checkout-dialog.module.css';
@@ -15,17 +15,14 @@ interface MemberCardProps {
   service: SaleService;
   /** Whether the member behind a scanned code is being looked for. */
   isResolving: boolean;
-  onChanged: () => void;
+  onSelect: () => Promise<void>;
 }
 
 const badges: Readonly<Record<string, string>> = { VALID: '群友价', PENDING: '待验证', EXPIRED: '已过期' };
 
 /** Whose sale it is, with what the card holds. */
-export const MemberCard = observer(function MemberCard({ service, isResolving, onChanged }: MemberCardProps) {
+export const MemberCard = observer(function MemberCard({ service, isResolving, onSelect }: MemberCardProps) {
   const { member } = service.sale;
-  const select = async () => {
-    if (await selectMember(service)) onChanged();
-  };
   if (!member && isResolving) {
     return (
       <div className={styles.member} data-resolving>
@@ -41,7 +38,7 @@ export const MemberCard = observer(function MemberCard({ service, isResolving, o
     return (
       <div className={styles.member}>
         <b>{S('checkout.guest')}</b>
-        <TouchButton onClick={select}>{S('checkout.select_member_btn')}</TouchButton>
+        <TouchButton onClick={onSelect}>{S('checkout.select_member_btn')}</TouchButton>
       </div>
     );
   }
@@ -58,8 +55,10 @@ export const MemberCard = observer(function MemberCard({ service, isResolving, o
           {S('checkout.balance')}: <bdi dir="ltr">￥{member.balance.toFixed(2)}</bdi> · {S('checkout.points')}: {member.points.toFixed(1)}
         </small>
       </span>
-      <TouchButton onClick={() => void topUp(service, member)}>{S('checkout.recharge')}</TouchButton>
-      <TouchButton onClick={select}>{S('checkout.change_member')}</TouchButton>
+      <div className={styles.actions}>
+        <TouchButton onClick={() => void topUp(service, member)}>{S('checkout.recharge')}</TouchButton>
+        <TouchButton onClick={onSelect}>{S('checkout.change_member')}</TouchButton>
+      </div>
       {badge && (
         <div className={styles.group}>
           <small data-enjoys={member.groupPriceCanEnjoy}>{member.groupPriceMessage}</small>

@@ -2,8 +2,8 @@ import { S } from '../../l10n/localization-service';
 import type { Member } from '../../models/member';
 import type { PaymentMethod } from '../../models/payment-record';
 import type { SaleService } from '../../services/cart/sale-service';
+import { showFigures } from '../../services/checkout/card-figures';
 import { type PayOutcome, payFor } from '../../services/checkout/pay-sale';
-import { MemberService } from '../../services/members/member-service';
 import { getPointsConfig, pointsRefusal, pointsWorth } from '../../services/members/terms/points-rules';
 import { verifyMemberPayCode } from '../../services/members/pay-codes';
 import { prepareBalancePayment } from '../../services/members/terms/prepare-balance-payment';
@@ -33,19 +33,11 @@ async function withCard(service: SaleService, pay: (member: Member, cardNo: stri
     const cardNo = member.memberNo?.trim();
     if (!cardNo) return tillMessages.error('该会员没有卡号，无法使用余额支付。请在会员资料中补全卡号'), null;
     const outcome = await pay(member, cardNo);
-    if (outcome?.state === 'part') await showFigures(service, cardNo);
+    if (outcome?.state === 'part') await showFigures(service);
     return outcome;
   } finally {
     guard.releaseDialog();
   }
-}
-
-/** What the card holds by now. */
-async function showFigures(service: SaleService, cardNo: string): Promise<void> {
-  const now = await shared(MemberService).getMemberByCardNo(cardNo);
-  if (!now || service.isPaying || service.sale.member?.memberNo !== cardNo) return;
-  const { balance, principalBalance, giftBalance, points } = now;
-  service.change('memberFollows', (sale) => (sale.member ? { ...sale, member: { ...sale.member, balance, principalBalance, giftBalance, points } } : sale));
 }
 
 /** Asks for an amount, and for the member's password where it is needed, and takes it from the balance. */
@@ -61,13 +53,13 @@ export const payFromBalance = (service: SaleService, { codeShown = false } = {})
     return showPaying(service, { method: 'balance', place: 'checkout', cents }, () => payFor(service, { method: 'balance', cents, memberCardNo }));
   });
 
-/** A live code of the member's own stands for card and password. Answers what went wrong, in words for the cashier. */
-export async function payByMemberCode(service: SaleService, code: string): Promise<PayOutcome | string | null> {
+/** A live code of the member's own stands for card and password. */
+export async function payByMemberCode(service: SaleService, code: string): Promise<PayOutcome | null> {
   const { id } = service.sale;
   const verified = await verifyMemberPayCode(code).catch(() => null);
   // It was paid otherwise meanwhile: the next customer's goods are none of this member's.
   if (service.sale.id !== id) return null;
-  if (!verified?.success) return verified?.message || S('checkout.member_code_verify_failed');
+  if (!verified?.success) return { state: 'refused', message: verified?.message || S('checkout.member_code_verify_failed') };
   const { member } = verified;
   if (!(await takeMember(service, member, 'memberFollows'))) return null;
   if (member.balance > 0) return payFromBalance(service, { codeShown: true });

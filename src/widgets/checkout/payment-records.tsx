@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { S } from '../../l10n/localization-service';
-import { paymentName } from '../../models/payment-name';
+import { paymentName } from '../../models/payment-methods';
 import type { PendingPayment } from '../../models/payment-record';
 import type { SaleService } from '../../services/cart/sale-service';
 import { releasePayments } from '../../services/checkout/release-payments';

@@ -13,13 +13,12 @@ import type { DialogProps } from '../shell/layers/navigator';
 /** "settled": stored after all. "again": the codes were given back, to be paid anew. "aside": stored later. */
 export type SettleFailedChoice = 'settled' | 'again' | 'aside';
 
-const reason = '订单保存失败';
-
 /** The customer has paid, and the order is not stored. */
-export const SettleFailedDialog = observer(function SettleFailedDialog({ service, close }: { service: SaleService } & DialogProps<SettleFailedChoice>) {
+export const SettleFailedDialog = observer(function SettleFailedDialog({ service, reason, close }: { service: SaleService; reason: string } & DialogProps<SettleFailedChoice>) {
   const again = async () => {
-    if ((await completeSale(service)).state === 'settled') close('settled');
-    else tillMessages.error(`${reason}，请检查数据库或联系管理员`);
+    const outcome = await completeSale(service);
+    if (outcome.state === 'settled') close('settled');
+    else if (outcome.state === 'notStored') tillMessages.error(outcome.message);
   };
   const payAnew = async () => {
     const { kept } = await releasePayments(service, service.payments.filter(({ channel }) => channel));
@@ -29,7 +28,7 @@ export const SettleFailedDialog = observer(function SettleFailedDialog({ service
   const setAside = async () => {
     const { payments } = service;
     await service.setAside();
-    await Promise.all(payments.map(({ payOrderNo }) => shared(PendingPaymentService).setAside(payOrderNo, reason)));
+    await Promise.all(payments.map(({ payOrderNo }) => shared(PendingPaymentService).setAside(payOrderNo, '订单保存失败')));
     tillMessages.center('已加入异常订单', 'orange');
     close('aside');
   };
@@ -43,7 +42,7 @@ export const SettleFailedDialog = observer(function SettleFailedDialog({ service
     </>
   );
   return (
-    <DialogFrame title="结算异常" icon={<WarningIcon size={28} />} actions={actions}>
+    <DialogFrame title="结算异常" icon={<WarningIcon size={28} />} actions={actions} onConfirm={() => void again()}>
       <p>
         <b>请查看顾客手机是否已付款成功</b>
       </p>

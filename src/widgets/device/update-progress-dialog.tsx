@@ -5,7 +5,6 @@ import type { UpdateRun } from '../../services/device/update-run';
 import { shared } from '../../utils/registry';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import { ErrorIcon, UpdateIcon } from '../shell/icons';
-import { useKeys } from '../shell/keys/keyboard';
 import type { DialogProps } from '../shell/layers/navigator';
 import styles from './update.module.css';
 
@@ -13,11 +12,6 @@ import styles from './update.module.css';
 export const UpdateProgressDialog = observer(function UpdateProgressDialog({ run, close }: { run: UpdateRun } & DialogProps<void>) {
   const { status } = shared(AutoUpdateService);
   const failed = run.phase === 'failed';
-  useKeys(({ key }) => {
-    if (!failed || key !== 'Escape') return false;
-    close();
-    return true;
-  });
   const actions = failed && (
     <>
       <Button variant="default" onClick={() => close()}>
@@ -31,6 +25,7 @@ export const UpdateProgressDialog = observer(function UpdateProgressDialog({ run
       title={failed ? '升级失败' : '正在升级'}
       icon={failed ? <span className={styles.warning}><ErrorIcon size={28} /></span> : <UpdateIcon size={28} />}
       actions={actions}
+      onClose={failed ? () => close() : undefined}
     >
       <div className={styles.versions}>
         <span>{run.update.currentVersion}</span>→<strong>{run.update.latestVersion}</strong>

@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react';
-import { useDialogKeys } from '../shell/keys/dialog-keys';
 import type { DialogProps } from '../shell/layers/navigator';
 import { AnswerButtons, TillDialog } from './till-dialog';
 
@@ -13,9 +12,11 @@ interface AnswerDialogProps {
 
 /** Asks whether to go on. Where that cannot be undone the keypad's Enter, which ends numbers all day, does not agree. */
 export function AnswerDialog({ title, content, confirm, danger = false, close }: AnswerDialogProps & DialogProps<boolean>) {
-  useDialogKeys({ onCancel: () => close(false), onConfirm: ({ code }) => !(danger && code === 'NumpadEnter') && close(true) });
+  const confirmByKey = ({ code }: KeyboardEvent): void => {
+    if (!danger || code !== 'NumpadEnter') close(true);
+  };
   return (
-    <TillDialog title={title} width={420} actions={<AnswerButtons onCancel={() => close(false)} onConfirm={() => close(true)} confirm={confirm} danger={danger} />}>
+    <TillDialog title={title} width={420} actions={<AnswerButtons onCancel={() => close(false)} onConfirm={() => close(true)} confirm={confirm} danger={danger} />} onConfirm={confirmByKey}>
       {content}
     </TillDialog>
   );

@@ -1,21 +1,30 @@
 import { type ReactNode, useEffect, useRef } from 'react';
+import { useKeys } from '../shell/keys/keyboard';
 import styles from './choice-list.module.css';
 
 interface ChoiceListProps<Entry> {
   entries: readonly Entry[];
   selected: number;
   keyOf: (entry: Entry) => string | number;
+  /** With the arrow keys, without going round. One that is held down counts once. */
+  onSelect: (index: number) => void;
   children: (entry: Entry, index: number) => ReactNode;
   onTap: (index: number) => void;
   onDoubleTap?: (index: number) => void;
 }
 
 /** Rows that are chosen with the arrows; the selected one stays in view. */
-export function ChoiceList<Entry>({ entries, selected, keyOf, children, onTap, onDoubleTap }: ChoiceListProps<Entry>) {
+export function ChoiceList<Entry>({ entries, selected, keyOf, onSelect, children, onTap, onDoubleTap }: ChoiceListProps<Entry>) {
   const list = useRef<HTMLOListElement>(null);
   useEffect(() => {
     list.current?.children[selected]?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
   }, [selected]);
+  useKeys(({ key, repeat }) => {
+    const next = selected + (key === 'ArrowDown' ? 1 : -1);
+    if (key !== 'ArrowDown' && key !== 'ArrowUp') return false;
+    if (!repeat && next in entries) onSelect(next);
+    return true;
+  });
   return (
     <ol ref={list} className={styles.list}>
       {entries.map((entry, index) => (
@@ -26,9 +35,6 @@ export function ChoiceList<Entry>({ entries, selected, keyOf, children, onTap, o
     </ol>
   );
 }
-
-/** The next row, without going round. */
-export const moved = (selected: number, by: 1 | -1, count: number): number => Math.max(0, Math.min(selected + by, count - 1));
 
 interface RowProps {
   /** In the round badge. */

@@ -1,6 +1,5 @@
 import { S } from '../../l10n/localization-service';
 import { effectiveKey, type ShortcutConfig } from '../../services/shortcuts/shortcut-table';
-import { useDialogKeys } from '../shell/keys/dialog-keys';
 import type { DialogProps } from '../shell/layers/navigator';
 import styles from './keyboard-help-dialog.module.css';
 import { AnswerButtons, TillDialog } from './till-dialog';
@@ -8,9 +7,8 @@ import { AnswerButtons, TillDialog } from './till-dialog';
 /** Every action with the key that it has now. */
 export function KeyboardHelpDialog({ configs, close }: { configs: readonly ShortcutConfig[] } & DialogProps<void>) {
   const end = () => close();
-  useDialogKeys({ onCancel: end, onConfirm: end });
   return (
-    <TillDialog title={S('keyboard.action.help')} width={600} actions={<AnswerButtons onCancel={end} onConfirm={end} />}>
+    <TillDialog title={S('keyboard.action.help')} width={600} actions={<AnswerButtons onCancel={end} onConfirm={end} />} onConfirm={end}>
       <dl className={styles.keys}>
         {configs.map((config) => (
           <div key={config.action}>

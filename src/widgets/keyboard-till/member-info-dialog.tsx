@@ -2,7 +2,6 @@ import { S } from '../../l10n/localization-service';
 import type { Member } from '../../models/member';
 import { Money } from '../../utils/money';
 import { TouchButton } from '../kit/touch-button';
-import { useDialogKeys } from '../shell/keys/dialog-keys';
 import type { DialogProps } from '../shell/layers/navigator';
 import styles from './member-info-dialog.module.css';
 import { TillDialog } from './till-dialog';
@@ -11,7 +10,6 @@ import { TillDialog } from './till-dialog';
 export function MemberInfoDialog({ member, close }: { member: Member } & DialogProps<'clear'>) {
   const { name, levelName, phone, memberNo, balance, points, discountRate } = member;
   const end = () => close();
-  useDialogKeys({ onCancel: end, onConfirm: end });
   const rows: [string, string, string?][] = [
     [S('keyboard.member_phone'), phone || '-'],
     [S('keyboard.member_card'), memberNo || '-'],
@@ -39,7 +37,7 @@ export function MemberInfoDialog({ member, close }: { member: Member } & DialogP
     </>
   );
   return (
-    <TillDialog title={title} width={440} actions={actions}>
+    <TillDialog title={title} width={440} actions={actions} onConfirm={end}>
       <dl className={styles.facts}>
         {rows.map(([label, value, color]) => (
           <div key={label}>

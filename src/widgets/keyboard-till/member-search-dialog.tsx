@@ -8,11 +8,10 @@ import { Money } from '../../utils/money';
 import { tillMessages } from '../cart/till-messages';
 import { Wheel } from '../kit/wheel';
 import { MemberSearch } from '../members/member-search';
-import { useDialogKeys } from '../shell/keys/dialog-keys';
 import { CloseIcon, SearchIcon } from '../shell/icons';
 import { ask, type DialogProps } from '../shell/layers/navigator';
 import { AnswerDialog } from './answer-dialog';
-import { ChoiceList, ChoiceRow, moved } from './choice-list';
+import { ChoiceList, ChoiceRow } from './choice-list';
 import styles from './member-search-dialog.module.css';
 import { KeyHints, TillDialog } from './till-dialog';
 
@@ -45,7 +44,6 @@ export const MemberSearchDialog = observer(function MemberSearchDialog({ close }
     else if (newPhone) void create(newPhone);
   };
   const status = !results ? S('keyboard.member_status') : results.length ? S('keyboard.member_found', { count: results.length }) : S(newPhone ? 'keyboard.member_may_create' : 'keyboard.member_not_found');
-  useDialogKeys({ onCancel: () => close(), onConfirm: enter, onMove: (by) => state.select(moved(selected, by, results?.length ?? 0)), takesScans: true });
 
   const clear = (): void => {
     state.type('');
@@ -53,7 +51,7 @@ export const MemberSearchDialog = observer(function MemberSearchDialog({ close }
   };
   const hints = { '↑↓': S('keyboard.hint.choose'), Enter: S('keyboard.hint.confirm'), ESC: S('keyboard.hint.close') };
   return (
-    <TillDialog title={S('keyboard.member_login')} width={520} height={520} actions={<KeyHints hints={hints} />}>
+    <TillDialog title={S('keyboard.member_login')} width={520} height={520} actions={<KeyHints hints={hints} />} onConfirm={enter} scans={state.searchFor}>
       <div className={styles.search}>
         <SearchIcon size={22} />
         <input ref={field} value={text} placeholder={S('keyboard.member_hint')} onChange={({ target }) => state.type(target.value)} />
@@ -71,7 +69,7 @@ export const MemberSearchDialog = observer(function MemberSearchDialog({ close }
         {status}
       </p>
       {results?.length ? (
-        <ChoiceList entries={results} selected={selected} keyOf={({ id, memberNo }) => id ?? memberNo ?? ''} onTap={(index) => close(results[index])}>
+        <ChoiceList entries={results} selected={selected} onSelect={state.select} keyOf={({ id, memberNo }) => id ?? memberNo ?? ''} onTap={(index) => close(results[index])}>
           {({ name, phone, memberNo, balance, points }) => (
             <ChoiceRow
               badge={name.slice(0, 1) || '?'}

@@ -1,9 +1,10 @@
 import { observer } from 'mobx-react-lite';
 import type { NumberEntry } from '../kit/number-entry';
+import { useKeys } from '../shell/keys/keyboard';
 import styles from './number-field.module.css';
 
 /** Takes the keys of a number: there is no text field behind it in which an input method could change them. */
-export function typeNumber(entry: NumberEntry, { key }: Pick<KeyboardEvent, 'key'>): boolean {
+function typeNumber(entry: NumberEntry, { key }: Pick<KeyboardEvent, 'key'>): boolean {
   if (/^\d$/.test(key)) entry.press(key);
   else if (key === '.') entry.pressDot();
   else if (key === 'Backspace') entry.backspace();
@@ -12,8 +13,9 @@ export function typeNumber(entry: NumberEntry, { key }: Pick<KeyboardEvent, 'key
   return true;
 }
 
-/** The number as it is typed; what was proposed is marked, since the next key replaces it. */
+/** The number as it is typed, on the keys of the keyboard; what was proposed is marked, since the next key replaces it. */
 export const NumberField = observer(function NumberField({ label, prefix, entry }: { label: string; prefix?: string; entry: NumberEntry }) {
+  useKeys((event) => typeNumber(entry, event), { remember: entry.remember });
   return (
     <div className={styles.field}>
       <small>{label}</small>

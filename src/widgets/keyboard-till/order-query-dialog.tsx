@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
-import type { TextKey } from '../../l10n/text-keys';
 import type { Order } from '../../models/order';
+import { paymentName } from '../../models/payment-methods';
 import { getOrders } from '../../services/orders/order-queries';
 import { PermissionService } from '../../services/session/permission-service';
 import { errorText } from '../../utils/error-text';
@@ -10,24 +10,13 @@ import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { tillMessages } from '../cart/till-messages';
 import { Wheel } from '../kit/wheel';
-import { useDialogKeys } from '../shell/keys/dialog-keys';
 import type { DialogProps } from '../shell/layers/navigator';
-import { ChoiceList, ChoiceRow, moved } from './choice-list';
+import { ChoiceList, ChoiceRow } from './choice-list';
 import styles from './order-query-dialog.module.css';
 import { printAgain } from './print-again';
 import { KeyHints, TillDialog } from './till-dialog';
 
 const listed = 50;
-
-const methods: Readonly<Record<string, TextKey>> = {
-  cash: 'dialogs.checkout.cash',
-  wechat: 'dialogs.checkout.wechat',
-  alipay: 'dialogs.checkout.alipay',
-  dcep: 'dialogs.checkout.dcep',
-  balance: 'keyboard.balance',
-  bank: 'dialogs.checkout.bank_card',
-  mixed: 'dialogs.checkout.mixed_payment',
-};
 
 /** The newest orders; prints the chosen one again. */
 export function OrderQueryDialog({ close }: DialogProps<void>) {
@@ -48,11 +37,10 @@ export function OrderQueryDialog({ close }: DialogProps<void>) {
     else setPrinting(false);
   };
   const count = orders?.length ?? 0;
-  useDialogKeys({ onCancel: () => close(), onConfirm: () => void print(selected), onMove: (by) => setSelected((at) => moved(at, by, count)) });
 
   const hints = { '↑↓': S('keyboard.hint.choose'), Enter: S('keyboard.hint.reprint'), ESC: S('keyboard.hint.back') };
   return (
-    <TillDialog title={`${S('keyboard.orders_title')} · ${S('keyboard.order_count', { count })}`} width={700} height={560} actions={<KeyHints hints={hints} />} onClose={() => close()}>
+    <TillDialog title={`${S('keyboard.orders_title')} · ${S('keyboard.order_count', { count })}`} width={700} height={560} actions={<KeyHints hints={hints} />} onConfirm={() => void print(selected)} onClose={() => close()}>
       {error ? (
         <p className={styles.error}>{S('keyboard.orders_failed', { reason: error })}</p>
       ) : !orders ? (
@@ -62,11 +50,11 @@ export function OrderQueryDialog({ close }: DialogProps<void>) {
       ) : !count ? (
         <p className={styles.empty}>{S('keyboard.no_orders')}</p>
       ) : (
-        <ChoiceList entries={orders} selected={selected} keyOf={({ orderNo }) => orderNo} onTap={setSelected} onDoubleTap={(index) => void print(index)}>
+        <ChoiceList entries={orders} selected={selected} onSelect={setSelected} keyOf={({ orderNo }) => orderNo} onTap={setSelected} onDoubleTap={(index) => void print(index)}>
           {(order, index) => {
             const { orderNo, createdAt, items, paymentMethod, finalAmount, memberName } = order;
             const time = createdAt ? localTimeText(createdAt).slice(11, 19) : '--:--:--';
-            const method = Object.hasOwn(methods, paymentMethod) ? S(methods[paymentMethod]!) : paymentMethod;
+            const method = paymentName(paymentMethod, { balance: 'keyboard.balance' });
             return (
               <ChoiceRow badge={index + 1} title={`${orderNo}  ${time}`} details={`${S('keyboard.order_items', { count: items.length })} | ${method}`} amount={`¥${Money.format(finalAmount)}`} more={memberName} />
             );

@@ -6,9 +6,8 @@ import { Money } from '../../utils/money';
 import { tillMessages } from '../cart/till-messages';
 import { NumberEntry } from '../kit/number-entry';
 import { TouchButton } from '../kit/touch-button';
-import { useDialogKeys } from '../shell/keys/dialog-keys';
 import type { DialogProps } from '../shell/layers/navigator';
-import { NumberField, typeNumber } from './number-field';
+import { NumberField } from './number-field';
 import styles from './price-change-dialog.module.css';
 import { AnswerButtons, TillDialog } from './till-dialog';
 
@@ -24,14 +23,13 @@ export const PriceChangeDialog = observer(function PriceChangeDialog({ line, clo
     if (entry.text) close(entry.value);
     else tillMessages.center(S('keyboard.price_invalid'), 'red');
   };
-  useDialogKeys({ onCancel: () => close(), onConfirm: confirm, onScanned: () => entry.propose(Money.format(price)), onKey: (event) => typeNumber(entry, event) });
   const quick = (label: string, cents: number) => (
     <TouchButton key={label} size="small" onClick={() => entry.propose(Money.display(cents))}>
       {label}
     </TouchButton>
   );
   return (
-    <TillDialog title={S('keyboard.price_title', { name: product.name })} width={460} actions={<AnswerButtons onCancel={() => close()} onConfirm={confirm} />}>
+    <TillDialog title={S('keyboard.price_title', { name: product.name })} width={460} actions={<AnswerButtons onCancel={() => close()} onConfirm={confirm} />} onConfirm={confirm} onClose={() => close()}>
       <p className={styles.row}>
         {S('keyboard.price_retail')} <span>¥{Money.display(retail)}</span>
       </p>

@@ -3,9 +3,8 @@ import { useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { tillMessages } from '../cart/till-messages';
 import { NumberEntry } from '../kit/number-entry';
-import { useDialogKeys } from '../shell/keys/dialog-keys';
 import type { DialogProps } from '../shell/layers/navigator';
-import { NumberField, typeNumber } from './number-field';
+import { NumberField } from './number-field';
 import { AnswerButtons, TillDialog } from './till-dialog';
 
 interface QuantityDialogProps {
@@ -27,9 +26,8 @@ export const QuantityDialog = observer(function QuantityDialog({ title, label, q
     if (refused) tillMessages.center(refused, 'red');
     else close(entry.value);
   };
-  useDialogKeys({ onCancel: () => close(), onConfirm: confirm, onScanned: () => entry.propose(String(proposed)), onKey: (event) => typeNumber(entry, event) });
   return (
-    <TillDialog title={title} width={420} actions={<AnswerButtons onCancel={() => close()} onConfirm={confirm} />}>
+    <TillDialog title={title} width={420} actions={<AnswerButtons onCancel={() => close()} onConfirm={confirm} />} onConfirm={confirm} onClose={() => close()}>
       <p>{S('keyboard.current_quantity', { count: decimals ? quantity : Math.trunc(quantity) })}</p>
       <NumberField label={label} entry={entry} />
     </TillDialog>

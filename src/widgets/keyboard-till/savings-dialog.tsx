@@ -1,7 +1,6 @@
 import { S } from '../../l10n/localization-service';
 import { Money } from '../../utils/money';
 import { TouchButton } from '../kit/touch-button';
-import { useDialogKeys } from '../shell/keys/dialog-keys';
 import type { DialogProps } from '../shell/layers/navigator';
 import styles from './savings-dialog.module.css';
 import { TillDialog } from './till-dialog';
@@ -14,9 +13,8 @@ interface SavingsDialogProps {
 /** What the customer saves, and by what. */
 export function SavingsDialog({ savings, total, close }: SavingsDialogProps & DialogProps<void>) {
   const end = () => close();
-  useDialogKeys({ onCancel: end, onConfirm: end });
   return (
-    <TillDialog title={S('keyboard.savings')} width={440} actions={<TouchButton kind="go" onClick={end}>{S('common.ok')}</TouchButton>}>
+    <TillDialog title={S('keyboard.savings')} width={440} actions={<TouchButton kind="go" onClick={end}>{S('common.ok')}</TouchButton>} onConfirm={end}>
       <dl className={styles.savings}>
         {savings.map(({ id, label, cents, by }) => (
           <div key={id} data-by={by}>

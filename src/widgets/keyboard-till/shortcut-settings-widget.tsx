@@ -6,7 +6,6 @@ import { effectiveKey, type ShortcutAction, shortcutActions, type ShortcutConfig
 import { shared } from '../../utils/registry';
 import { tillMessages } from '../cart/till-messages';
 import { CloseIcon, WarningIcon } from '../shell/icons';
-import { KeyPace } from '../shell/keys/key-pace';
 import { useKeys } from '../shell/keys/keyboard';
 import styles from './shortcut-settings-widget.module.css';
 
@@ -41,17 +40,18 @@ export const ShortcutSettingsWidget = observer(function ShortcutSettingsWidget()
     (document.activeElement as HTMLElement | null)?.blur();
     tillMessages.center(S('keyboard.settings.key_saved'), 'green');
   };
-  useKeys(({ key, repeat, ctrlKey, altKey, metaKey }) => {
+  const take = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean => {
     if (!editing || ctrlKey || altKey || metaKey) return false;
     const config = configs.find(({ action }) => action === editing)!;
     const before = typed[editing];
-    if (key === 'Enter') return void (!repeat && !shared(KeyPace).isScanning && save(editing, before ?? effectiveKey(config))), true;
+    if (key === 'Enter') return void save(editing, before ?? effectiveKey(config)), true;
     if (key === 'Backspace') return type(editing, (before ?? effectiveKey(config)).slice(0, -1)), true;
     if (!/^\w$/.test(key)) return false;
     // The first key takes the place of the old name.
     type(editing, (before ?? '') + key.toUpperCase());
     return true;
-  });
+  };
+  useKeys(take, { remember: () => () => setTyped(typed) });
 
   const column = Math.ceil(configs.length / 3);
   const field = (config: ShortcutConfig) => {

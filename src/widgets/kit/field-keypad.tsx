@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useRef } from 'react';
+import { writeField } from '../shell/keys/text-field';
 import { NumberKeyboard } from './number-keyboard';
 
 interface FieldKeypadProps {
@@ -22,7 +23,7 @@ export function FieldKeypad({ form, allowDecimal = true, onConfirm }: FieldKeypa
   }, [form]);
   const write = (change: (field: HTMLInputElement) => string): void => {
     const { current } = field;
-    if (current?.isConnected) typeInto(current, change(current));
+    if (current?.isConnected) writeField(current, change(current));
   };
   return (
     // The cursor stays in its field.
@@ -45,12 +46,4 @@ export function typedText({ value, selectionStart, selectionEnd }: Pick<HTMLInpu
   const [from, to] = selectionStart === selectionEnd ? [value.length, value.length] : [selectionStart!, selectionEnd!];
   const [before, after] = [value.slice(0, from), value.slice(to)];
   return key === '.' && (before + after).includes('.') ? value : before + key + after;
-}
-
-/** The field learns of it as of a key that was pressed. */
-function typeInto(field: HTMLInputElement, text: string): void {
-  const { set } = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!;
-  set!.call(field, text);
-  field.setSelectionRange(text.length, text.length);
-  field.dispatchEvent(new Event('input', { bubbles: true }));
 }

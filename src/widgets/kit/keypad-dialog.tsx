@@ -14,13 +14,15 @@ interface KeypadDialogProps {
   quick?: readonly { label: string; value: string }[];
   width?: number;
   onConfirm: () => void;
+  /** Milliseconds before Enter confirms; the green key does at once. */
+  enterAfter?: number;
   onClose: () => void;
 }
 
 /** Asks for one number: what it is about above, a keypad below. */
-export const KeypadDialog = observer(function KeypadDialog({ title, entry, children, quick, width = 480, onConfirm, onClose }: KeypadDialogProps) {
+export const KeypadDialog = observer(function KeypadDialog({ title, entry, children, quick, width = 480, onConfirm, enterAfter, onClose }: KeypadDialogProps) {
   return (
-    <DialogFrame title={title} width={width} onClose={onClose}>
+    <DialogFrame title={title} width={width} enterAfter={enterAfter} onClose={onClose}>
       <div className={styles.rows}>{children}</div>
       <div className={styles.keys}>
         {quick && (

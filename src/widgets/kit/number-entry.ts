@@ -37,7 +37,7 @@ export class NumberEntry {
 
   /** What a `NumberKeyboard` that types into this entry takes. */
   get keys() {
-    return { allowDecimal: this.decimals > 0, onNumberPressed: this.press, onDotPressed: this.pressDot, onBackspacePressed: this.backspace, onClearPressed: this.clear };
+    return { allowDecimal: this.decimals > 0, onNumberPressed: this.press, onDotPressed: this.pressDot, onBackspacePressed: this.backspace, onClearPressed: this.clear, remember: this.remember };
   }
 
   /** Another number to begin with; the next key takes its place. */
@@ -64,6 +64,15 @@ export class NumberEntry {
 
   clear(): void {
     this.propose('');
+  }
+
+  /** Answers how to bring back what stands now. */
+  remember(): () => void {
+    const { text, isProposed } = this;
+    return () => {
+      this.text = text;
+      this.isProposed = isProposed;
+    };
   }
 
   private get decimals(): number {

@@ -33,6 +33,7 @@ function NumberInputDialog({ title, label, fieldName, unit, allowDecimal, close 
           onDotPressed={() => setValue((value) => (value.includes('.') ? value : `${value}.`))}
           onBackspacePressed={() => setValue((value) => value.slice(0, -1))}
           onClearPressed={() => setValue('')}
+          remember={() => () => setValue(value)}
           onConfirmPressed={() => close(value)}
         />
       </div>

@@ -1,8 +1,8 @@
 import { useRef } from 'react';
 import { S } from '../../l10n/localization-service';
-import { shared } from '../../utils/registry';
-import { KeyPace } from '../shell/keys/key-pace';
-import { useKeys } from '../shell/keys/keyboard';
+import { useKeys, useLayerRules } from '../shell/keys/keyboard';
+import type { PutBack } from '../shell/keys/scan-trace';
+import { isTextField } from '../shell/keys/text-field';
 import { useBoxSize } from './box-size';
 import styles from './number-keyboard.module.css';
 
@@ -13,6 +13,8 @@ export interface NumberKeyboardProps {
   onBackspacePressed: () => void;
   onClearPressed: () => void;
   onConfirmPressed: () => void;
+  /** Answers how to bring back what is typed now, after a scanned code that was no number. Without it the number is cleared then. */
+  remember?: () => PutBack;
   allowDecimal: boolean;
   /** Whether the keys of a real keyboard do the same. On unless switched off. */
   hardwareKeys?: boolean;
@@ -64,21 +66,16 @@ export function NumberKeyboard(props: NumberKeyboardProps) {
   );
 }
 
-function useHardwareKeys({ onNumberPressed, onDotPressed, onBackspacePressed, onClearPressed, onConfirmPressed, allowDecimal, hardwareKeys = true }: NumberKeyboardProps): void {
-  useKeys(({ key, repeat, target, ctrlKey, altKey, metaKey }) => {
-    if (!hardwareKeys || ctrlKey || altKey || metaKey || isTextField(target)) return false;
-    // A code that is scanned into the keypad by mistake is no number, and its Enter confirms none.
-    const isScan = key === 'Enter' && shared(KeyPace).isScanning;
+function useHardwareKeys({ onNumberPressed, onDotPressed, onBackspacePressed, onClearPressed, onConfirmPressed, allowDecimal, hardwareKeys = true, remember = () => onClearPressed }: NumberKeyboardProps): void {
+  const type = ({ key, target, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean => {
+    if (ctrlKey || altKey || metaKey || isTextField(target)) return false;
     if (/^\d$/.test(key)) onNumberPressed(key);
-    else if (key === '.' || key === ',') press(onDotPressed, allowDecimal);
+    else if (key === '.' || key === ',') void (allowDecimal && onDotPressed());
     else if (key === 'Backspace') onBackspacePressed();
-    else if (key === 'Delete' || isScan) onClearPressed();
-    else if (key === 'Enter') press(onConfirmPressed, !repeat);
+    else if (key === 'Delete') onClearPressed();
     else return false;
     return true;
-  });
+  };
+  useKeys((event) => hardwareKeys && type(event), { remember: hardwareKeys ? remember : undefined });
+  useLayerRules({ onConfirm: hardwareKeys ? ({ target }) => isTextField(target) || onConfirmPressed() : undefined });
 }
-
-const press = (action: () => void, isAllowed: boolean): void => void (isAllowed && action());
-
-const isTextField = (target: EventTarget | null): boolean => target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;

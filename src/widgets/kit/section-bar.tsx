@@ -51,6 +51,7 @@ interface SearchFieldProps {
   onSearch?: () => unknown;
 }
 
+/** A scanned code is searched for like a word. */
 export const SearchField = ({ value, placeholder, onChange, onSearch }: SearchFieldProps) => (
   <label className={styles.search}>
     <SearchIcon size={18} />
@@ -60,8 +61,9 @@ export const SearchField = ({ value, placeholder, onChange, onSearch }: SearchFi
       placeholder={placeholder}
       aria-label={placeholder}
       autoComplete="off"
+      data-codes
       onChange={({ target }) => onChange(target.value)}
-      onKeyDown={({ key, repeat }) => key === 'Enter' && !repeat && void onSearch?.()}
+      onKeyDown={({ key }) => key === 'Enter' && void onSearch?.()}
     />
   </label>
 );

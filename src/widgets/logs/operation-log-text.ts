@@ -1,6 +1,6 @@
 import { AppLanguage, LocalizationService, S } from '../../l10n/localization-service';
 import { type OperationLog, OperationType } from '../../models/operation-log';
-import { paymentName } from '../../models/payment-name';
+import { paymentName } from '../../models/payment-methods';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 

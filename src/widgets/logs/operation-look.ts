@@ -32,6 +32,8 @@ const looks: Readonly<Record<OperationCode, OperationLook>> = {
   member_level_change: { color: '#673AB7', Icon: icons.StarIcon },
   member_points_adjust: { color: '#F57C00', Icon: icons.StarCircleIcon },
   member_balance_adjust: { color: '#D81B60', Icon: icons.TuneIcon },
+  product_batch_delete: { color: '#E57373', Icon: TrashIcon },
+  sync_tasks_clear: { color: '#E57373', Icon: TrashIcon },
 };
 
 export const lookOf = (code: string): OperationLook => looks[code as OperationCode] ?? { color: '#9E9E9E', Icon: InfoIcon };

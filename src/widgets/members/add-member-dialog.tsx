@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import type { Member } from '../../models/member';
-import type { MemberLevel } from '../../models/member-level';
+import { MemberLevel } from '../../models/member-level';
 import { createMember, isCardTaken } from '../../services/members/new-member';
 import { getMemberByPhone } from '../../services/members/member-lookups';
 import { MemberLevelService } from '../../services/members/terms/member-level-service';
@@ -98,6 +98,7 @@ export function AddMemberDialog({ close }: DialogProps<Member>) {
           data-active={active === name || undefined}
           type={name === 'password' ? 'password' : 'text'}
           autoComplete="off"
+          data-codes={name === 'cardNo' || undefined}
           disabled={name === 'password' && !hasPassword}
           value={entry[name]}
           placeholder={S(hint)}
@@ -131,7 +132,7 @@ export function AddMemberDialog({ close }: DialogProps<Member>) {
           <div className={styles.levels} role="radiogroup" aria-label={S('member_management.member_level_title')}>
             {levels.map((one) => (
               <button type="button" key={one.id} role="radio" aria-checked={one === level} onClick={() => setLevel(one)}>
-                {one.levelName}
+                {one.levelName} <small>{MemberLevel.discountText(one)}</small>
               </button>
             ))}
             {!levels.length && S('member_management.no_member_levels')}
@@ -147,6 +148,7 @@ export function AddMemberDialog({ close }: DialogProps<Member>) {
             onNumberPressed={(key) => write(active, entry[active] + key)}
             onBackspacePressed={() => write(active, entry[active].slice(0, -1))}
             onClearPressed={() => write(active, '')}
+            remember={() => () => setEntry(entry)}
             onConfirmPressed={() => void save()}
           />
         </div>

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { Member } from '../../models/member';
 import type { MemberLevel } from '../../models/member-level';
@@ -13,7 +13,7 @@ import type { DialogProps } from '../shell/layers/navigator';
 import styles from './member-payment.module.css';
 
 /** An Enter that was meant for what lay below must not pay. */
-const deafMilliseconds = 500;
+const enterAfter = 500;
 
 export interface BalancePaymentDialogProps {
   member: Member;
@@ -31,11 +31,6 @@ export const BalancePaymentDialog = observer(function BalancePaymentDialog({ mem
   const [member, setMember] = useState(given);
   const limits = balanceLimits(member, level, owed, paid);
   const [entry] = useState(() => new NumberEntry(Money.display(limits.most)));
-  const [isDeaf, setDeaf] = useState(true);
-  useEffect(() => {
-    const timer = setTimeout(() => setDeaf(false), deafMilliseconds);
-    return () => clearTimeout(timer);
-  }, []);
 
   const cents = Money.yuanToCents(entry.value);
   const balance = Money.yuanToCents(member.balance);
@@ -45,7 +40,7 @@ export const BalancePaymentDialog = observer(function BalancePaymentDialog({ mem
     entry.propose(Money.display(most));
   };
   const confirm = () => {
-    if (isDeaf || cents <= 0 || cents > balance) return;
+    if (cents <= 0 || cents > balance) return;
     if (cents > owed) MessageBar.show(`余额支付金额不能超过应付金额 ¥${Money.display(owed)}`, { kind: 'warning', seconds: 2 });
     else if (limits.single !== null && cents > limits.single) lower(`单次余额消费限制 ¥${Money.display(limits.single)}`, limits.single);
     else if (limits.share !== null && cents > limits.share) lower(`本次余额最多可付 ¥${Money.display(limits.share)}（本金消费比例限制），其余请用现金/扫码`, limits.share);
@@ -60,7 +55,7 @@ export const BalancePaymentDialog = observer(function BalancePaymentDialog({ mem
   };
 
   return (
-    <KeypadDialog title={S('dialogs.balance_payment.title')} entry={entry} width={560} onConfirm={confirm} onClose={() => close()}>
+    <KeypadDialog title={S('dialogs.balance_payment.title')} entry={entry} width={560} onConfirm={confirm} enterAfter={enterAfter} onClose={() => close()}>
       <Row label={S('dialogs.balance_payment.payment_amount')} active>
         ¥{entry.text || '0'}
       </Row>

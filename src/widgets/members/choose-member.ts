@@ -1,12 +1,15 @@
+import { S } from '../../l10n/localization-service';
 import type { Member } from '../../models/member';
 import { chooseMember, removeMember } from '../../services/cart/choose-member';
 import type { SaleAction } from '../../services/cart/sale-actions';
-import { SaleRefused, type SaleService } from '../../services/cart/sale-service';
+import type { SaleService } from '../../services/cart/sale-service';
 import { ofMember, releasePayments } from '../../services/checkout/release-payments';
 import { blockedReason } from '../../services/members/card-validity';
 import { verifyMemberPayCode } from '../../services/members/pay-codes';
 import { PermissionService } from '../../services/session/permission-service';
+import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
+import { tellRefusal } from '../cart/attempt-change';
 import { tillMessages } from '../cart/till-messages';
 import { ask } from '../shell/layers/navigator';
 import { MemberSelectDialog } from './member-select-dialog';
@@ -19,10 +22,7 @@ async function attempt(service: SaleService, next: Member | null, action: SaleAc
     if (refused) tillMessages.center(refused, 'red');
     return refused === null;
   } catch (error) {
-    if (!(error instanceof SaleRefused)) throw error;
-    if (error.reason === 'right') tillMessages.noPermission('会员销售');
-    else tillMessages.center('正在收款，请稍候', 'orange');
-    return false;
+    return tellRefusal(error);
   }
 }
 
@@ -57,6 +57,14 @@ export async function addMemberToSale(service: SaleService): Promise<void> {
   const { id } = service.sale;
   const member = await ask(AddMemberDialog, {}, { dismissible: false, name: 'AddMemberDialog' });
   if (member && service.sale.id === id) await takeMember(service, member);
+}
+
+/** Tells a member who has come to the till what is on the card. */
+const greetMember = ({ name, balance }: Member): void => tillMessages.center(S('cashier.welcome_member', { name, balance: Money.format(balance) }), 'green');
+
+/** From the list, while goods are sold. */
+export async function selectMemberAtTill(service: SaleService): Promise<void> {
+  if ((await selectMember(service)) && service.sale.member) greetMember(service.sale.member);
 }
 
 /** Answers whether the sale has another member now. */

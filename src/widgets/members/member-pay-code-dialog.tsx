@@ -5,7 +5,7 @@ import type { Member } from '../../models/member';
 import { Money } from '../../utils/money';
 import { TouchButton } from '../kit/touch-button';
 import { DialogFrame } from '../shell/layers/dialog-frame';
-import { useDialogKeys } from '../shell/keys/dialog-keys';
+import { useKeys } from '../shell/keys/keyboard';
 import type { DialogProps } from '../shell/layers/navigator';
 import { Figure } from './balance-payment-dialog';
 import styles from './member-payment.module.css';
@@ -17,7 +17,11 @@ export const MemberPayCodeDialog = observer(function MemberPayCodeDialog({ membe
   const [method, setMethod] = useState<'balance' | 'other'>('balance');
   const paysFromBalance = method === 'balance' && canUseBalance;
   const confirm = () => close(paysFromBalance ? 'balance' : 'other');
-  useDialogKeys({ onCancel: () => close(), onConfirm: confirm, onMove: (by) => setMethod(by > 0 ? 'other' : 'balance') });
+  useKeys(({ key }) => {
+    if (key !== 'ArrowDown' && key !== 'ArrowUp') return false;
+    setMethod(key === 'ArrowDown' ? 'other' : 'balance');
+    return true;
+  });
   const actions = (
     <>
       <TouchButton onClick={() => close()}>{S('common.cancel')}</TouchButton>
@@ -27,7 +31,7 @@ export const MemberPayCodeDialog = observer(function MemberPayCodeDialog({ membe
     </>
   );
   return (
-    <DialogFrame title={S('dialogs.member_pay_code.title')} width={460} actions={actions} onClose={() => close()}>
+    <DialogFrame title={S('dialogs.member_pay_code.title')} width={460} actions={actions} onConfirm={confirm} onClose={() => close()}>
       <div className={styles.member}>
         <b>
           {member.name}

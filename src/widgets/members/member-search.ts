@@ -33,6 +33,12 @@ export class MemberSearch {
     else this.show(null);
   }
 
+  /** A scanned card takes the place of what was typed. */
+  searchFor(code: string): void {
+    this.type(code);
+    void this.searchNow();
+  }
+
   async searchNow(): Promise<void> {
     const text = this.text.trim();
     if (text.length < this.way.fewest) return;

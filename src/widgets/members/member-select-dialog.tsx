@@ -9,7 +9,6 @@ import { NumberKeyboard } from '../kit/number-keyboard';
 import { TouchButton } from '../kit/touch-button';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import { CheckIcon } from '../shell/icons';
-import { pressEnter } from '../shell/keys/dialog-keys';
 import { useKeys } from '../shell/keys/keyboard';
 import { MessageBar } from '../shell/messages/message-bar';
 import type { DialogProps } from '../shell/layers/navigator';
@@ -38,18 +37,15 @@ export const MemberSelectDialog = observer(function MemberSelectDialog({ current
   };
   /** What stands in the list belongs to what was typed before: while it is looked for, Enter only hurries. */
   const enter = () => (isSearching ? state.searchNow() : choose(results[selected]));
-  useKeys((event) => {
-    const { key } = event;
+  useKeys(({ key }) => {
     if (key === 'ArrowDown') state.select((selected + 1) % Math.max(1, results.length));
     else if (key === 'ArrowUp') state.select((selected || results.length) - 1);
-    else if (key === 'Enter') return pressEnter(event, () => void enter(), { takesScans: true });
-    else if (key === 'Escape') close();
     else return false;
     return true;
   });
 
   return (
-    <DialogFrame title={S('checkout.select_member')} width={900} onClose={() => close()}>
+    <DialogFrame title={S('checkout.select_member')} width={900} onConfirm={() => void enter()} scans={state.searchFor} onClose={() => close()}>
       <div className={styles.panels}>
         <div className={styles.found}>
           <input ref={field} value={text} placeholder={S('checkout.search_member_hint')} onChange={({ target }) => state.type(target.value)} />

@@ -58,6 +58,7 @@ export const PayPasswordDialog = observer(function PayPasswordDialog({ memberNam
           onNumberPressed={press}
           onBackspacePressed={() => correct(digits.slice(0, -1))}
           onClearPressed={() => correct('')}
+          remember={() => () => correct(digits)}
           onConfirmPressed={() => digits.length === length && void verify(digits)}
         />
       </div>

@@ -1,7 +1,7 @@
 import { when } from 'mobx';
+import { methodOfWallet } from '../../models/payment-methods';
 import type { PendingPayment } from '../../models/payment-record';
 import { walletOf } from '../../services/cart/scanned-code';
-import { methodOfWallet } from '../../services/checkout/pay-sale';
 import { newMoveNo } from '../../services/members/money/member-figures';
 import { outcomeOfRecharge, type Recharge, type RechargeOutcome } from '../../services/members/money/recharge';
 import { isOpen, OpenPayments } from '../../services/payments/open-payments';

@@ -1,11 +1,10 @@
 import type { ComponentType } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
-import type { Order } from '../../models/order';
+import type { Discount, OrderPrice } from '../../services/orders/order-price';
 import { Money } from '../../utils/money';
 import { lookOf } from '../payments/payment-look';
 import { EditIcon, type IconProps, UserIcon } from '../shell/icons';
-import { type Discount, discountsOf } from './order-facts';
 import { Figure } from './order-figures';
 import { GiftIcon, PriceTagIcon, TicketIcon, TrendIcon } from './order-icons';
 
@@ -22,14 +21,13 @@ const signs: Readonly<Record<Discount['kind'], { color: string; Icon: ComponentT
 };
 
 interface DiscountFiguresProps {
-  order: Order;
+  price: OrderPrice;
   names: Readonly<Record<Discount['kind'], TextKey>>;
   sumName: TextKey;
 }
 
-/** What was taken off an order, kind by kind. Several are followed by what the order says they come to. */
-export function DiscountFigures({ order, names, sumName }: DiscountFiguresProps) {
-  const discounts = discountsOf(order);
+/** What was taken off an order, kind by kind. Several are followed by what they come to. */
+export function DiscountFigures({ price: { discounts, saved }, names, sumName }: DiscountFiguresProps) {
   return (
     <>
       {discounts.map(({ kind, amount, note, isRise }) => {
@@ -42,7 +40,7 @@ export function DiscountFigures({ order, names, sumName }: DiscountFiguresProps)
       })}
       {discounts.length > 1 && (
         <Figure kind="sum" label={S(sumName)} color="var(--danger)">
-          -¥{Money.format(order.discountAmount)}
+          {saved < 0 ? '+' : '-'}¥{Money.format(Math.abs(saved))}
         </Figure>
       )}
     </>

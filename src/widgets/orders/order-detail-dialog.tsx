@@ -3,8 +3,10 @@ import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import { Order } from '../../models/order';
+import { paymentName } from '../../models/payment-methods';
 import type { VideoClip } from '../../models/video-clip';
 import { VideoRecorderService } from '../../services/cameras/video-recorder-service';
+import { type Discount, priceOf } from '../../services/orders/order-price';
 import { getOrderByNo } from '../../services/orders/order-queries';
 import { type SoldProduct, soldProducts } from '../../services/orders/sold-products';
 import { debugLog } from '../../utils/debug-logger';
@@ -19,7 +21,7 @@ import { ask } from '../shell/layers/navigator';
 import { DiscountFigures } from './discount-figures';
 import { ReceiptCard, StatusCard } from './order-card';
 import styles from './order-detail-dialog.module.css';
-import { type Discount, type Part, partsOf, serviceFacts } from './order-facts';
+import { partName, partsOf, serviceFacts } from './order-facts';
 import { Figure, FigureBox } from './order-figures';
 import { OrderLines } from './order-lines';
 import { showVideoInfo } from './video-info-dialog';
@@ -74,18 +76,9 @@ const statuses: Readonly<Record<string, [TextKey, string]>> = {
   pending: ['order_detail.status_pending', '#F59E0B'],
 };
 
-const methods: Readonly<Record<string, TextKey>> = {
-  cash: 'order_detail.pay_cash',
-  wechat: 'order_detail.pay_wechat',
-  alipay: 'order_detail.pay_alipay',
-  card: 'order_detail.pay_unionpay',
-  scan: 'order_detail.pay_unionpay',
-  balance: 'order_detail.pay_balance',
-  member: 'order_detail.pay_balance',
-  mixed: 'order_detail.pay_mixed',
-};
+const ownNames = { wechat: 'order_detail.pay_wechat', card: 'order_detail.pay_unionpay', scan: 'order_detail.pay_unionpay', mixed: 'order_detail.pay_mixed' } as const;
 
-const methodText = (method: string): string => (methods[method] ? S(methods[method]) : method);
+const methodText = (method: string): string => paymentName(method, ownNames);
 
 const refundTag = (order: Order): string => S(Order.isFullRefund(order) ? 'order_detail.full_refund' : 'order_detail.partial_refund');
 
@@ -101,8 +94,6 @@ function Goods({ order: { items }, products }: { order: Order; products: Readonl
   return <OrderLines lines={items} products={products} texts={texts} fullPrice={({ originalPrice, productId, price }) => originalPrice ?? products.get(productId)?.retailPrice ?? price} isBrief />;
 }
 
-const partNames: Readonly<Record<Part, string>> = { balance: '会员余额', cash: '现金', wechat: '微信', alipay: '支付宝', scan: '扫码支付', bank: '银行码' };
-
 const discountNames: Readonly<Record<Discount['kind'], TextKey>> = {
   member: 'order_detail.discount_member_price',
   activity: 'order_detail.discount_activity',
@@ -117,6 +108,7 @@ const discountNames: Readonly<Record<Discount['kind'], TextKey>> = {
 
 function Receipt({ order, clip }: { order: Order; clip: VideoClip | null }) {
   const { createdAt, refundAmount, refundReason, memberName, memberPhone, paymentMethod } = order;
+  const price = priceOf(order);
   return (
     <ReceiptCard title={S('order_detail.receipt_info')}>
       <Figure label={S('order_detail.order_no')}>{order.orderNo}</Figure>
@@ -128,14 +120,14 @@ function Receipt({ order, clip }: { order: Order; clip: VideoClip | null }) {
         </Figure>
       ))}
       <hr />
-      <Figure label={S('order_detail.payment_method')}>{paymentMethod === 'mixed' ? '混合支付' : methodText(paymentMethod)}</Figure>
+      <Figure label={S('order_detail.payment_method')}>{methodText(paymentMethod)}</Figure>
       {partsOf(order).map(([part, amount]) => (
-        <Figure key={part} kind="part" label={partNames[part]}>
+        <Figure key={part} kind="part" label={partName(part)}>
           ¥{Money.format(amount)}
         </Figure>
       ))}
-      <Figure label={S('order_detail.original_price')}>¥{Money.format(order.totalAmount)}</Figure>
-      <DiscountFigures order={order} names={discountNames} sumName="order_detail.discount_sum" />
+      <Figure label={S('order_detail.original_price')}>¥{Money.format(price.full)}</Figure>
+      <DiscountFigures price={price} names={discountNames} sumName="order_detail.discount_sum" />
       <Figure label={S('order_detail.change')}>¥{Money.format(order.changeAmount)}</Figure>
       {(refundAmount ?? 0) > 0 && (
         <FigureBox kind="returned" title={refundTag(order)}>

@@ -1,19 +1,9 @@
 import { expect, test } from 'vitest';
 import { Order, OrderItem } from '../../models/order';
-import { discountsOf, quantityText, savingOf, serviceFacts, shortTime } from './order-facts';
+import { quantityText, savingOf, serviceFacts, shortTime } from './order-facts';
 
 const lineOf = (values: Partial<OrderItem>): OrderItem => OrderItem.create({ productId: 1, productName: '', price: 1, quantity: 1, subtotal: 1, ...values });
 const orderOf = (values: Partial<Order>): Order => Order.create({ orderNo: 'A1', totalAmount: 0, finalAmount: 0, paidAmount: 0, paymentMethod: 'cash', status: 'paid', items: [], ...values });
-
-test.each<[what: string, order: Partial<Order>, discounts: unknown[]]>([
-  ['kinds in their order, with their names', { couponDiscount: 4, couponCode: 'C1', memberDiscount: 1, activityDiscount: 2, activityName: '满减', discountAmount: 7 }, [['member', 1, ''], ['activity', 2, '--满减'], ['coupon', 4, '(C1)']]],
-  ['gifts by their value', { items: [lineOf({ isGift: true, price: 3.5, quantity: 2, subtotal: 0 }), lineOf({})] }, [['gift', 7, '']]],
-  ['a price that was raised', { priceAdjustment: 2, discountAmount: 3 }, [['price', 2, '']]],
-  ['no kinds, but a discount', { discountAmount: 3 }, [['total', 3, '']]],
-  ['nothing', {}, []],
-])('discounts: %s', (_what, order, expected) => {
-  expect(discountsOf(orderOf(order)).map(({ kind, amount, note }) => [kind, amount, note])).toEqual(expected);
-});
 
 test('figures and facts as a cashier reads them', () => {
   expect(savingOf(lineOf({ quantity: 1.5, subtotal: 15 }), 12)).toEqual({ full: 1800, saved: 300 });

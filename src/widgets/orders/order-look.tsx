@@ -1,27 +1,20 @@
 import type { ComponentType } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
+import { paymentName } from '../../models/payment-methods';
 import { lookOf, ScanIcon } from '../payments/payment-look';
 import { ClockIcon, type IconProps, SwapIcon } from '../shell/icons';
 import { LayersIcon } from './order-icons';
 
-/** How an order was paid, as the orders page says it. */
-const methodNames: Readonly<Record<string, TextKey>> = {
-  cash: 'order_management.pay_cash',
+const ownNames: Readonly<Record<string, TextKey>> = {
   wechat: 'order_management.pay_wechat',
-  alipay: 'order_management.pay_alipay',
-  unionpay: 'order_management.pay_unionpay',
-  dcep: 'dialogs.checkout.dcep',
-  scan: 'order_management.pay_scan',
-  bank: 'order_management.pay_bank',
   member: 'order_management.pay_member_card',
-  balance: 'order_management.pay_balance',
   mixed: 'order_management.pay_mixed',
-  points: 'order_management.pay_points',
-  credit: 'common.on_credit',
+  transfer: 'order_management.pay_transfer',
 };
 
-export const methodName = (method: string): string => (method === 'transfer' ? '转账' : S(methodNames[method] ?? 'common.unknown'));
+/** How an order was paid, as the orders page says it. */
+export const methodName = (method: string): string => paymentName(method, ownNames, S('common.unknown'));
 
 interface Sign {
   color: string;

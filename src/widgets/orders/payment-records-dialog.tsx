@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { Order } from '../../models/order';
+import { priceOf } from '../../services/orders/order-price';
 import { OrderService } from '../../services/orders/order-service';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
@@ -22,15 +23,16 @@ export async function showPaymentRecords(order: Order): Promise<void> {
 }
 
 function PaymentRecordsDialog({ order, payments, close }: { order: Order; payments: readonly TakenPayment[] } & DialogProps<void>) {
-  const reductions = reductionsOf(order);
+  const price = priceOf(order);
+  const reductions = reductionsOf(order, price);
   return (
     <DialogFrame title={S('order_management.payment_record_title')} icon={<ReceiptIcon size={26} />} width={560} actions={<TouchButton onClick={() => close()}>{S('order_management.close')}</TouchButton>}>
       <div className={styles.summary}>
         <Figure label={S('order_management.order_no_label')}>{order.orderNo}</Figure>
-        <Figure label={<>{S('order_management.original_price_label')} <PriceChange by={order.priceAdjustment} /></>}>¥{Money.format(order.totalAmount)}</Figure>
-        {order.discountAmount > 0 && (
+        <Figure label={<>{S('order_management.original_price_label')} <PriceChange by={order.priceAdjustment} /></>}>¥{Money.format(price.full)}</Figure>
+        {price.saved > 0 && (
           <Figure label={S('order_management.discount_amount')} color="var(--danger)">
-            -¥{Money.format(order.discountAmount)}
+            -¥{Money.format(price.saved)}
           </Figure>
         )}
         <Figure label={S('order_management.receivable_amount')}>¥{Money.format(order.finalAmount)}</Figure>

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { Order } from '../../models/order';
+import { priceOf } from '../../services/orders/order-price';
 import { reductionsOf, takenPayments } from './payment-records';
 
 const orderOf = (values: Partial<Order>): Order => Order.create({ orderNo: 'A1', totalAmount: 0, finalAmount: 0, paidAmount: 80, paymentMethod: 'alipay', status: 'paid', items: [], ...values });
@@ -16,7 +17,7 @@ test.each<[order: Partial<Order>, reductions: unknown[]]>([
   [{ pointsUsed: 500 }, [['points', 5]]],
   [{ pointsUsed: 500, pointsDiscount: 4 }, [['points', 4]]],
   [{ pointsDiscount: 4 }, []],
-  [{ discountAmount: 3 }, [['total', 3]]],
+  [{ totalAmount: 3, discountAmount: 3 }, [['total', 3]]],
 ])('reductions of %j', (order, expected) => {
-  expect(reductionsOf(orderOf(order)).map(({ kind, amount }) => [kind, amount])).toEqual(expected);
+  expect(reductionsOf(orderOf(order), priceOf(orderOf(order))).map(({ kind, amount }) => [kind, amount])).toEqual(expected);
 });

@@ -1,6 +1,7 @@
 import dayjs from 'dayjs';
 import type { TextKey } from '../../l10n/text-keys';
 import type { Order } from '../../models/order';
+import type { OrderPrice } from '../../services/orders/order-price';
 import { dateTime, integer, type JsonRecord, real, text } from '../../models/read-json';
 
 /** One payment of an order, as it was taken. */
@@ -34,19 +35,23 @@ export interface Reduction {
   isRise: boolean;
 }
 
+const names: readonly [Reduction['kind'], TextKey][] = [
+  ['rounding', 'order_management.rounding'],
+  ['manual', 'order_management.manual_discount'],
+  ['activity', 'order_management.activity_discount'],
+  ['member', 'order_management.member_discount'],
+  ['points', 'order_management.points_deduct'],
+  ['coupon', 'order_management.coupon'],
+  ['price', 'order_management.order_price_change'],
+  ['total', 'order_management.discount_total'],
+];
+
 /** A points payment counts by its points here, and gifts are no reduction. */
-export function reductionsOf(order: Order): Reduction[] {
-  const { pointsUsed, pointsDiscount, priceAdjustment, discountAmount } = order;
-  const points = (pointsUsed ?? 0) > 0 ? (pointsDiscount || pointsUsed! / 100) : 0;
-  const kinds: readonly [Reduction['kind'], TextKey, number | null, (string | number | null)?][] = [
-    ['rounding', 'order_management.rounding', order.roundingAmount],
-    ['manual', 'order_management.manual_discount', order.manualDiscount],
-    ['activity', 'order_management.activity_discount', order.activityDiscount],
-    ['member', 'order_management.member_discount', order.memberDiscount],
-    ['points', 'order_management.points_deduct', points, pointsUsed],
-    ['coupon', 'order_management.coupon', order.couponDiscount, order.couponCode],
-    ['price', 'order_management.order_price_change', Math.abs(priceAdjustment ?? 0)],
-  ];
-  const reductions = kinds.flatMap(([kind, name, amount, note]): Reduction[] => ((amount ?? 0) > 0 ? [{ kind, name, amount: amount!, note: note ?? '', isRise: kind === 'price' && priceAdjustment! > 0 }] : []));
-  return reductions.length || discountAmount <= 0 ? reductions : [{ kind: 'total', name: 'order_management.discount_total', amount: discountAmount, note: '', isRise: false }];
+export function reductionsOf(order: Order, { discounts }: OrderPrice): Reduction[] {
+  const { pointsUsed, pointsDiscount, couponCode } = order;
+  return names.flatMap(([kind, name]): Reduction[] => {
+    if (kind === 'points') return (pointsUsed ?? 0) > 0 ? [{ kind, name, amount: pointsDiscount || pointsUsed! / 100, note: pointsUsed!, isRise: false }] : [];
+    const discount = discounts.find((discount) => discount.kind === kind);
+    return discount ? [{ kind, name, amount: discount.amount, note: (kind === 'coupon' && couponCode) || '', isRise: discount.isRise }] : [];
+  });
 }

@@ -2,7 +2,7 @@ import { reaction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
-import { paymentName } from '../../models/payment-name';
+import { paymentName } from '../../models/payment-methods';
 import type { PaymentMethod, PendingPayment } from '../../models/payment-record';
 import type { ChannelKey } from '../../services/payments/channel-configs';
 import { type ChargingPlace, paymentWaits } from '../../services/payments/channel-times';

@@ -1,4 +1,4 @@
-import { paymentName } from '../../models/payment-name';
+import { paymentName } from '../../models/payment-methods';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { CheckCircleIcon } from '../shell/icons';

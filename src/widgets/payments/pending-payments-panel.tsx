@@ -2,13 +2,15 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
-import { paymentName } from '../../models/payment-name';
+import { paymentName } from '../../models/payment-methods';
 import type { PaymentStatus, PendingPayment } from '../../models/payment-record';
-import { saleInHand } from '../../services/cart/sale-service';
 import { type ChannelKey, channelNames } from '../../services/payments/channel-configs';
 import { decideMove, isUndecided } from '../../services/members/money/member-money';
-import { isEnded, OpenPayments } from '../../services/payments/open-payments';
+import { moveRules } from '../../services/members/money/member-moves';
+import { cashOwed, isByHand, isEnded, OpenPayments } from '../../services/payments/open-payments';
+import { actionsFor, type PaymentAction, paymentsToSee } from '../../services/payments/payment-list';
 import { PendingPaymentService } from '../../services/payments/pending-payment-service';
+import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { TouchButton } from '../kit/touch-button';
 import { confirm, notice } from '../shell/layers/confirm';
@@ -28,15 +30,14 @@ interface PendingPaymentsPanelProps {
   endDate?: string;
 }
 
-/** What nobody sees elsewhere: payments that were set aside, and those that ended badly. */
-const isListed = ({ purpose, amount, reason, status }: PendingPayment): boolean =>
-  amount > 0 && (reason !== '' || status === 'failed' || status === 'cancelled') && !(purpose.kind === 'sale' && !['failed', 'cancelled'].includes(status) && saleInHand(purpose.saleId));
+/** What has come to nothing, for whoever asks later. Nobody asks what became of points. */
+const isKept = ({ amount, status }: PendingPayment): boolean => amount > 0 && (status === 'confirmed' || status === 'failed' || status === 'cancelled');
 
-/** Every payment that is not finished, except those of the sale at the till. It follows by itself. */
+/** All that a person must see. It follows by itself. */
 export const PendingPaymentsPanel = observer(function PendingPaymentsPanel({ onOrderCreated, onCountChanged, startDate, endDate }: PendingPaymentsPanelProps) {
   const [showAll, setShowAll] = useState(false);
-  const listed = shared(OpenPayments).payments.filter(isListed);
-  const open = listed.filter((payment) => !isEnded(payment));
+  const open = paymentsToSee();
+  const listed = shared(OpenPayments).payments.filter((payment) => isKept(payment) || open.includes(payment));
   const day = ({ createdAt }: PendingPayment) => createdAt.slice(0, 10);
   const shown = (showAll ? listed : open).filter((payment) => (!startDate || day(payment) >= startDate) && (!endDate || day(payment) <= endDate)).toReversed();
   useEffect(() => onCountChanged?.(open.length), [onCountChanged, open.length]);
@@ -63,6 +64,13 @@ export const PendingPaymentsPanel = observer(function PendingPaymentsPanel({ onO
   );
 });
 
+/** What nobody pays for is worth what it brings to the account. */
+function worthOf({ amount, purpose }: PendingPayment): string {
+  if (amount > 0 || purpose.kind !== 'member') return `¥${amount.toFixed(2)}`;
+  const { kind, amount: moved } = purpose.move;
+  return moveRules[kind].figure === 'points' ? `${S('checkout.points')} ${moved}` : `¥${moved.toFixed(2)}`;
+}
+
 const PaymentCard = observer(function PaymentCard({ payment, onOrderCreated }: { payment: PendingPayment; onOrderCreated: () => void }) {
   const { payOrderNo, method, amount, status, reason, message, createdAt, channel } = payment;
   const { color, Icon } = lookOf(method);
@@ -74,13 +82,13 @@ const PaymentCard = observer(function PaymentCard({ payment, onOrderCreated }: {
       </span>
       <span className={styles.facts}>
         <code>{payOrderNo}</code>
-        <span>{[paymentName(method), channelName, reasons[reason] ?? reason].filter(Boolean).join(' · ')}</span>
+        <span>{[amount > 0 ? paymentName(method) : S('dialogs.pending_payments.for_account'), channelName, reasons[reason] ?? reason].filter(Boolean).join(' · ')}</span>
         <small>
           {createdAt.slice(5, 16).replace('T', ' ')} {message}
         </small>
       </span>
       <span className={styles.amount}>
-        <b>¥{amount.toFixed(2)}</b>
+        <b>{worthOf(payment)}</b>
         <i data-status={status}>{statusNames[status]}</i>
       </span>
       <span className={styles.buttons}>
@@ -90,29 +98,29 @@ const PaymentCard = observer(function PaymentCard({ payment, onOrderCreated }: {
   );
 });
 
-function Actions({ payment, onOrderCreated }: { payment: PendingPayment; onOrderCreated: () => void }) {
-  const action = (label: TextKey, run: () => Promise<unknown>, kind?: 'primary' | 'danger' | 'go') => (
-    <TouchButton kind={kind} onClick={run}>
-      {S(label)}
-    </TouchButton>
-  );
-  if (isEnded(payment)) return action('dialogs.pending_payments.delete_record', () => remove(payment));
-  if (payment.status === 'returning') {
-    return (
-      <>
-        {action('dialogs.pending_payments.query_status', () => query(payment, onOrderCreated), 'primary')}
-        <TouchButton onClick={() => returnCash(payment)}>{payment.taken ? '已退现金' : '核实未付款'}</TouchButton>
-      </>
-    );
-  }
-  return (
-    <>
-      {action('dialogs.pending_payments.query_status', () => query(payment, onOrderCreated), 'primary')}
-      {action('dialogs.pending_payments.cancel_order', () => cancel(payment), 'danger')}
-      {action(payment.status === 'paid' ? 'dialogs.pending_payments.create_order' : 'dialogs.pending_payments.confirm_payment', () => (payment.status === 'paid' ? bookNow(payment, onOrderCreated) : confirmByHand(payment, onOrderCreated)), 'go')}
-    </>
-  );
+const actionLabels: Readonly<Record<Exclude<PaymentAction, 'settle'>, TextKey>> = {
+  ask: 'dialogs.pending_payments.query_status',
+  undo: 'dialogs.pending_payments.cancel_order',
+  confirm: 'dialogs.pending_payments.confirm_payment',
+  book: 'dialogs.pending_payments.create_order',
+  remove: 'dialogs.pending_payments.delete_record',
+};
+const actionKinds = { ask: 'primary', undo: 'danger', confirm: 'go', book: 'go', settle: undefined, remove: undefined } as const;
+
+const actions: Readonly<Record<PaymentAction, (payment: PendingPayment, onOrderCreated: () => void) => Promise<void>>> = { ask: query, undo: cancel, confirm: confirmByHand, book: bookNow, settle, remove };
+
+/** What somebody has done where the money cannot go back by itself. */
+function settlementOf(payment: PendingPayment): 'handed_back' | 'looked_after' | 'not_paid' {
+  if (cashOwed(payment) > 0) return 'handed_back';
+  return payment.taken ? 'looked_after' : 'not_paid';
 }
+
+const Actions = ({ payment, onOrderCreated }: { payment: PendingPayment; onOrderCreated: () => void }) =>
+  actionsFor(payment).map((action) => (
+    <TouchButton key={action} kind={actionKinds[action]} onClick={() => actions[action](payment, onOrderCreated)}>
+      {S(action === 'settle' ? `dialogs.pending_payments.${settlementOf(payment)}` : actionLabels[action])}
+    </TouchButton>
+  ));
 
 const result = (isGood: boolean, title: TextKey, content: string): Promise<void> => notice({ title: S(title), content, icon: isGood ? <CheckCircleIcon size={28} /> : <ErrorIcon size={28} /> });
 
@@ -145,9 +153,12 @@ async function cancel(payment: PendingPayment): Promise<void> {
   );
   const title = S('dialogs.pending_payments.confirm_cancel');
   if (!(await confirm({ title, content, yes: title, danger: true }, { dismissible: false }))) return;
-  const undo = (): Promise<boolean> => shared(PendingPaymentService).undo(payOrderNo);
+  const undo = (): Promise<boolean> => shared(PendingPaymentService).undo(payOrderNo, { isCustomerHere: false });
   const isFree = (await undo()) || ((await isFoundThere(payment, false)) && (await undo()));
-  const { message = '' } = shared(OpenPayments).find(payOrderNo) ?? {};
+  const now = shared(OpenPayments).find(payOrderNo);
+  // Whoever undoes it here has the customer's cash to give back.
+  if (now?.status === 'returning' && isByHand(now) && cashOwed(now) > 0) return settle(now);
+  const { message = '' } = now ?? {};
   return result(isFree, isFree ? 'dialogs.pending_payments.cancel_success' : 'dialogs.pending_payments.cancel_failed', isFree ? '撤销成功' : message);
 }
 
@@ -163,15 +174,16 @@ async function bookNow(payment: PendingPayment, onOrderCreated: () => void): Pro
   await tellBooked(payment, (await book()) || ((await isFoundThere(payment, true)) && (await book())), onOrderCreated);
 }
 
-async function tellBooked({ payOrderNo }: PendingPayment, isBooked: boolean, onOrderCreated: () => void): Promise<void> {
+async function tellBooked({ payOrderNo, purpose }: PendingPayment, isBooked: boolean, onOrderCreated: () => void): Promise<void> {
   if (isBooked) onOrderCreated();
-  await notice(isBooked ? { title: `订单 ${payOrderNo} 已创建成功` } : { title: S('cashier.order_save_failed'), icon: <ErrorIcon size={28} /> });
+  const done = purpose.kind === 'member' ? S('dialogs.pending_payments.credited') : `订单 ${payOrderNo} 已创建成功`;
+  await notice(isBooked ? { title: done } : { title: S(purpose.kind === 'member' ? 'members.move_unconfirmed' : 'cashier.order_save_failed'), icon: <ErrorIcon size={28} /> });
 }
 
-async function returnCash({ payOrderNo, amount, taken }: PendingPayment): Promise<void> {
-  const yuan = `¥${amount.toFixed(2)}`;
-  const question = taken ? { title: '已退现金', content: `已将 ${yuan} 现金退还顾客？` } : { title: '核实未付款', content: `已在支付平台或顾客手机上核实，这笔 ${yuan} 没有支付？` };
-  if (await confirm(question)) await shared(PendingPaymentService).returnedByHand(payOrderNo);
+async function settle(payment: PendingPayment): Promise<void> {
+  const settlement = settlementOf(payment);
+  const content = S(`dialogs.pending_payments.${settlement}_question`, { amount: Money.format(cashOwed(payment) || payment.amount) });
+  if (await confirm({ title: S(`dialogs.pending_payments.${settlement}`), content })) await shared(PendingPaymentService).returnedByHand(payment.payOrderNo);
 }
 
 async function remove({ payOrderNo }: PendingPayment): Promise<void> {

@@ -4,6 +4,7 @@ import { S } from '../../l10n/localization-service';
 import { Money } from '../../utils/money';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
+import { useLayerRules } from '../shell/keys/keyboard';
 import { ScanIcon } from './payment-look';
 import styles from './scan-payment-widget.module.css';
 
@@ -51,6 +52,7 @@ export const ScanPaymentWidget = observer(function ScanPaymentWidget({ cents, ch
     setError(failure && friendly(failure));
     setBusy(false);
   };
+  useLayerRules({ scans: (scanned) => void submit(scanned) });
   const type = (text: string, at: number) => {
     const digits = text.replace(/\D/g, '');
     setCode(digits);
@@ -86,9 +88,7 @@ export const ScanPaymentWidget = observer(function ScanPaymentWidget({ cents, ch
             placeholder="扫描或输入付款码"
             onChange={({ target, timeStamp }) => type(target.value, timeStamp)}
             onKeyDown={(event) => {
-              if (event.key !== 'Enter') return;
-              event.stopPropagation();
-              if (!event.repeat) void submit(code);
+              if (event.key === 'Enter') void submit(code);
             }}
           />
           <div className={styles.buttons}>

@@ -3,8 +3,11 @@ import { S } from '../../l10n/localization-service';
 import type { Category } from '../../models/category';
 import { deleteCategory, productsInCategory, readCategories, saveCategory } from '../../services/products/edit-category';
 import { findOrAddChoice } from '../../services/products/product-choices';
+import { PermissionService } from '../../services/session/permission-service';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
+import { shared } from '../../utils/registry';
+import { tillMessages } from '../cart/till-messages';
 import { TouchButton } from '../kit/touch-button';
 import { allowSystemKeyboard } from '../shell/keys/system-keyboard-gate';
 import { CheckIcon, PlusIcon, TrashIcon } from '../shell/icons';
@@ -80,11 +83,13 @@ function NewCategory({ onAdded }: { onAdded: () => Promise<void> }) {
   );
 }
 
-/** What is typed here counts when it is saved. */
+/** What is typed here counts when it is saved. Everybody may read it. */
 function CategoryCard({ category, onChanged }: { category: Category; onChanged: () => Promise<void> }) {
   const [name, setName] = useState(category.name);
   const [sorting, setSorting] = useState(String(category.sortOrder));
   const id = category.id!;
+  const allowed = shared(PermissionService).canManageCategory;
+  const press = (change: () => Promise<void>) => () => (allowed ? change() : tillMessages.noPermission('分类管理'));
 
   const save = async (): Promise<void> => {
     const newName = name.trim();
@@ -114,10 +119,10 @@ function CategoryCard({ category, onChanged }: { category: Category; onChanged: 
   };
   return (
     <li className={styles.card}>
-      <input ref={allowSystemKeyboard} value={name} aria-label={S('category_panel.name')} onChange={({ target }) => setName(target.value)} />
-      <input className={styles.sorting} value={sorting} inputMode="numeric" aria-label={S('category_panel.sorting')} onChange={({ target }) => setSorting(target.value.replace(/\D/g, ''))} />
-      <TouchButton kind="go" aria-label={S('category_panel.save_btn')} icon={<CheckIcon size={22} />} onClick={save} />
-      <TouchButton kind="danger" aria-label={S('category_panel.delete_btn')} icon={<TrashIcon size={22} />} onClick={remove} />
+      <input ref={allowSystemKeyboard} readOnly={!allowed} value={name} aria-label={S('category_panel.name')} onChange={({ target }) => setName(target.value)} />
+      <input className={styles.sorting} readOnly={!allowed} value={sorting} inputMode="numeric" aria-label={S('category_panel.sorting')} onChange={({ target }) => setSorting(target.value.replace(/\D/g, ''))} />
+      <TouchButton kind={allowed ? 'go' : 'plain'} aria-label={S('category_panel.save_btn')} icon={<CheckIcon size={22} />} onClick={press(save)} />
+      <TouchButton kind={allowed ? 'danger' : 'plain'} aria-label={S('category_panel.delete_btn')} icon={<TrashIcon size={22} />} onClick={press(remove)} />
     </li>
   );
 }

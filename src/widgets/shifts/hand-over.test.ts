@@ -1,3 +1,4 @@
+import dayjs from 'dayjs';
 import { expect, test, vi } from 'vitest';
 import { setUpPrinter } from '../../../test/printer';
 import { openShop } from '../../../test/shop';
@@ -5,8 +6,10 @@ import { database } from '../../database/database-helper';
 import { Order } from '../../models/order';
 import { OrderService } from '../../services/orders/order-service';
 import { NetworkManager } from '../../services/sync/network-manager';
+import { closeFormerShift } from '../../services/shifts/shift';
 import { shared } from '../../utils/registry';
 import { navigator } from '../shell/layers/navigator';
+import { tellOfFormerShift } from './former-shift';
 import { ShiftHandoverState } from './shift-handover-state';
 
 const answer = async (name: string, value?: unknown): Promise<void> => {
@@ -65,4 +68,18 @@ test('without server and paper the shift is over all the same; the sheet can be 
   expect(await done).toBe(true);
   expect(printer.slips).toHaveLength(1);
   expect(await database().query('SELECT is_synced, (SELECT COUNT(*) FROM sync_queue WHERE table_name = ?) AS waiting FROM shift_records', ['shift_records'])).toEqual([{ is_synced: 0, waiting: 1 }]);
+});
+
+test('whoever begins a new shift hears what cash the former one owes, and gets its sheet', async () => {
+  await openShop();
+  const { printer } = await setUpPrinter();
+  await sell('A1', 12.5);
+  // Nobody else has begun one: there is none to close.
+  expect(await closeFormerShift()).toBeNull();
+  await database().execute('UPDATE local_employees SET last_login_time = ?', [dayjs().subtract(2, 'hour').format('YYYY-MM-DDTHH:mm:ss')]);
+  const told = tellOfFormerShift((await closeFormerShift())!);
+  await answer('NoticeDialog');
+  await told;
+  await expect.poll(() => printer.slips[0]?.text).toMatch(/应交现金 +[¥￥]?12\.50/);
+  expect(await database().query('SELECT actual_cash FROM shift_records')).toEqual([{ actual_cash: 12.5 }]);
 });

@@ -46,7 +46,7 @@ export async function handOver({ shiftNo }: Shift, { prints }: { prints: boolean
     if (prints) void progress.show(S('shift_handover.printing'));
     const isMissing = prints && (await printSheet(shiftSheet(shift))) === 'failed';
     await send(shift, progress);
-    if (isMissing) await printAgain(shift);
+    if (isMissing) await printAgain(shift, S('shift_handover.exit'));
     await progress.show(S('shift_handover.exiting'), 300);
     return true;
   } finally {
@@ -84,8 +84,8 @@ async function send(shift: ClosedShift, progress: Progress): Promise<void> {
 }
 
 /** The cashier hands the sheet over with the cash. */
-async function printAgain(shift: ClosedShift): Promise<void> {
-  const question = { title: S('shift_handover.print_failed_title'), content: S('shift_handover.print_failed_text'), icon: <WarningIcon size={28} />, yes: S('shift_handover.print_again'), no: S('shift_handover.exit') };
+export async function printAgain(shift: ClosedShift, otherwise: string): Promise<void> {
+  const question = { title: S('shift_handover.print_failed_title'), content: S('shift_handover.print_failed_text'), icon: <WarningIcon size={28} />, yes: S('shift_handover.print_again'), no: otherwise };
   while (await confirm(question, { dismissible: false })) if ((await printSheet(shiftSheet(shift))) === 'printed') return;
 }
 

@@ -5,13 +5,10 @@ import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { Shift } from '../../services/shifts/shift';
 import { errorText } from '../../utils/error-text';
-import { shared } from '../../utils/registry';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import { LockIcon, PrinterIcon, ReceiptIcon, RefreshIcon } from '../shell/icons';
-import { KeyPace } from '../shell/keys/key-pace';
-import { useKeys } from '../shell/keys/keyboard';
 import { ask, type DialogProps } from '../shell/layers/navigator';
 import { ExitIcon, TillIcon } from './icons';
 import styles from './shift-handover-dialog.module.css';
@@ -24,16 +21,8 @@ const Dialog = observer(function ShiftHandoverDialog({ close }: DialogProps<'exi
   const handOver = async (): Promise<void> => {
     if (await state.handOver()) close('exit');
   };
-  useKeys((event) => {
-    // The Enter at the end of a scanned code, or a held one, ends no shift.
-    const isOfScan = shared(KeyPace).isQuick;
-    if (event.key === 'Escape') close();
-    else if (event.key !== 'Enter') return false;
-    else if (!event.repeat && !isOfScan) void handOver();
-    return true;
-  });
   return (
-    <DialogFrame title={S('shift_handover.title')} width={900} height={650} onClose={() => close()}>
+    <DialogFrame title={S('shift_handover.title')} width={900} height={650} onConfirm={() => void handOver()} onClose={() => close()}>
       {state.shift ? <OpenShift state={state} shift={state.shift} handOver={handOver} lock={() => close('lock')} /> : <Coming state={state} />}
     </DialogFrame>
   );

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useCallback, useState } from 'react';
 import { S } from '../../../l10n/localization-service';
-import type { TextKey } from '../../../l10n/text-keys';
+import { paymentName } from '../../../models/payment-methods';
 import { type MemberOrder, memberOrders } from '../../../services/statistics/member-orders';
 import type { Period } from '../../../services/shifts/takings';
 import { Money } from '../../../utils/money';
@@ -31,23 +31,8 @@ export const MemberConsumption = observer(function MemberConsumption() {
   );
 });
 
-const methods: Readonly<Partial<Record<string, TextKey>>> = {
-  cash: 'statistics.cash',
-  wechat: 'statistics.wechat',
-  alipay: 'statistics.alipay',
-  card: 'statistics.unionpay',
-  scan: 'statistics.unionpay',
-  dcep: 'checkout.dcep_payment',
-  balance: 'statistics.member_balance',
-  member: 'statistics.member_balance',
-  points: 'statistics.points_pay',
-  mixed: 'statistics.mixed_pay',
-};
-
-function methodName(method: string | null): string {
-  const key = methods[method ?? ''];
-  return key ? S(key) : (method ?? '未知');
-}
+/** This report says some of them its own way. */
+const ownNames = { card: 'statistics.unionpay', scan: 'statistics.unionpay', points: 'statistics.points_pay' } as const;
 
 const columns = (): readonly TableColumn<MemberOrder>[] => [
   { key: 'number', title: S('stats.serial_no'), width: '72px', cell: (_, index) => index + 1 },
@@ -57,7 +42,7 @@ const columns = (): readonly TableColumn<MemberOrder>[] => [
   { key: 'level', title: S('stats.level'), width: 'minmax(0, 1fr)', cell: ({ levelName }) => (levelName ? <span className={styles.badge} style={{ background: 'var(--warning)' }}>{levelName}</span> : <span className={styles.soft}>-</span>) },
   { key: 'original', title: S('stats.original_price'), width: '110px', align: 'end', cell: ({ originalAmount }) => <span className={styles.soft}>¥{Money.format(originalAmount)}</span> },
   { key: 'paid', title: S('stats.actual_paid'), width: '110px', align: 'end', cell: ({ paidAmount }) => <strong className={styles.gain}>¥{Money.format(paidAmount)}</strong> },
-  { key: 'method', title: S('stats.payment_method'), width: '120px', align: 'center', cell: ({ paymentMethod }) => methodName(paymentMethod) },
+  { key: 'method', title: S('stats.payment_method'), width: '120px', align: 'center', cell: ({ paymentMethod }) => paymentName(paymentMethod ?? '', ownNames) },
   { key: 'points', title: S('stats.points'), width: '110px', align: 'end', cell: ({ pointsEarned, pointsUsed }) => <Points earned={pointsEarned} used={pointsUsed} /> },
 ];
 

@@ -5,8 +5,9 @@ import { isWeighedProduct } from '../../../services/cart/add-product';
 import { Money } from '../../../utils/money';
 import { PlusIcon, TrashIcon } from '../../../widgets/shell/icons';
 import styles from './cart-panel.module.css';
-import { editLine, stepQuantity, takeLineOut } from './edit-line';
+import { editLine, stepQuantity, takeLinesOut } from './edit-line';
 import { MinusIcon } from '../icons';
+import { FittedText } from './fitted-text';
 
 interface CartLineProps {
   line: CartItem;
@@ -32,7 +33,7 @@ export const CartLine = memo(function CartLine({ line, number, selected }: CartL
           title={S('common.delete')}
           onClick={(event) => {
             event.stopPropagation();
-            takeLineOut(line);
+            takeLinesOut([line]);
           }}
         >
           <TrashIcon size={22} />
@@ -46,21 +47,17 @@ export const CartLine = memo(function CartLine({ line, number, selected }: CartL
         </div>
       )}
       <div className={styles.second}>
-        <span className={styles.price}>
-          ￥{Money.format(price)}
-          <wbr />
-          <span className={styles.unit}>/{product.unit ?? '个'}</span>
-        </span>
+        <FittedText className={styles.price} text={`￥${Money.format(price)}/${product.unit ?? '个'}`} />
         <span className={styles.quantity} onClick={(event) => event.stopPropagation()}>
           <button type="button" aria-label="-" onClick={() => void stepQuantity(line, -1)}>
             <MinusIcon size={20} />
           </button>
-          <b>{isWeighedProduct(product) ? quantity.toFixed(3) : Math.trunc(quantity)}</b>
+          <FittedText className={styles.amount} text={isWeighedProduct(product) ? quantity.toFixed(3) : String(Math.trunc(quantity))} />
           <button type="button" aria-label="+" onClick={() => void stepQuantity(line, 1)}>
             <PlusIcon size={20} />
           </button>
         </span>
-        <span className={saved > 0 ? styles.reduced : styles.subtotal}>￥{Money.format(isGift ? 0 : subtotal)}</span>
+        <FittedText className={saved > 0 ? styles.reduced : styles.subtotal} text={`￥${Money.format(isGift ? 0 : subtotal)}`} />
       </div>
       {note && <div className={styles.note}>{note}</div>}
     </li>

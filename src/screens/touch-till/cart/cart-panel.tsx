@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useRef } from 'react';
+import { useEffect, useLayoutEffect, useRef } from 'react';
 import { S } from '../../../l10n/localization-service';
 import { groupLines } from '../../../services/cart/line-groups';
 import { SaleService } from '../../../services/cart/sale-service';
@@ -53,15 +53,24 @@ const SearchField = observer(function SearchField({ state: { scan } }: { state: 
   );
 });
 
+/** Milliseconds in which a tap too many would hit the line that has moved up. */
+const settling = 300;
+
 const Lines = observer(function Lines() {
   const { sale, selectedLineId } = shared(SaleService);
   const view = useRef<HTMLOListElement>(null);
+  const count = useRef(0);
+  const removedAt = useRef(-Infinity);
+  useLayoutEffect(() => {
+    if (sale.lines.length < count.current) removedAt.current = performance.now();
+    count.current = sale.lines.length;
+  }, [sale.lines]);
   useEffect(() => {
     view.current?.querySelector('[aria-current=true]')?.scrollIntoView({ block: 'nearest' });
   }, [selectedLineId, sale.lines]);
   if (!sale.lines.length) return <p className={styles.empty}>{S('cashier.cart_empty_hint')}</p>;
   return (
-    <ol ref={view} className={styles.lines}>
+    <ol ref={view} className={styles.lines} onClickCapture={(event) => event.timeStamp - removedAt.current < settling && event.stopPropagation()}>
       {groupLines(sale).map((entry, index) => {
         if ('lines' in entry) return <ComboCard key={entry.lines[0]!.id} group={entry} number={index + 1} />;
         return <CartLine key={entry.id} line={entry} number={index + 1} selected={entry.id === selectedLineId} />;

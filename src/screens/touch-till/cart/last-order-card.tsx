@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { S } from '../../../l10n/localization-service';
 import { SaleService } from '../../../services/cart/sale-service';
+import { buyerOf } from '../../../services/orders/buyer-of';
 import { printReceipt } from '../../../services/printing/after-sale';
 import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
@@ -42,7 +43,7 @@ export const LastOrderCard = observer(function LastOrderCard({ onClose }: { onCl
           <CloseIcon size={20} />
           {S('cashier.last_order.close')}
         </button>
-        <button type="button" className={styles.print} onClick={() => void printReceipt(order)}>
+        <button type="button" className={styles.print} onClick={() => void buyerOf(order).then((buyer) => printReceipt(order, buyer))}>
           <PrinterIcon size={20} />
           {S('cashier.last_order.print_receipt')}
         </button>

@@ -5,7 +5,7 @@ import { PermissionService } from '../../../services/session/permission-service'
 import { setting } from '../../../services/shell/stored-settings';
 import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
-import { addMemberToSale, leaveMember, selectMember } from '../../../widgets/members/choose-member';
+import { addMemberToSale, leaveMember, selectMemberAtTill } from '../../../widgets/members/choose-member';
 import styles from './cart-panel.module.css';
 import { AddPersonIcon, SmileIcon } from '../icons';
 
@@ -22,7 +22,7 @@ export const MemberRow = observer(function MemberRow() {
           <AddPersonIcon size={20} />
           {S('cashier.add_member')}
         </button>
-        <button type="button" data-allowed={allowed} onClick={() => void selectMember(service)}>
+        <button type="button" data-allowed={allowed} onClick={() => void selectMemberAtTill(service)}>
           <SmileIcon size={20} />
           {S('cashier.member_login')}
         </button>
@@ -31,7 +31,7 @@ export const MemberRow = observer(function MemberRow() {
   }
   return (
     <div className={styles.member}>
-      <button type="button" className={styles.card} onClick={() => void selectMember(service)}>
+      <button type="button" className={styles.card} onClick={() => void selectMemberAtTill(service)}>
         <b>{member.phone || member.name || `会员${member.memberNo ?? member.id}`}</b>
         <span>余额 {Money.format(member.balance)}</span>
         <span>积分:{member.points.toFixed(2)}</span>

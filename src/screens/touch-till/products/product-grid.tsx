@@ -15,7 +15,7 @@ import { useRowsInSight } from '../../../widgets/kit/rows-in-sight';
 import { useStage } from '../../../widgets/kit/use-stage';
 import { BoxIcon } from '../../../widgets/shell/icons';
 import styles from './product-grid.module.css';
-import { tapProduct } from './sell-product';
+import { tapProduct } from '../../../widgets/cart/sell-product';
 import type { TouchTillState } from '../touch-till-state';
 
 const lowestCard = 100;
@@ -100,7 +100,7 @@ const ProductCard = memo(function ProductCard({ product, withPicture }: ProductC
     // The goods can have changed under the finger.
     const isMeant = !pressed.current || pressed.current.id === product.id;
     pressed.current = null;
-    if (isMeant) void tapProduct(product);
+    if (isMeant) void tapProduct(shared(SaleService), product);
   };
   const weighed = isWeighedProduct(product);
   const forMembers = memberPrice !== null && memberPrice > 0 && memberPrice < price && <span className={styles.memberPrice}>{`会员 ￥${Money.format(memberPrice)}`}</span>;

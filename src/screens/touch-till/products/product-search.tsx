@@ -1,7 +1,8 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { S } from '../../../l10n/localization-service';
 import type { Product } from '../../../models/product';
+import { SaleService } from '../../../services/cart/sale-service';
 import { ProductCatalogue } from '../../../services/products/search/product-catalogue';
 import { ProductService } from '../../../services/products/product-service';
 import { searchAndRankProducts } from '../../../services/products/search/product-search-ranker';
@@ -11,12 +12,13 @@ import { shared } from '../../../utils/registry';
 import { fromKilograms } from '../../../utils/weight-units';
 import { ProductPriceModifyDialog } from '../../../widgets/cart/dialogs/product-price-modify-dialog';
 import { tillMessages } from '../../../widgets/cart/till-messages';
+import { useLongPress } from '../../../widgets/kit/long-press';
 import { SmartImage } from '../../../widgets/pictures/smart-image';
 import { CloseIcon, SearchIcon } from '../../../widgets/shell/icons';
 import { useKeys } from '../../../widgets/shell/keys/keyboard';
 import { ask } from '../../../widgets/shell/layers/navigator';
 import styles from './product-search.module.css';
-import { mayEditProducts, tapProduct } from './sell-product';
+import { mayEditProducts, tapProduct } from '../../../widgets/cart/sell-product';
 
 const rows = ['1234567890', 'QWERTYUIOP', 'ASDFGHJKL-', 'ZXCVBNM,./'];
 const onPage = 6;
@@ -31,10 +33,13 @@ export const ProductSearch = observer(function ProductSearch({ onClose }: { onCl
   const [results, setResults] = useState<readonly Product[]>([]);
   const [page, setPage] = useState(0);
   const { products } = shared(ProductCatalogue);
+  const searched = useRef('');
 
   useEffect(() => {
     const timer = setTimeout(() => {
-      setPage(0);
+      // Every sale changes the goods: whoever turns pages stays where they are.
+      if (text !== searched.current) setPage(0);
+      searched.current = text;
       setResults(text.trim() ? searchAndRankProducts(products, text.trim(), groupOf) : []);
     }, searchAfter);
     return () => clearTimeout(timer);
@@ -49,10 +54,11 @@ export const ProductSearch = observer(function ProductSearch({ onClose }: { onCl
   });
 
   const take = (product: Product) => {
-    void tapProduct(product);
+    void tapProduct(shared(SaleService), product);
     onClose();
   };
   const pages = Math.ceil(results.length / onPage);
+  const shown = Math.min(page, Math.max(pages - 1, 0));
   return (
     <section className={styles.search}>
       <header>
@@ -63,16 +69,16 @@ export const ProductSearch = observer(function ProductSearch({ onClose }: { onCl
         </button>
       </header>
       <div className={styles.results}>
-        {results.slice(page * onPage, (page + 1) * onPage).map((product) => (
+        {results.slice(shown * onPage, (shown + 1) * onPage).map((product) => (
           <ResultCard key={product.id} product={product} onTake={() => take(product)} />
         ))}
       </div>
       <div className={styles.entry}>
         <output data-empty={!text || undefined}>{text || S('cashier.search_input_hint')}</output>
-        <button type="button" disabled={page === 0} onClick={() => setPage(page - 1)}>
+        <button type="button" disabled={shown === 0} onClick={() => setPage(shown - 1)}>
           {S('cashier.prev_page')}
         </button>
-        <button type="button" disabled={page >= pages - 1} onClick={() => setPage(page + 1)}>
+        <button type="button" disabled={shown >= pages - 1} onClick={() => setPage(shown + 1)}>
           {S('cashier.next_page')}
         </button>
       </div>
@@ -108,9 +114,10 @@ const ResultCard = observer(function ResultCard({ product, onTake }: { product: 
     if (success) tillMessages.center(S('cashier.price_updated', { name, price: Money.format(next) }), 'green');
     else tillMessages.center(S('cashier.price_update_failed'), 'red');
   };
+  const presses = useLongPress(onTake, () => void changePrice());
   return (
     <div className={styles.card}>
-      <button type="button" className={styles.take} onClick={onTake}>
+      <button type="button" className={styles.take} {...presses}>
         <b>{name}</b>
         <span>条码: {barcode || '无'}</span>
         <span>

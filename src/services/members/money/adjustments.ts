@@ -10,6 +10,8 @@ export interface AdjustmentResult {
   success: boolean;
   /** For the user. */
   message: string;
+  /** Nobody knows yet: the till goes on trying, and what was received for it stays in the drawer. */
+  isUndecided?: boolean;
 }
 
 /** What is corrected, as the messages and the log speak of it. */

@@ -2,8 +2,7 @@ import type { ChannelAnswer } from '../../../models/channel-answer';
 import type { MemberMove, MoveKind } from '../../../models/member-move';
 import type { PaymentRecord } from '../../../models/payment-record';
 import type { RefundStep } from '../../../models/refund';
-import { shared } from '../../../utils/registry';
-import { OpenPayments } from '../../payments/open-payments';
+import { S } from '../../../l10n/localization-service';
 import type { PaymentChannel } from '../../payments/payment-channel';
 import { moveMemberMoney, withdrawMove } from './member-money';
 
@@ -18,18 +17,17 @@ const moveOf = (kind: MoveKind, { memberCardNo }: PaymentRecord, amount: number)
   remark: null,
 });
 
-/** A member's account as a way to pay: the same move takes the money, and asks whether it was taken. */
+/** A member's account as a way to pay. */
 function accountChannel(pays: MoveKind, givesBack: MoveKind, amountOf: (paid: PaymentRecord | RefundStep) => number): PaymentChannel {
   const moveFor = (payment: PaymentRecord): MemberMove => moveOf(pays, payment, amountOf(payment));
   const cancel = (payment: PaymentRecord): Promise<ChannelAnswer> => withdrawMove(moveFor(payment), payment.payOrderNo);
   return {
     charge: (payment) => moveMemberMoney(moveFor(payment), payment.payOrderNo),
+    repeatsCharge: true,
     async query(payment) {
-      // Nobody wants it any more: it must not be tried again.
-      if (shared(OpenPayments).find(payment.payOrderNo)?.status !== 'returning') return moveMemberMoney(moveFor(payment), payment.payOrderNo);
       const answer = await cancel(payment);
       if (answer.state === 'refused') return { state: 'done' };
-      return answer.state === 'done' ? { state: 'refused', message: '' } : answer;
+      return answer.state === 'done' ? { state: 'refused', message: S('members.not_charged') } : answer;
     },
     cancel,
     // A small part of a purchase can be worth less than one point.

@@ -1,5 +1,6 @@
 import { database } from '../../../database/database-helper';
 import type { Executor, Values } from '../../../database/executor';
+import { storeChange } from '../../../database/store-change';
 import { epochSeconds, localTimeText } from '../../../utils/local-time';
 import { type Booked, plus, sourceOf } from './member-figures';
 
@@ -11,8 +12,8 @@ const owner = ({ move, memberId, phone }: Booked): Values => ({ merchant_id: dat
 async function noteBalance(txn: Executor, booked: Booked, type: 'principal' | 'gift', change: number, from: number, to: number, more: Values): Promise<void> {
   if (change === 0 && more.source_type !== 'manual') return;
   const row = { ...owner(booked), amount_type: type, amount_change: change, balance_before: from, balance_after: to, ...more, created_at: localTimeText() };
-  const id = await txn.insert('balance_details', row);
-  if (more.change_type === 'recharge' && more.source_type === 'recharge') await database().addToSyncQueue('balance_details', id, 'INSERT', { id, ...row }, { executor: txn });
+  if (more.change_type === 'recharge' && more.source_type === 'recharge') await storeChange(txn, 'balance_details', 'INSERT', row);
+  else await txn.insert('balance_details', row);
 }
 
 export async function notePayment(txn: Executor, booked: Booked): Promise<void> {

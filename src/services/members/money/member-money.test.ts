@@ -6,8 +6,10 @@ import type { MemberMove } from '../../../models/member-move';
 import { shared } from '../../../utils/registry';
 import { OpenPayments } from '../../payments/open-payments';
 import { PendingPaymentService, type Taking } from '../../payments/pending-payment-service';
+import { openShift } from '../../shifts/shift';
 import { NetworkManager } from '../../sync/network-manager';
 import { decideMove, isUndecided, moveMemberMoney } from './member-money';
+import { UnwantedMoves } from './unwanted-moves';
 
 const move = (member: Row, values: Partial<MemberMove>): MemberMove => ({ kind: 'pay', cardNo: String(member.member_no), amount: 0, bonus: 0, packageId: null, orderNo: null, paidBy: null, remark: null, ...values });
 
@@ -99,9 +101,9 @@ test('while nobody knows what became of a payment, the card pays nothing else, a
 
   // The cashier gives up: the request can no longer arrive, and is not sent again.
   await payments.undo('P1');
-  await passTime();
-  expect(await payments.query('P1')).toMatchObject({ state: 'refused' });
   await first;
+  await passTime();
+  await payments.query('P1');
   await expect.poll(() => shared(OpenPayments).find('P1')?.status).toBe('cancelled');
   expect(control.timesApplied('deductBalance')).toBe(0);
 
@@ -127,8 +129,7 @@ test('money that was taken for an account reaches it, also after a restart, or g
   await expect.poll(() => shared(OpenPayments).payments).toEqual([]);
 
   control.fail({ status: 200, body: { success: false, message: '会员已禁用' } }, { action: 'recharge' });
-  expect(await take('RC2', recharge)).toMatchObject({ status: 'returning', message: '会员已禁用' });
-  await expect.poll(() => shared(OpenPayments).find('RC2')?.status).toBe('cancelled');
+  expect(await take('RC2', recharge)).toMatchObject({ status: 'cancelled', message: '会员已禁用' });
   expect(there().total_balance).toBe(225);
 });
 
@@ -148,7 +149,8 @@ test('what may stand on the account already is not paid back', async () => {
   await expect.poll(() => shared(OpenPayments).payments).toEqual([]);
   expect([there().total_balance, control.timesApplied('recharge')]).toEqual([220, 1]);
 
-  // Another till has changed the balance meanwhile: only a person can tell, and says that nothing was credited.
+  // The server has no history, and another till has changed the balance meanwhile: only a person can tell, and says that nothing was credited.
+  control.fail({ status: 200, body: { success: false, message: '未知操作' } }, { action: 'get_balance_details' });
   control.fail('drop', { action: 'recharge', times: 1 });
   expect(await payments.take(taking({ payOrderNo: 'RC2', amount: 100, method: 'cash', purpose: { kind: 'member', move: recharge } }), 'till')).toMatchObject({ status: 'paid' });
   control.shop().records('members').change(there(), { principal_balance: 190, total_balance: 210 });
@@ -166,6 +168,58 @@ test('what may stand on the account already is not paid back', async () => {
   expect(await payments.bookAgain('RC3')).toBe(true);
   expect(await database().query("SELECT recharge_amount, payment_method FROM member_recharge_records WHERE recharge_no = 'RC3'")).toEqual([{ recharge_amount: 100, payment_method: 'cash' }]);
   await expect.poll(async () => (await here())!.total_balance).toBe(270);
+});
+
+test('what the server has not refused for good is done later; what it hangs on is taken back once nobody wants it', async () => {
+  const { control, there, passTime } = await openAccount();
+  const payments = shared(PendingPaymentService);
+  const recharge = (payOrderNo: string) => payments.take(taking({ payOrderNo, amount: 100, method: 'cash', purpose: { kind: 'member', move: move(there(), { kind: 'recharge', amount: 100 }) } }), 'till');
+  const refusals = [{ status: 200, body: { success: false, message: '系统繁忙，请稍后重试' } }, { status: 429 }, { status: 401, body: { success: false, message: '登录已过期，请重新登录' } }];
+  for (const [index, refusal] of refusals.entries()) {
+    control.fail(refusal, { action: 'recharge' });
+    expect(await recharge(`RC${index}`), refusal.body?.message).toMatchObject({ status: 'paid' });
+    control.heal();
+    await passTime();
+    await payments.query(`RC${index}`);
+    await expect.poll(() => there().total_balance, { message: refusal.body?.message }).toBe(220 + 100 * index);
+  }
+
+  // The cashier waits for long, gives up and takes cash instead.
+  control.fail({ late: 300 }, { action: 'deductBalance', times: 1 });
+  const paying = payments.take(taking({ payOrderNo: 'P1', amount: 50, method: 'balance', memberCardNo: String(there().member_no), purpose: { kind: 'sale', saleId: 'P1' } }), 'till');
+  await expect.poll(() => shared(OpenPayments).find('P1')?.message).toBe('members.move_unconfirmed');
+  await passTime();
+  await payments.undo('P1');
+  expect(await paying).toMatchObject({ status: 'returning' });
+  await expect.poll(() => shared(OpenPayments).find('P1')?.status).toBe('cancelled');
+  await expect.poll(() => there().total_balance).toBe(370);
+  void shared(UnwantedMoves).follow();
+  await expect.poll(() => there().total_balance).toBe(420);
+  await expect.poll(async () => (await database().query("SELECT state FROM member_moves WHERE move_no = 'RP1'"))[0]?.state).toBe('done');
+});
+
+test('what was credited and could not be written down is in the shift once it can', async () => {
+  const { control, there } = await openAccount();
+  const payments = shared(PendingPaymentService);
+  await database().execute("CREATE TRIGGER full BEFORE INSERT ON member_recharge_records BEGIN SELECT RAISE(ABORT, 'disk full'); END");
+  expect(await payments.take(taking({ payOrderNo: 'RC1', amount: 100, method: 'cash', purpose: { kind: 'member', move: move(there(), { kind: 'recharge', amount: 100 }) } }), 'till')).toMatchObject({ status: 'paid' });
+  expect(await payments.undo('RC1')).toBe(false);
+  await database().execute('DROP TRIGGER full');
+  expect(await payments.bookAgain('RC1')).toBe(true);
+  expect([there().total_balance, control.timesApplied('recharge'), (await openShift()).takings.recharges.cash]).toEqual([220, 1, 10_000]);
+});
+
+test('after a restart the till finds out what a card has paid, and charges it no more', async () => {
+  const { control, there, passTime } = await openAccount();
+  control.fail('drop', { action: 'deductBalance', times: 1 });
+  const payments = shared(PendingPaymentService);
+  void payments.take(taking({ payOrderNo: 'P1', amount: 50, method: 'balance', memberCardNo: String(there().member_no), purpose: { kind: 'sale', saleId: 'P1' } }), 'till');
+  await expect.poll(() => shared(OpenPayments).find('P1')?.message).toBe('members.move_unconfirmed');
+  await payments.pause();
+  await passTime();
+  await payments.resume();
+  await expect.poll(() => shared(OpenPayments).find('P1')).toMatchObject({ status: 'failed', message: 'members.not_charged' });
+  expect([there().total_balance, control.timesApplied('deductBalance')]).toEqual([120, 0]);
 });
 
 test('an answer that comes after the end of the login is looked for with the next one', async () => {

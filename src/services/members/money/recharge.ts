@@ -1,10 +1,10 @@
 import type { Member } from '../../../models/member';
 import type { MemberMove } from '../../../models/member-move';
+import { methodOfWallet } from '../../../models/payment-methods';
 import type { PendingPayment, Wallet } from '../../../models/payment-record';
 import { S } from '../../../l10n/localization-service';
 import { shared } from '../../../utils/registry';
 import { isMemberPayCode, walletOf } from '../../cart/scanned-code';
-import { methodOfWallet } from '../../checkout/pay-sale';
 import type { Charge } from '../../payments/payment-channel';
 import { UnifiedPaymentService } from '../../payments/unified-payment-service';
 import { NetworkManager } from '../../sync/network-manager';

@@ -12,5 +12,5 @@ export async function recordRepaymentByNo(amount: number, cardNo: string, paymen
   const move: MemberMove = { kind: 'repayment', cardNo, amount, bonus: 0, packageId: null, orderNo: null, paidBy: paymentMethod, remark };
   const received = { amount, method: 'cash', channel: null, transactionId: null, sxfUuid: null, memberCardNo: null, pointsUsed: null } as const;
   const { status, message } = await takeForMember({ ...received, payOrderNo: newMoveNo('HK'), purpose: { kind: 'member', move } }, 'till');
-  return status === 'confirmed' ? { success: true, message: S('members.repaid') } : { success: false, message };
+  return status === 'confirmed' ? { success: true, message: S('members.repaid') } : { success: false, message, isUndecided: status === 'paid' };
 }

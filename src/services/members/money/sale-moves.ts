@@ -1,4 +1,3 @@
-import type { MemberMove } from '../../../models/member-move';
 import type { Order } from '../../../models/order';
 import type { PaymentRecord, PendingPayment } from '../../../models/payment-record';
 import { S } from '../../../l10n/localization-service';
@@ -6,42 +5,24 @@ import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
 import { setting } from '../../shell/stored-settings';
 import { NetworkManager } from '../../sync/network-manager';
-
-type Unstored = Omit<PendingPayment, 'id' | 'createdAt'>;
+import { freeMove } from './free-move';
 
 /**
  * What a sale brings to its member's account: the points that it earned, and the small change that the member leaves
  * there. To be stored with the order, and carried out afterwards.
  */
-export function movesOfSale(order: Order, payments: readonly PaymentRecord[]): Unstored[] {
+export function movesOfSale(order: Order, payments: readonly PaymentRecord[]): Omit<PendingPayment, 'id' | 'createdAt'>[] {
   const { memberNo, orderNo, pointsEarned, changeAmount } = order;
   if (!memberNo) return [];
-  const moves: Unstored[] = [];
-  if (pointsEarned) moves.push(unpaid(`JF${orderNo}`, { kind: 'earned', cardNo: memberNo, amount: pointsEarned, orderNo }));
+  const moves: Omit<PendingPayment, 'id' | 'createdAt'>[] = [];
+  if (pointsEarned) moves.push(freeMove(`JF${orderNo}`, { kind: 'earned', cardNo: memberNo, amount: pointsEarned, orderNo }));
   const coins = Money.yuanToCents(changeAmount) % 100;
   const keepsCoins = setting('change_to_balance_enabled') && shared(NetworkManager).isOnline;
   if (coins > 0 && keepsCoins && payments.some(({ method }) => method === 'cash')) {
-    moves.push(unpaid(`CD${orderNo}`, { kind: 'change', cardNo: memberNo, amount: Money.centsToYuan(coins), orderNo, remark: S('dialogs.checkout.change_to_deposit') }));
+    moves.push(freeMove(`CD${orderNo}`, { kind: 'change', cardNo: memberNo, amount: Money.centsToYuan(coins), orderNo, remark: S('dialogs.checkout.change_to_deposit') }));
   }
   return moves;
 }
-
-const unpaid = (payOrderNo: string, move: Partial<MemberMove> & Pick<MemberMove, 'kind' | 'cardNo' | 'amount'>): Unstored => ({
-  payOrderNo,
-  method: 'cash',
-  amount: 0,
-  channel: null,
-  transactionId: null,
-  sxfUuid: null,
-  memberCardNo: move.cardNo,
-  pointsUsed: null,
-  status: 'paid',
-  reason: '',
-  purpose: { kind: 'member', move: { bonus: 0, packageId: null, orderNo: null, paidBy: null, remark: null, ...move } },
-  wallet: null,
-  taken: true,
-  message: '',
-});
 
 /** Cents of change that go to the card and not from hand to hand. */
 export const depositIn = (moves: readonly PendingPayment[]): number =>

@@ -1,6 +1,7 @@
 import { currentId, database } from '../../../database/database-helper';
 import { type Bindable, type Executor, places, type Row } from '../../../database/executor';
-import { CouponTemplate } from '../../../models/coupon-template';
+import { storeChange } from '../../../database/store-change';
+import { CouponTemplate, couponTemplateFields } from '../../../models/coupon-template';
 import { readList } from '../../../models/read-json';
 import { debugLog } from '../../../utils/debug-logger';
 import { errorText } from '../../../utils/error-text';
@@ -36,9 +37,8 @@ export class CouponService {
   addCouponTemplate(template: CouponTemplate): Promise<number | null> {
     return attempt('添加优惠券模板失败', null, () =>
       database().transaction('add coupon template', async (txn) => {
-        const row = { ...CouponTemplate.toJson({ ...template, id: null }), created_at: epochSeconds(), updated_at: epochSeconds() };
-        const id = await txn.insert('coupon_templates', row);
-        await database().addToSyncQueue('coupon_templates', id, 'INSERT', { ...row, id }, { executor: txn });
+        const row = { ...couponTemplateFields.toNewRow({ ...template, id: null }), created_at: epochSeconds(), updated_at: epochSeconds() };
+        const { id } = await storeChange(txn, 'coupon_templates', 'INSERT', row);
         return id;
       }),
     );
@@ -48,29 +48,14 @@ export class CouponService {
     const { id } = template;
     if (id === null) return Promise.resolve(false);
     return attempt('更新优惠券模板失败', false, () =>
-      database().transaction('update coupon template', async (txn) => {
-        const now = await findTemplate(txn, id);
-        if (!now) return false;
-        // What was given out while the editor was open still counts.
-        const { issuedQuantity, usedQuantity } = now;
-        const row = { ...CouponTemplate.toJson({ ...template, id: now.id, issuedQuantity, usedQuantity }), updated_at: epochSeconds() };
-        await txn.update('coupon_templates', row, 'id = ?', [now.id]);
-        await database().addToSyncQueue('coupon_templates', now.id!, 'UPDATE', row, { executor: txn });
-        return true;
-      }),
+      database().transaction('update coupon template', async (txn) => (await storeChange(txn, 'coupon_templates', 'UPDATE', { id, ...couponTemplateFields.toRow(template), updated_at: epochSeconds() })) !== null),
     );
   }
 
   /** It stays, marked as deleted: coupons that were given out refer to it. */
   deleteCouponTemplate(id: number): Promise<boolean> {
     return attempt('删除优惠券模板失败', false, () =>
-      database().transaction('delete coupon template', async (txn) => {
-        const now = currentId('coupon_templates', id);
-        if (!(await txn.update('coupon_templates', { status: 0, updated_at: epochSeconds() }, 'id = ?', [now]))) return false;
-        const [row] = await txn.query('SELECT * FROM coupon_templates WHERE id = ?', [now]);
-        await database().addToSyncQueue('coupon_templates', now, 'DELETE', row!, { executor: txn });
-        return true;
-      }),
+      database().transaction('delete coupon template', async (txn) => (await storeChange(txn, 'coupon_templates', 'DELETE', { id, status: 0, updated_at: epochSeconds() })) !== null),
     );
   }
 
@@ -110,9 +95,7 @@ export class CouponService {
         const template = await findTemplate(txn, templateId);
         if (!template || template.issuedQuantity + quantity > template.totalQuantity) return false;
         for (let index = 0; index < quantity; index++) await issue(txn, template, memberId, index);
-        const raised = { ...template, issuedQuantity: template.issuedQuantity + quantity, updatedAt: epochSeconds() };
-        await txn.update('coupon_templates', { issued_quantity: raised.issuedQuantity, updated_at: raised.updatedAt }, 'id = ?', [template.id]);
-        await database().addToSyncQueue('coupon_templates', template.id!, 'UPDATE', CouponTemplate.toJson(raised), { executor: txn });
+        await storeChange(txn, 'coupon_templates', 'UPDATE', { id: template.id!, issued_quantity: template.issuedQuantity + quantity, updated_at: epochSeconds() });
         return true;
       }),
     );
@@ -156,6 +139,5 @@ async function issue(txn: Executor, template: CouponTemplate, memberId: number, 
     end_time: localTimeText(new Date(now.getTime() + template.validDays * 86_400_000)),
     status: 'unused',
   };
-  const id = await txn.insert('coupons', coupon);
-  await database().addToSyncQueue('coupons', id, 'INSERT', { ...coupon, id }, { executor: txn });
+  await storeChange(txn, 'coupons', 'INSERT', coupon);
 }

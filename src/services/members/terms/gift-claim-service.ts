@@ -1,5 +1,6 @@
 import { currentId, database } from '../../../database/database-helper';
 import type { Bindable, Executor } from '../../../database/executor';
+import { storeChange } from '../../../database/store-change';
 import { integer, type JsonRecord, readList, real, text } from '../../../models/read-json';
 import { RechargeGiftProduct } from '../../../models/recharge-package';
 import { debugLog } from '../../../utils/debug-logger';
@@ -194,7 +195,6 @@ async function enter(txn: Executor, claim: GiftClaim, { barcode }: RechargeGiftP
   const place = { merchant_id: database().currentMerchantIdInt ?? 0, member_id: memberId, recharge_record_id: rechargeRecordId, gift_product_id: giftProductId };
   const record = { ...place, product_id: productId, barcode, product_name: productName, quantity, claim_no: claimNo, status: 'claimed', operator_name: operatorName };
   const [now, seconds] = [localTimeText(), epochSeconds()];
-  const id = await txn.insert('member_gift_claim_records', { ...record, created_at: now, updated_at: now });
-  await database().addToSyncQueue('member_gift_claim_records', id, 'INSERT', { ...record, id, created_at: seconds, updated_at: seconds }, { executor: txn });
+  await storeChange(txn, 'member_gift_claim_records', 'INSERT', { ...record, created_at: now, updated_at: now }, { created_at: seconds, updated_at: seconds });
   return claimNo;
 }

@@ -5,6 +5,7 @@ import { debugLog } from '../../../utils/debug-logger';
 import { epochSeconds } from '../../../utils/local-time';
 import { balanceRefusal, limitPeriod } from './balance-rules';
 import { memberOnServer } from '../server-member';
+import { traceLimits } from './trace-limits';
 
 export interface BalancePaymentCheck {
   /** As the server has the member now; as the till knows it where the server does not answer. */
@@ -20,6 +21,7 @@ export async function prepareBalancePayment(known: Member, level: MemberLevel | 
   const [record, purchases] = await Promise.all([known.memberNo ? memberOnServer(known.memberNo.trim()).catch(() => null) : null, countPurchases(known, level)]);
   const { balance, principalBalance, giftBalance, status, cardExpiryDate, payPassword, payPasswordEnabled } = record ? Member.fromJson({ ...Member.toJson(known), ...record }) : known;
   const member = { ...known, balance, principalBalance, giftBalance, status, cardExpiryDate, payPassword, payPasswordEnabled };
+  traceLimits(member, level, cents, purchases);
   return { member, refusal: balanceRefusal(member, level, cents, purchases), needsPassword: payPasswordEnabled && !!payPassword };
 }
 

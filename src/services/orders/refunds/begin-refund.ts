@@ -1,11 +1,11 @@
 import type { Executor } from '../../../database/executor';
+import { movedBy } from '../../../models/payment-methods';
 import type { OrderRefundStep, Refund } from '../../../models/refund';
 import { shared } from '../../../utils/registry';
 import { AuthService } from '../../session/auth-service';
 import { isBeingSettled } from '../credit-orders';
-import { isMemberMethod } from '../order-payments';
 import { OrderNumberGenerator } from '../order-number-generator';
-import { type PlannedStep, planRefund, type RefundRefusal, type RefundWish, toBalance } from './refund-plan';
+import { isByHand, type PlannedStep, planRefund, type RefundRefusal, type RefundWish, toBalance } from './refund-plan';
 import { refundBasis, storeRefund } from './refund-store';
 
 /**
@@ -24,9 +24,9 @@ export async function beginRefund(txn: Executor, orderId: number, wish: RefundWi
   if (pending) return pending;
   const { refusal, steps: planned, ...plan } = planRefund(order, payments, refunds, wish);
   if (refusal) return refusal;
-  if (planned.some(({ method }) => method === 'credit') && (await isBeingSettled(txn, order.orderNo))) return 'being settled';
+  if (order.status === 'pending' && planned.some(({ method }) => method === 'credit') && (await isBeingSettled(txn, order.orderNo))) return 'being settled';
   const cards = new Map(payments.map(({ payOrderNo, memberCardNo }) => [payOrderNo, memberCardNo]));
-  if (planned.some(({ method, inCash, payOrderNo }) => isMemberMethod(method) && !inCash && !cards.get(payOrderNo))) return 'no card';
+  if (planned.some(({ method, inCash, payOrderNo }) => movedBy(method) === 'account' && !inCash && !cards.get(payOrderNo))) return 'no card';
   const refundNo = newRefundNo();
   const steps = numbered(planned, refundNo);
   const operator = { operatorId: Number.parseInt(shared(AuthService).currentEmployeeId ?? '', 10) || 1001, operatorName: shared(AuthService).currentUser?.userName || '系统' };
@@ -42,11 +42,11 @@ function newRefundNo(): string {
 
 /** Whoever can refuse comes first, and the cashier's hand last. The refund's own number names what goes to the member. */
 function numbered(steps: readonly PlannedStep[], refundNo: string): OrderRefundStep[] {
-  const place = ({ method, inCash }: PlannedStep): number => (inCash || method === 'cash' || method === 'bank' ? 2 : isMemberMethod(method) ? 1 : 0);
+  const place = (step: PlannedStep): number => (isByHand(step) ? 2 : movedBy(step.method) === 'account' ? 1 : 0);
   const ordered = steps.toSorted((one, other) => place(one) - place(other));
   const ofBalance = ordered.findIndex(({ method }) => method === 'balance');
   return ordered.map((step, index) => {
     const ofMember = index === ofBalance ? refundNo : `${refundNo}_${index + 1}`;
-    return { ...step, no: isMemberMethod(step.method) ? ofMember : `R${shared(OrderNumberGenerator).generate()}`, answer: null };
+    return { ...step, no: movedBy(step.method) === 'account' ? ofMember : `R${shared(OrderNumberGenerator).generate()}`, answer: null };
   });
 }

@@ -12,7 +12,8 @@ import { queueMovements, returnStock } from '../sell-stock';
 /** Enters a refund whose money has gone back: stock, lines, the order's figures and the upload, together with its end. */
 export async function bookRefund(txn: Executor, id: number): Promise<Refund> {
   const refund = await findRefund(txn, id);
-  if (refund?.status !== 'pending') throw new Error('退款记录已变更');
+  // A channel may have taken back what it had accepted, while the other steps were done.
+  if (refund?.status !== 'pending' || refund.steps?.some(({ answer }) => answer?.state === 'refused')) throw new Error('退款记录已变更');
   const order = await getOrderById(refund.orderId, txn);
   if (!order) throw new Error(`订单不存在: ${refund.orderNo}`);
   const merchantId = order.merchantId || database().currentMerchantIdInt;

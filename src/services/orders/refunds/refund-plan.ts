@@ -1,4 +1,5 @@
 import type { Order, OrderItem } from '../../../models/order';
+import { movedBy } from '../../../models/payment-methods';
 import type { PaymentRecord } from '../../../models/payment-record';
 import type { OrderRefundStep, Refund, RefundItem } from '../../../models/refund';
 import { Money } from '../../../utils/money';
@@ -57,6 +58,9 @@ export function planRefund(order: Order, payments: readonly PaymentRecord[], ear
   };
 }
 
+/** Notes and cards go from hand to hand. */
+export const isByHand = ({ method, inCash }: PlannedStep): boolean => inCash || movedBy(method) === 'hand';
+
 /** Points and debts could not be handed out. */
 const isMoney = ({ method }: Pick<OrderRefundStep, 'method'>): boolean => method !== 'points' && method !== 'credit';
 
@@ -111,18 +115,24 @@ export function refundedQuantities(lines: readonly OrderItem[], refunds: readonl
   return refunded;
 }
 
-/**
- * What the customer paid for each line, in cents: its subtotal less its share of what was taken off the whole order.
- * An activity counts for its own lines, everything else for all.
- */
+/** What the customer paid for each line, in cents. */
 export function lineWorths(order: Order): number[] {
+  const paid = order.items.flatMap(({ paidAmount }) => (paidAmount === null ? [] : Money.yuanToCents(paidAmount)));
+  return paid.length === order.items.length ? paid : estimatedWorths(order);
+}
+
+/**
+ * Older orders don't tell: a line's subtotal less its share of what was taken off the whole order. An activity counts for
+ * the lines that bear its name, everything else for all.
+ */
+function estimatedWorths(order: Order): number[] {
   const charged = order.items.map(({ isGift, subtotal }) => (isGift ? 0 : Money.yuanToCents(subtotal)));
   const off = Math.max(0, sum(charged) - Money.yuanToCents(order.finalAmount));
   const forAll = sum([order.couponDiscount, order.roundingAmount, order.manualDiscount, order.priceAdjustment], (yuan) => Math.abs(Money.yuanToCents(yuan ?? 0)));
   const own = charged.map((cents, index) => (order.items[index]!.promotionName ? cents : 0));
   const byActivities = Math.max(0, Math.min(off - forAll, Money.yuanToCents(order.activityDiscount ?? 0), sum(own)));
-  const reduced = less(charged, spread(byActivities, own));
-  return less(reduced, spread(off - byActivities, reduced));
+  const reduced = less(charged, Money.spread(byActivities, own));
+  return less(reduced, Money.spread(off - byActivities, reduced));
 }
 
 type Lines = Pick<RefundPlan, 'items' | 'refusal'>;
@@ -136,7 +146,7 @@ function wholeRest(order: Order, earlier: readonly Refund[], { lines }: RefundWi
     return { line, quantity, worth: worthOf(line, worths[index]!, line.quantity - quantity, quantity) };
   });
   const open = rests.filter(({ quantity }) => quantity > 0);
-  const amounts = spread(available, open.map(({ worth }) => worth));
+  const amounts = Money.spread(available, open.map(({ worth }) => worth));
   return { items: open.map(({ line, quantity }, index) => itemOf(line, quantity, amounts[index]!, !kept.has(line.id!))), refusal: null };
 }
 
@@ -227,7 +237,7 @@ function takeMoney(left: readonly Left[], cents: number): PlannedStep[] {
   const others = left.filter(({ payment }) => payment.method !== 'balance');
   const fromBalance = inTurn(balances, cents);
   const rest = Math.min(cents - sum(fromBalance), sum(others, centsOf));
-  const fromOthers = spread(rest, others.map(centsOf));
+  const fromOthers = Money.spread(rest, others.map(centsOf));
   return [...balances.map(({ payment }, index) => stepOf(payment, fromBalance[index]!)), ...others.map(({ payment }, index) => stepOf(payment, fromOthers[index]!))];
 }
 
@@ -242,19 +252,6 @@ function inTurn(left: readonly Left[], cents: number): number[] {
   return left.map((from) => {
     const part = Math.min(rest, from.cents);
     rest -= part;
-    return part;
-  });
-}
-
-/** Divides whole cents by weights, none of which is exceeded; they add up. */
-export function spread(cents: number, weights: readonly number[]): number[] {
-  const all = sum(weights);
-  if (all <= 0 || cents <= 0) return weights.map(() => 0);
-  let [weight, given] = [0, 0];
-  return weights.map((own) => {
-    weight += own;
-    const part = Math.round((cents * weight) / all) - given;
-    given += part;
     return part;
   });
 }

@@ -1,12 +1,13 @@
 import type { DatabaseConnection } from '../../../database/connection';
 import { database } from '../../../database/database-helper';
 import type { Executor, Row } from '../../../database/executor';
+import type { ChannelAnswer } from '../../../models/channel-answer';
 import type { Order } from '../../../models/order';
 import type { PaymentRecord } from '../../../models/payment-record';
 import { integer, type JsonRecord, readList, real, text } from '../../../models/read-json';
 import type { OrderRefundStep, Refund, RefundItem } from '../../../models/refund';
 import { parseJson } from '../../../utils/json';
-import { localTimeText } from '../../../utils/local-time';
+import { epochSeconds, localTimeText } from '../../../utils/local-time';
 import { loadPayments } from '../order-payments';
 import { getOrderById } from '../order-queries';
 
@@ -43,16 +44,40 @@ export async function refundsUnderWay(executor: Executor): Promise<Refund[]> {
   return (await executor.query(`SELECT * FROM refunds WHERE refund_status = 'completed' AND instr(refund_steps, '"underWay":true') > 0`)).map(readRefund);
 }
 
-/** Changes one step of a refund as it stands by now. */
-export function saveStep(connection: DatabaseConnection, id: number, no: string, edit: (step: OrderRefundStep) => OrderRefundStep): Promise<Refund> {
+type StepEdit = (step: OrderRefundStep) => OrderRefundStep;
+
+/** Changes one step of a refund as it stands by now. One that is in the books stays as it is. */
+export function saveStep(connection: DatabaseConnection, id: number, no: string, edit: StepEdit): Promise<Refund> {
   return connection.transaction('refund step', async (txn) => {
     const refund = await findRefund(txn, id);
     // Nothing moves any more for one that was given up in this very moment.
     if (!refund?.steps || refund.status === 'failed') throw new Error('退款记录已变更');
-    const steps = refund.steps.map((step) => (step.no === no ? edit(step) : step));
-    await txn.update('refunds', { refund_steps: JSON.stringify(steps), updated_at: localTimeText() }, 'id = ?', [id]);
-    return { ...refund, steps };
+    return refund.status === 'pending' ? changeStep(txn, refund, no, edit) : refund;
   });
+}
+
+/**
+ * What a channel says in the end of a step that it had accepted. Answers whether the cashier must hand the money out after
+ * all: it comes from the drawer of this moment, since the refund may lie in a shift that was handed over.
+ */
+export function saveLastAnswer(connection: DatabaseConnection, id: number, no: string, answer: ChannelAnswer): Promise<boolean> {
+  return connection.transaction('last answer of refund', async (txn) => {
+    const refund = await findRefund(txn, id);
+    const step = refund?.steps?.find((step) => step.no === no);
+    // Another who listened may have heard it before.
+    if (!refund || step?.answer?.state !== 'done' || !step.answer.underWay) return false;
+    await changeStep(txn, refund, no, () => ({ ...step, answer }));
+    // One that is not in the books yet asks for this step once more.
+    if (answer.state !== 'refused' || refund.status !== 'completed') return false;
+    await txn.insert('cash_returns', { pay_order_no: step.payOrderNo, method: step.method, amount: step.amount, created_at: epochSeconds() });
+    return true;
+  });
+}
+
+async function changeStep(txn: Executor, refund: Refund, no: string, edit: StepEdit): Promise<Refund> {
+  const steps = (refund.steps ?? []).map((step) => (step.no === no ? edit(step) : step));
+  await txn.update('refunds', { refund_steps: JSON.stringify(steps), updated_at: localTimeText() }, 'id = ?', [refund.id]);
+  return { ...refund, steps };
 }
 
 /** Written before any money moves. */

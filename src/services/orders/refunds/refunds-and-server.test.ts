@@ -64,7 +64,8 @@ test('goods bought on credit and paid for since are refunded in cash', async () 
 test('a card can pay again once a person has found out what became of a refund to it', async () => {
   const { control, member, sell } = await openTill();
   const order = await sell('balance');
-  // Another till changes the balance in the same moment: no figure tells any more whether the refund arrived.
+  // The server has no history, and another till changes the balance in the same moment: nothing tells any more whether the refund arrived.
+  control.fail({ status: 200, body: { success: false, message: '未知操作' } }, { action: 'get_balance_details' });
   const interfere = () => !!control.shop().records('members').change(member(), { principal_balance: 500, total_balance: 500 });
   control.fail('lose-answer', { action: 'adjust_principal_balance', times: 1, when: interfere });
   const outcome = (await refund(order)) as Stopped;

@@ -20,8 +20,8 @@ import { Interruption } from '../../shell/interruption';
 import { tell } from '../../shell/notices';
 import { beginRefund, type RefundImpossible } from './begin-refund';
 import { bookRefund } from './refund-books';
-import { canBeCash, type RefundWish, toHandOut } from './refund-plan';
-import { findRefund, pendingRefunds, refundBasis, refundsUnderWay, saveStep } from './refund-store';
+import { canBeCash, isByHand, type RefundWish, toHandOut } from './refund-plan';
+import { findRefund, pendingRefunds, refundBasis, refundsUnderWay, saveLastAnswer, saveStep } from './refund-store';
 
 export type RefundOutcome =
   /** Done, and in the books. What the cashier hands out, in yuan. */
@@ -209,17 +209,14 @@ export class RefundService {
       const answer = await shared(UnifiedPaymentService).followRefund(payment, step, this.session.signal);
       const isFinal = answer?.state === 'refused' || (answer?.state === 'done' && !answer.underWay);
       if (!isFinal) return;
-      await saveStep(connection, id, step.no, (stored) => ({ ...stored, answer }));
-      if (answer.state !== 'refused') return;
+      const mustHandOut = await saveLastAnswer(connection, id, step.no, answer);
+      if (answer.state !== 'refused' || !mustHandOut) return;
       debugLog(`❌ 原路退款失败: ${orderNo} ${answer.message}`);
       tell(S('order_management.refund_taken_back', { order_no: orderNo, amount: Money.format(step.amount) }), { kind: 'error', seconds: 60, topic: `refund ${id}` });
     };
     hear().catch((error: unknown) => debugLog(`⚠️ 退款查询失败: ${errorText(error)}`));
   }
 }
-
-/** Notes and cards go from hand to hand. */
-const isByHand = ({ method, inCash }: OrderRefundStep): boolean => inCash || method === 'cash' || method === 'bank';
 
 /** Without a network nobody could refuse. */
 const hasNotBeenAsked = ({ answer }: OrderRefundStep): boolean => answer?.state === 'refused' && !!answer.notAsked;

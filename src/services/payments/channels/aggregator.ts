@@ -5,13 +5,18 @@ import { errorCode, platform } from '../../../platform';
 import { wasNeverSent } from '../../../platform/http';
 import { debugLog } from '../../../utils/debug-logger';
 import { errorText } from '../../../utils/error-text';
+import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
+import { saysBusy } from '../../../utils/says-busy';
 import { type ChannelConfig, type ChannelKey, channelNames } from '../channel-configs';
 import type { Charge, PaymentChannel } from '../payment-channel';
 import { PaymentConfigService } from '../payment-config-service';
 
-/** What an aggregator says of the payment or refund that it was asked about, or `rejected`: it does not do what it was asked. */
-export type Said = ChannelAnswer | { state: 'rejected'; message: string };
+/**
+ * What an aggregator says of the payment or refund that it was asked about, and of its amount where it tells that, or
+ * `rejected`: it does not do what it was asked.
+ */
+export type Said = (ChannelAnswer & { cents?: number }) | { state: 'rejected'; message: string };
 
 export interface Reply {
   headers: Readonly<Record<string, string>>;
@@ -62,6 +67,7 @@ export function aggregatorChannel<Key extends ChannelKey>(key: Key, aggregator: 
     }
     try {
       const said = asked.read(await send(asked));
+      if (said.state === 'rejected' && saysBusy(said.message)) return { state: 'unknown', message: refusal(said.message) };
       return said.state === 'rejected' || said.state === 'refused' ? { ...said, message: refusal(said.message) } : said;
     } catch (error) {
       if (wasNeverSent(error)) return { state: 'unsent', message: refusal(`${failure}: 网络连接失败，请检查网络`) };
@@ -74,26 +80,37 @@ export function aggregatorChannel<Key extends ChannelKey>(key: Key, aggregator: 
     if (answer.state === 'unknown' || answer.state === 'unsent') debugLog(`⚠️ [支付] ${channelNames[key]} ${payOrderNo}: ${answer.message}`);
   }
 
-  const query: PaymentChannel['query'] = async (payment) => unlessFinal(await ask('查询异常', (config) => aggregator.query(config, payment)));
+  /** Two tills can have made the same number: a payment of another amount is the other's. */
+  async function askTrade({ amount }: PaymentRecord, failure: string, question: (config: ChannelConfig<Key>) => Question | Promise<Question>): Promise<Outcome> {
+    const { cents, ...said }: Outcome & { cents?: number } = await ask(failure, question);
+    return cents === undefined || cents === Money.yuanToCents(amount) ? said : { state: 'refused', message: refusal('单号已被另一笔付款使用') };
+  }
 
-  const queryRefund = async (step: RefundStep): Promise<ChannelAnswer> =>
-    aggregator.queryRefund ? unlessFinal(await ask('退款查询异常', (config) => aggregator.queryRefund!(config, step))) : { state: 'unknown', message: '' };
+  const look = (payment: PaymentRecord): Promise<Outcome> => askTrade(payment, '查询异常', (config) => aggregator.query(config, payment));
+
+  const query: PaymentChannel['query'] = async (payment) => unlessFinal(await look(payment));
+
+  const lookForRefund = (step: RefundStep): Promise<Outcome> => ask('退款查询异常', (config) => aggregator.queryRefund!(config, step));
 
   return {
     async charge(payment, charge) {
       if (!charge) return { state: 'refused', message: '请输入付款码' };
-      const answer = await ask('支付异常', (config) => aggregator.charge(config, payment, charge));
+      const answer = await askTrade(payment, '支付异常', (config) => aggregator.charge(config, payment, charge));
       note(payment, answer);
       if (answer.state === 'unsent') return { state: 'refused', message: answer.message };
-      if (answer.state !== 'refused' && answer.state !== 'rejected') return answer;
-      const again = await query(payment);
-      return again.state === 'done' || again.state === 'open' ? again : { ...answer, state: 'refused' };
+      if (!isNo(answer)) return answer;
+      const now = await look(payment);
+      if (now.state === 'done' || now.state === 'open') return now;
+      return isNo(now) ? { ...answer, state: 'refused' } : { state: 'unknown', message: answer.message, declined: true };
     },
 
     query,
 
     ...(aggregator.cancel && {
       async cancel(payment: PaymentRecord) {
+        const before = await query(payment);
+        if (before.state === 'refused') return { state: 'done' };
+        if (before.state === 'done') return { state: 'unknown', message: '已支付' };
         const answer = unlessFinal(await ask('撤销异常', (config) => aggregator.cancel!(config, payment)));
         if (answer.state !== 'done') return answer;
         const now = await query(payment);
@@ -104,21 +121,26 @@ export function aggregatorChannel<Key extends ChannelKey>(key: Key, aggregator: 
     async refund(payment, step) {
       const answer = await ask('退款异常', (config) => aggregator.refund(config, payment, step));
       note(payment, answer);
-      if (answer.state === 'done' || answer.state === 'open' || answer.state === 'unknown') return answer;
+      if (answer.state !== 'unsent' && !isNo(answer)) return answer;
       const { message } = answer;
       const mayHaveWorked = step.answer !== null && step.answer.state !== 'refused';
-      const again = answer.state === 'unsent' && !mayHaveWorked ? null : await queryRefund(step);
-      if (again && again.state !== 'unknown') return again;
-      if (mayHaveWorked) return { state: 'unknown', message };
-      return answer.state === 'unsent' ? { state: 'refused', message, notAsked: true } : { state: 'refused', message };
+      if (answer.state === 'unsent' && !mayHaveWorked) return { state: 'refused', message, notAsked: true };
+      const now: Outcome = aggregator.queryRefund ? await lookForRefund(step) : { state: 'rejected', message };
+      if (now.state === 'done' || now.state === 'open' || now.state === 'refused') return now;
+      return { state: now.state === 'rejected' && !mayHaveWorked ? 'refused' : 'unknown', message };
     },
 
-    ...(aggregator.queryRefund && { queryRefund: (_payment: PaymentRecord, step: RefundStep) => queryRefund(step) }),
+    ...(aggregator.queryRefund && { queryRefund: async (_payment: PaymentRecord, step: RefundStep) => unlessFinal(await lookForRefund(step)) }),
   };
 }
 
-/** A question that was not answered says nothing of what it was about. */
-const unlessFinal = (answer: Outcome): ChannelAnswer => (answer.state === 'rejected' || answer.state === 'unsent' ? { state: 'unknown', message: answer.message } : answer);
+const isNo = (answer: Outcome): answer is { state: 'refused' | 'rejected'; message: string } => answer.state === 'refused' || answer.state === 'rejected';
+
+/** A question that was not answered says nothing of what it was about; nor, for a while, does the answer that nobody has heard of it. */
+function unlessFinal(answer: Outcome): ChannelAnswer {
+  if (answer.state === 'rejected') return { state: 'unknown', message: answer.message, unheardOf: true };
+  return answer.state === 'unsent' ? { state: 'unknown', message: answer.message } : answer;
+}
 
 export async function send({ url, headers, body, patience = 30 }: Omit<Question, 'read'>): Promise<Reply> {
   const timeouts = { send: patience * 1000, receive: patience * 1000 };

@@ -74,14 +74,17 @@ test.for(channelKeys)('%s: what gets lost on the way decides nothing', async (ke
     control.heal();
     return [charged.state, (await channel.query(tried)).state];
   };
-  // Only Zhangyin calls a payment failed that it does not know.
-  const unheardOf = key === 'zhangyin' ? 'refused' : 'unknown';
   const next = { when: ({ path }: { path: string }) => path.startsWith('/payment-channels'), times: 1 };
   await channel.charge(payment(key), show(`${wechat}1`));
-  expect(await strike('drop', next)).toEqual(['unknown', unheardOf]);
-  expect(await strike('html', next)).toEqual(['unknown', unheardOf]);
-  expect(await strike({ status: 502, body: { code: 502, resultCode: '0', message: 'bad gateway' } }, next)).toEqual(['unknown', unheardOf]);
+  expect(await strike('drop', next)).toEqual(['unknown', 'unknown']);
+  expect(await strike('html', next)).toEqual(['unknown', 'unknown']);
+  expect(await strike({ status: 502, body: { code: 502, resultCode: '0', message: 'bad gateway' } }, next)).toEqual(['unknown', 'unknown']);
   for (const fault of ['lose-answer', 'break-off', 'cut-json'] as const) expect([fault, await strike(fault, next)]).toEqual([fault, ['unknown', 'done']]);
+
+  // Whoever declines may have paid all the same: that question must be answered.
+  let asked = 0;
+  control.fail('drop', { when: ({ path }) => path.startsWith('/payment-channels') && ++asked === 2, times: 1 });
+  expect(await channel.charge(payment(key), show(`${wechat}9`))).toMatchObject({ state: 'unknown', declined: true });
 
   const first = payment(key);
   await channel.charge(first, show(`${wechat}1`));
@@ -128,6 +131,7 @@ const answers: Record<ChannelKey, [answer: unknown, charge: Partial<ChannelAnswe
     [{ resultCode: '3' }, { state: 'open', message: '用户输入密码中' }],
     [{ resultCode: '0', errorDesc: '密码错误' }, { state: 'refused', message: '（掌银）密码错误' }, 'refused'],
     [{ resultCode: '7' }, 'unknown'],
+    [{ resultCode: '0', errorDesc: '系统繁忙，请稍后再试' }, 'unknown'],
     [{}, 'unknown'],
   ],
   aifu: [
@@ -143,6 +147,8 @@ const answers: Record<ChannelKey, [answer: unknown, charge: Partial<ChannelAnswe
   ],
   haoda: [
     [haoda(2, { orderNo: 'H1', paymentType: 'WXPAY' }), { state: 'done', transactionId: 'H1', method: 'wechat' }],
+    [haoda(2, { transAmount: '1250' }), 'done'],
+    [haoda(2, { transAmount: '1300' }), { state: 'refused', message: '单号已被另一笔付款使用' }],
     [haoda(), 'open'],
     [haoda('3'), 'unknown'],
     [haoda('4'), { state: 'refused', givenBack: true }],
@@ -150,6 +156,7 @@ const answers: Record<ChannelKey, [answer: unknown, charge: Partial<ChannelAnswe
     [haoda('6'), 'refused'],
     [haoda('7'), 'refused'],
     [{ resultCode: '0', msg: '无此商户' }, { state: 'refused', message: '无此商户' }, 'unknown'],
+    [{ resultCode: '0', msg: '系统繁忙' }, 'unknown'],
   ],
   suixingfu: [
     [suixingfu('SUCCESS', { sxfUuid: 'U1', transactionId: 'T1', payType: 'DCEP' }), { state: 'done', sxfUuid: 'U1', transactionId: 'T1', method: 'dcep' }],

@@ -56,7 +56,7 @@ function readTrade(answer: JsonObject, otherwise: string): Said {
     case '1':
       return { state: 'open', message: '支付中' };
     case '2':
-      return taken(answer.orderNo, methodOf(text(answer.paymentType)));
+      return taken(answer.orderNo, methodOf(text(answer.paymentType)), { cents: answer.transAmount });
     case '4':
       return { state: 'refused', message: '已退款', givenBack: true };
     case '5':

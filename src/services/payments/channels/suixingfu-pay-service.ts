@@ -65,7 +65,7 @@ function readTrade(answer: JsonObject): Said {
   const { tranSts, transactionId, sxfUuid, payType, tradeMsg, bizMsg } = dataOf(answer);
   switch (tranSts) {
     case 'SUCCESS':
-      return taken(transactionId, methodIn(methods, payType), sxfUuid);
+      return taken(transactionId, methodIn(methods, payType), { sxfUuid });
     case 'PAYING':
       return { state: 'open', message: firstText(bizMsg, answer.msg) };
     case 'FAIL':

@@ -1,8 +1,9 @@
 import type { ChannelAnswer } from '../../../models/channel-answer';
 import type { PaymentMethod } from '../../../models/payment-record';
-import { filledText, given, text } from '../../../models/read-json';
+import { filledText, given, integer, text } from '../../../models/read-json';
 import { type JsonObject, objectOf, parseJson } from '../../../utils/json';
 import { Money } from '../../../utils/money';
+import type { Said } from './aggregator';
 
 /** How all of them but Suixingfu take amounts. */
 export const fen = (yuan: number): string => String(Money.yuanToCents(yuan));
@@ -33,9 +34,9 @@ export function methodIn(methods: Readonly<Record<string, PaymentMethod>>, word:
 }
 
 /** A payment that was taken, with what the channel tells of it. */
-export const taken = (transactionId: unknown, method: PaymentMethod | null, sxfUuid?: unknown): ChannelAnswer => ({
+export const taken = (transactionId: unknown, method: PaymentMethod | null, { sxfUuid, cents }: { sxfUuid?: unknown; cents?: unknown } = {}): Said => ({
   state: 'done',
-  ...given({ transactionId: filledText(transactionId), method, sxfUuid: filledText(sxfUuid) }),
+  ...given({ transactionId: filledText(transactionId), method, sxfUuid: filledText(sxfUuid), cents: integer(cents) }),
 });
 
 type Outcome = 'done' | 'underWay' | 'refused';

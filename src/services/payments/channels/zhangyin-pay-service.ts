@@ -2,6 +2,7 @@ import type { PaymentRecord } from '../../../models/payment-record';
 import type { RefundStep } from '../../../models/refund';
 import { type JsonObject, objectOf } from '../../../utils/json';
 import { localTimeText } from '../../../utils/local-time';
+import { saysBusy } from '../../../utils/says-busy';
 import type { ChannelConfig } from '../channel-configs';
 import type { Charge } from '../payment-channel';
 import { md5Hex, signedText } from '../signing/digests';
@@ -13,7 +14,7 @@ type Config = ChannelConfig<'zhangyin'>;
 const methods = { WX: 'wechat', ALI: 'alipay', UNION: 'unionpay' } as const;
 const clientIp = '114.114.114.114';
 
-/** JSON with an MD5 signature. Its "0" is final, also where a payment is only asked about. */
+/** JSON with an MD5 signature. */
 export class ZhangyinPayService implements Aggregator<'zhangyin'> {
   charge(config: Config, { payOrderNo, amount }: PaymentRecord, { code }: Charge): Question {
     const { biz_no: bizNo, mcht_no: mchtNo, store_no: storeNo, sub_appid: subAppId } = config;
@@ -50,11 +51,14 @@ function ask({ api_url, app_code, secret_id }: Config, operation: string, what: 
 /** The time down to the millisecond. */
 const timestamp = (): string => localTimeText().replace(/\D/g, '');
 
+/** Its "0" stands for a payment that has failed, and for one that it does not know or could not see to. */
+const failure = (message: string): Said => ({ state: saysBusy(message) || message.includes('不存在') ? 'rejected' : 'refused', message });
+
 function readTrade({ resultCode, result, errorDesc }: JsonObject): Said {
   const details = objectOf(result);
   switch (needed(resultCode)) {
     case '0':
-      return { state: 'refused', message: firstText(errorDesc, '支付失败') };
+      return failure(firstText(errorDesc, '支付失败'));
     case '1':
       return details ? taken(details.orderNo, methodIn(methods, details.methodCode)) : { state: 'unknown', message: '支付结果未知' };
     case '2':
@@ -68,7 +72,7 @@ function readTrade({ resultCode, result, errorDesc }: JsonObject): Said {
 
 function readRefund({ resultCode, result, errorDesc }: JsonObject): Said {
   const code = needed(resultCode);
-  if (code === '0') return { state: 'refused', message: firstText(errorDesc, '退款失败') };
+  if (code === '0') return failure(firstText(errorDesc, '退款失败'));
   if (code === '1' && objectOf(result)) return { state: 'done' };
   return code === '2' ? { state: 'done', underWay: true } : { state: 'unknown', message: firstText(errorDesc, '退款结果未知') };
 }

@@ -1,12 +1,10 @@
-import { localFrom } from '../../../database/adopt-server-id';
 import type { DatabaseConnection } from '../../../database/connection';
-import { database } from '../../../database/database-helper';
 import type { Executor, Row } from '../../../database/executor';
 import { S } from '../../../l10n/localization-service';
 import { debugLog } from '../../../utils/debug-logger';
 import { parseJson } from '../../../utils/json';
-import { localTimeText } from '../../../utils/local-time';
 import { tell } from '../../shell/notices';
+import { changeProduct, madeHere } from '../change-product';
 import { tellScales } from '../tell-scales';
 import { isOwnBarcode, nextOwnPlu, pluToBarcode } from './own-codes';
 
@@ -18,7 +16,7 @@ import { isOwnBarcode, nextOwnPlu, pluToBarcode } from './own-codes';
 export async function separateOwnCodes(connection: DatabaseConnection): Promise<void> {
   const later = await connection.query<{ id: number }>(
     `SELECT id FROM products later WHERE barcode BETWEEN '02000' AND '02999'
-       AND (id >= ${localFrom} OR id IN (SELECT new_id FROM renumbered_records WHERE table_name = 'products'))
+       AND ${madeHere}
        AND EXISTS (SELECT 1 FROM products earlier WHERE earlier.barcode = later.barcode AND earlier.id < later.id AND earlier.status = 1)
        AND NOT EXISTS (SELECT 1 FROM sync_queue WHERE table_name = 'products' AND record_id = later.id AND operation = 'INSERT' AND last_attempt_at IS NOT NULL)
      ORDER BY id`,
@@ -38,12 +36,10 @@ async function giveNewCode(txn: Executor, id: number): Promise<Row | null> {
   if (!row || !isOwnBarcode(row.barcode)) return null;
   const plu = await nextOwnPlu(txn);
   const codes = { barcode: pluToBarcode(plu), plu_code: String(plu) };
-  const change = { ...codes, updated_at: localTimeText() };
-  await txn.update('products', change, 'id = ?', [id]);
   await txn.update('order_items', codes, 'product_id = ? AND barcode = ?', [id, row.barcode!]);
   await renameInQueue(txn, id, String(row.barcode), codes.barcode);
-  await database().addToSyncQueue('products', id, 'UPDATE', { id, ...change, locate_barcode: row.barcode! }, { executor: txn });
-  return { ...row, ...change, old_barcode: row.barcode! };
+  const product = await changeProduct(txn, id, codes, (barcode) => ({ locate_barcode: barcode }));
+  return { ...product, old_barcode: row.barcode! };
 }
 
 /** The server goes by the barcode before it looks at a number: what was sold under the old one would be the other product. */

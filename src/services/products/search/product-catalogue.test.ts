@@ -63,15 +63,13 @@ test('another merchant sells only what is his', async () => {
   await vi.waitFor(() => expect(catalogue.findByBarcode('690')?.name).toBe('面包'));
 });
 
-test('after the host was started anew the catalogue follows again', async () => {
-  const { machine } = await startTill();
-  await database().switchToMerchant(12);
+test('after its file was closed for a moment the catalogue follows again', async () => {
   await product(1, '苹果');
   const catalogue = shared(ProductCatalogue);
   await catalogue.load();
-  await machine.release();
+  await database().close();
   await catalogue.load();
-  await machine.release();
+  await database().close();
   await product(2, '梨');
   await vi.waitFor(() => expect(catalogue.products.map(({ name }) => name)).toEqual(['梨', '苹果']));
 });

@@ -99,7 +99,7 @@ export class ProductCatalogue {
       await (connection === this.connection ? this.follow(connection) : this.readFrom(connection));
     } catch (error) {
       if (connection.isOpen) throw error;
-      // The host was started anew, or another merchant came.
+      // Another merchant came, or the file was closed for a moment.
       return this.update();
     }
   }

@@ -1,5 +1,6 @@
 import { currentId, database } from '../../../database/database-helper';
 import { type Executor, places, type Statement, updateStatement } from '../../../database/executor';
+import { storeChange } from '../../../database/store-change';
 import { debugLog } from '../../../utils/debug-logger';
 import { localDateText, localTimeText } from '../../../utils/local-time';
 import { attempt } from '../attempt';
@@ -40,9 +41,7 @@ export class ProductBatchService {
       };
       const others = { merchant_id, inbound_id: details.inboundId, remark: details.remark, status: 1, is_synced: 0, created_at: now, updated_at: now };
       return database().transaction('new batch', async (txn) => {
-        const product_id = currentId('products', productId);
-        const id = await txn.insert('product_batches', { product_id, ...batch, ...others });
-        await database().addToSyncQueue('product_batches', id, 'INSERT', { id, product_id, barcode: details.barcode ?? null, ...batch }, { executor: txn });
+        const { id } = await storeChange(txn, 'product_batches', 'INSERT', { product_id: productId, ...batch, ...others }, { barcode: details.barcode ?? null });
         return id;
       });
     });

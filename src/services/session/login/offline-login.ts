@@ -36,22 +36,12 @@ export async function loginOfflineWithEmployee(merchantId: string, employeeNo: s
   return { offline: true, userId, userType: 'employee', merchantId, userName, token, permissions: await loadPermissions(merchantId, employeeNo), employeeNo };
 }
 
-export async function forgetOwner(phone: string, password: string): Promise<void> {
-  await enterLastMerchant();
-  await shared(StorageService).forgetCredentials(phone, password);
-}
-
-export async function forgetEmployee(merchantId: string, employeeNo: string, password: string): Promise<void> {
-  await enterMerchant(merchantId);
-  await shared(StorageService).forgetCredentials(`${merchantId}-${employeeNo}`, password);
-}
-
-async function enterLastMerchant(): Promise<void> {
+export async function enterLastMerchant(): Promise<void> {
   if (!platform.preferences.has(lastMerchantKey)) throw new LoginRefused('请先在线登录一次');
   await enter(() => database().openLastMerchant());
 }
 
-async function enterMerchant(merchantId: string): Promise<void> {
+export async function enterMerchant(merchantId: string): Promise<void> {
   await shared(SessionSteps).endUnlessFor(merchantId);
   await enter(() => database().returnToMerchant(merchantId));
 }

@@ -2,18 +2,33 @@ import { DatabaseError } from '../../../database/database-error';
 import { database, lastMerchantKey } from '../../../database/database-helper';
 import { platform } from '../../../platform';
 import { debugLog } from '../../../utils/debug-logger';
+import { shared } from '../../../utils/registry';
 import { AccountRefused, LoginRefused, type Session } from '../session';
+import { StorageService } from '../storage-service';
+
+/** Who wants to be let in. */
+export interface Applicant {
+  /** As the till stores it. */
+  account: string;
+  password: string;
+  /** Opens the file that may know them. */
+  openFile: () => Promise<void>;
+}
 
 /** The two ways in, for an owner or for an employee. */
-export interface LoginRoads<Answer> {
+export interface LoginRoads<Answer> extends Applicant {
   /** Asks the server whether it lets them in, and touches nothing here. */
   ask: () => Promise<Answer>;
   /** Takes what it answered into the merchant's own file. */
   enter: (answer: Answer) => Promise<Session>;
   /** Decides by what the last login with the server left. */
   offline: () => Promise<Session>;
-  /** Has the till, too, let them in no longer. */
-  forget: () => Promise<void>;
+}
+
+export interface Opened {
+  session: Session;
+  /** Set where the till has decided by itself and the server may still refuse: then this resolves. */
+  refusal?: Promise<void>;
 }
 
 /** A server that is silent for so long is not waited for, where the till can decide by itself. */
@@ -23,33 +38,43 @@ const patience = 6000;
  * What the server refuses stays refused; where it gives no proper answer, the till's own data decides. A login
  * that fails leaves the till with the merchant it was with.
  */
-export async function openSession<Answer>(roads: LoginRoads<Answer>): Promise<Session> {
+export async function openSession<Answer>(roads: LoginRoads<Answer>): Promise<Opened> {
   const goBack = wayBack();
   try {
     return await takeRoad(roads);
   } catch (error) {
-    if (error instanceof AccountRefused) await tolerant('无法取消离线登录', roads.forget);
+    if (error instanceof AccountRefused) await tolerant('无法取消离线登录', () => forget(roads));
     await tolerant('无法回到登录前的商户', goBack);
     throw error;
   }
 }
 
-async function takeRoad<Answer>({ ask, enter, offline }: LoginRoads<Answer>): Promise<Session> {
+/** Has the till, too, let them in no longer. */
+async function forget({ account, password, openFile }: Applicant): Promise<void> {
+  await openFile();
+  await shared(StorageService).forgetCredentials(account, password);
+}
+
+async function takeRoad<Answer>({ ask, enter, offline }: LoginRoads<Answer>): Promise<Opened> {
   const asked = ask();
   const session = await Promise.race([asked.then(() => null, () => null), silence()]).then((silent) => silent && offline().catch(() => null));
-  if (session) return session;
+  if (session) return { session, refusal: refusalIn(asked) };
   try {
-    return await enter(await asked);
+    return { session: await enter(await asked) };
   } catch (error) {
     // A login without the server would meet the same data file.
     if (error instanceof LoginRefused || error instanceof DatabaseError) throw error;
     debugLog(`⚠️ 在线登录未成功，改用离线登录: ${String(error)}`);
-    return offline().catch((refusal: Error) => {
+    const session = await offline().catch((refusal: Error) => {
       refusal.cause ??= error;
       throw refusal;
     });
+    return { session };
   }
 }
+
+const refusalIn = (asked: Promise<unknown>): Promise<void> =>
+  new Promise((resolve) => void asked.catch((error: unknown) => error instanceof AccountRefused && resolve()));
 
 const silence = (): Promise<true> => new Promise((resolve) => setTimeout(() => resolve(true), patience));
 

@@ -1,5 +1,6 @@
 import { type Executor, places } from '../../../database/executor';
 import { isAddress, isWeighedType, productFields } from '../../../models/product';
+import { supplierFields } from '../../../models/supplier';
 import { isOwnBarcode } from '../../products/codes/own-codes';
 import { separateOwnCodes } from '../../products/codes/separate-own-codes';
 import { roundStock, unclearStocks, unsentMovements } from '../unsent-stock';
@@ -93,6 +94,6 @@ export const catalogueRules: SaveRules = {
   productCategories: { fields: categoryFields, sameBy: ['category_name'] },
   products,
   productUnits: { fields: unitFields, defaults: { status: 1, sort_order: 0 }, sameBy: ['unit_name'] },
-  suppliers: { sameBy: ['supplier_name'] },
+  suppliers: { record: supplierFields, sameBy: ['supplier_name'] },
   productBatches: { sameBy: ['batch_no'], merge: mergeBatches },
 };

@@ -194,16 +194,17 @@ test('what the till writes while a download is on its way is newer than what cam
   expect(await shown()).toEqual([{ coupon: 'unused', prices: '9.0,9.0', saved: 0 }]);
 });
 
-test('a coupon of an order that the server has not got stays used', async () => {
+test('a coupon that an order of this till has used stays used, whatever the server says', async () => {
   await download();
   const [{ id }] = there('coupons').all() as [{ id: number }];
-  await database().insert('orders', { id: 5, order_no: 'A5', merchant_id, payment_status: 'paid', created_at: 1, sync_status: 0 });
+  await database().insert('orders', { id: 5, order_no: 'A5', merchant_id, payment_status: 'paid', coupon_id: id, created_at: 1, sync_status: 1 });
   await database().update('coupons', { status: 'used', order_id: 5 }, 'id = ?', [id]);
   await database().update('member_coupons', { status: 'used', used_order_id: 5 }, 'coupon_id = ?', [id]);
   const states = () => all('SELECT coupon.status, mine.status AS mine FROM coupons coupon JOIN member_coupons mine ON coupon_id = id WHERE id = ?', id);
   await download();
   expect(await states()).toEqual([{ status: 'used', mine: 'used' }]);
-  await database().update('orders', { sync_status: 1 }, 'id = 5');
+  // Of another till's orders the server knows more.
+  await database().delete('orders', 'id = 5');
   await download();
   expect(await states()).toEqual([{ status: 'unused', mine: 'unused' }]);
 });
@@ -223,7 +224,11 @@ test('of two loose goods that two tills gave one code, the later gets another, w
   control.fail('drop', { path: '.php', when: ({ method }) => method === 'POST' });
   await database().addToSyncQueue('products', id, 'INSERT', { id, product_name: '散装瓜子', barcode: '02000', plu_code: '2000', current_stock: 4 });
   await database().addToSyncQueue('orders', 5, 'INSERT', { order_no: 'A5', items: [sold] });
+  const bagged = { product_name: '袋装瓜子', barcode: '6901', master_product_barcode: '02000', status: 1 };
+  const bag = await database().insert('products', { merchant_id, ...bagged });
+  await database().addToSyncQueue('products', bag, 'INSERT', { id: bag, ...bagged });
   const other = there('products').add({ product_name: '散装核桃', barcode: '02000', plu_code: '2000', current_stock: 9, status: 1 });
+  there('products').add({ product_name: '袋装核桃', barcode: '6902', master_product_barcode: '02000', status: 1 });
   await download();
   const loose = () => all("SELECT product_name, barcode, plu_code, current_stock FROM products WHERE product_name LIKE '散装%' AND barcode LIKE '02%' ORDER BY barcode");
   const both = [{ product_name: '散装核桃', barcode: '02000', plu_code: '2000', current_stock: 9 }, { product_name: '散装瓜子', barcode: '02001', plu_code: '2001', current_stock: 4 }];
@@ -232,6 +237,8 @@ test('of two loose goods that two tills gave one code, the later gets another, w
   await upload();
   expect(there('products').get(other.id)).toMatchObject({ current_stock: 9 });
   expect(there('products').find({ barcode: '02001' })).toMatchObject({ product_name: '散装瓜子', plu_code: '2001', current_stock: 3 });
+  const masters = ['6901', '6902'].map((barcode) => there('products').find({ barcode })!.master_product_barcode);
+  expect(masters).toEqual(['02001', '02000']);
 });
 
 test('the later of two gets another code as well when the server has taken both', async () => {

@@ -1,7 +1,7 @@
 import { type Executor, places, type Values } from '../../../database/executor';
+import { activityFields } from '../../../models/marketing-activity';
 import { localTimeText } from '../../../utils/local-time';
 import type { SyncRun } from '../sync-run';
-import { unsynced } from '../unsent-stock';
 import type { ServerRow } from './page-reader';
 import type { Draft, SaveRule, SaveRules } from './save-rule';
 
@@ -72,9 +72,10 @@ async function barcodeOf(txn: Executor, productId: number): Promise<string> {
   return String(product?.barcode ?? '').trim();
 }
 
-/** The server learns that a coupon is used from its order: until then it offers the coupon again. */
-const usedInUnsentOrders = (table: string, key: string, order: string): SaveRule['alsoUnsent'] => async (txn, ids) => {
-  const rows = await txn.query<{ id: number }>(`SELECT "${key}" AS id FROM ${table} WHERE "${key}" IN (${places(ids)}) AND ${order} IN (SELECT id FROM orders WHERE ${unsynced})`, ids);
+/** What this till's own orders have used is used: the server learns it from them, and not every server keeps it. */
+const usedHere = (table: string, key: string, order: string): SaveRule['alsoUnsent'] => async (txn, ids) => {
+  const ofOrder = `EXISTS (SELECT 1 FROM orders WHERE orders.id = ${table}.${order} AND orders.coupon_id = ${table}."${key}")`;
+  const rows = await txn.query<{ id: number }>(`SELECT "${key}" AS id FROM ${table} WHERE "${key}" IN (${places(ids)}) AND ${ofOrder}`, ids);
   return rows.map(({ id }) => id);
 };
 
@@ -83,13 +84,13 @@ const memberCoupons: SaveRule = {
   sentAs: 'couponId',
   fields: memberCouponFields,
   defaults: couponDefaults,
-  alsoUnsent: usedInUnsentOrders('member_coupons', 'coupon_id', 'used_order_id'),
+  alsoUnsent: usedHere('member_coupons', 'coupon_id', 'used_order_id'),
 };
 
 export const marketingRules: SaveRules = {
   rechargePackages: { afterwards: saveGifts },
   timesCardConfig: { fields: timesCardFields },
-  coupons: { alsoUnsent: usedInUnsentOrders('coupons', 'id', 'order_id') },
+  coupons: { alsoUnsent: usedHere('coupons', 'id', 'order_id') },
   memberCoupons,
-  promotions: { defaults: { promotion_rule: '{}' } },
+  promotions: { record: activityFields, defaults: { promotion_rule: '{}' } },
 };

@@ -1,10 +1,11 @@
 import { type Executor, places } from '../../../database/executor';
+import { memberFields } from '../../../models/member';
 import { dateTime, integer } from '../../../models/read-json';
 import { localTimeText } from '../../../utils/local-time';
 import type { Draft, SaveRule, SaveRules, Slice } from './save-rule';
 
 /** A member without a phone is filed under the card, so that the phone stays a name for one member. */
-function memberFields(row: Draft): void {
+function fileUnderCard(row: Draft): void {
   if (!row.phone) row.phone = `WX_${String(row.member_no || row.id)}`;
 }
 
@@ -61,7 +62,8 @@ async function keepDeletions({ drafts }: Slice, txn: Executor): Promise<void> {
 }
 
 const members: SaveRule = {
-  fields: memberFields,
+  fields: fileUnderCard,
+  record: memberFields,
   sameBy: ['phone', 'member_no'],
   isAlive: ({ status }) => status === 1,
   protects: 'record',

@@ -2,35 +2,64 @@ import { beforeEach, expect, test } from 'vitest';
 import type { Control } from '../../../../demo/control';
 import { openShop, upload } from '../../../../test/shop';
 import { database } from '../../../database/database-helper';
+import { LocalizationService } from '../../../l10n/localization-service';
 import { Product } from '../../../models/product';
 import { platform } from '../../../platform';
+import { shared } from '../../../utils/registry';
 import { ProductService } from '../../products/product-service';
+import { SyncQueueService } from '../sync-queue-service';
 
 let control: Control;
 const service = new ProductService();
 const there = () => control.shop().records('products');
-const waiting = () => database().query('SELECT operation, retry_count FROM sync_queue ORDER BY id');
+const waiting = () => database().query('SELECT operation, retry_count, error_message FROM sync_queue ORDER BY id');
 
 beforeEach(async () => {
   control = await openShop();
 });
 
-test('a product waits for its picture, and goes without one that the server does not want', async () => {
+test('a product and its sales do not wait for its picture, which follows as soon as it can', async () => {
   const image = 'documents/product_images/tea.png';
   await platform.files.writeBytes(image, new Uint8Array([1, 2, 3]));
-  const create = (barcode: string) => service.createProduct(Product.create({ name: '新茶', price: 5, barcode, image }));
-  await create('111');
+  const id = (await service.createProduct(Product.create({ name: '新茶', price: 5, barcode: '111', image })))!;
+  await database().addToSyncQueue('orders', 9, 'INSERT', { order_no: 'A1', items: [{ product_id: id, quantity: 1 }] });
   control.fail({ status: 503 }, { path: 'upload-image' });
   await upload();
-  expect([there().find({ barcode: '111' }), await waiting()]).toEqual([undefined, [{ operation: 'INSERT', retry_count: 0 }]]);
+  await service.updateProductPrice(id, 6);
+  await upload();
+  expect(there().find({ barcode: '111' })).toMatchObject({ retail_price: 6, product_image: null });
+  expect(control.shop().records('orders').find({ order_no: 'A1' })).toMatchObject({ items: [{ product_id: there().find({ barcode: '111' })!.id }] });
+  await upload();
+  expect(await waiting()).toMatchObject([{ operation: 'UPDATE', retry_count: 0, error_message: expect.stringContaining('图片上传失败') }]);
   control.heal();
   await upload();
-  expect(there().find({ barcode: '111' })).toMatchObject({ product_image: expect.stringMatching(/^http.*\.png$/) });
+  expect([there().find({ barcode: '111' }), await waiting()]).toMatchObject([{ retail_price: 6, product_image: expect.stringMatching(/^http.*\.png$/) }, []]);
 
   control.fail({ status: 200, body: { success: false, message: '图片太大' } }, { path: 'upload-image' });
-  await create('112');
+  await service.createProduct(Product.create({ name: '旧茶', price: 5, barcode: '112', image }));
+  for (let time = 0; time < 2; time++) await upload();
+  expect([there().find({ barcode: '112' }), await waiting()]).toMatchObject([{ product_name: '旧茶', product_image: null }, []]);
+});
+
+test('sales do not wait for a product that the server refuses for good; once it is put right, it is there with its stock', async () => {
+  await shared(LocalizationService).initialize();
+  const id = (await service.createProduct(Product.create({ name: '新茶', price: 5, barcode: '111', stock: 10 })))!;
+  const item = { product_id: id, barcode: '111', quantity: 2 };
+  await database().addToSyncQueue('orders', 9, 'INSERT', { order_no: 'A1', items: [item] });
+  control.fail({ status: 200, body: { success: false, message: '名称不合规' } }, { action: 'create', when: ({ body }) => body.name === '新茶' });
   await upload();
-  expect(there().find({ barcode: '112' })).toMatchObject({ product_name: '新茶', product_image: null });
+  expect(await waiting()).toMatchObject([{ error_message: '名称不合规' }, { error_message: '等待商品先上传: 名称不合规' }]);
+  for (let time = 0; time < 5; time++) await upload();
+  // What rests is taken up again now and then: a later sale waits for that no more than the first.
+  await new SyncQueueService().reviveFailedTasks();
+  await database().addToSyncQueue('orders', 10, 'INSERT', { order_no: 'A2', items: [item] });
+  await upload();
+  expect(control.shop().records('orders').all().slice(-2)).toMatchObject([{ order_no: 'A1', items: [{ product_id: null, barcode: '111' }] }, { order_no: 'A2' }]);
+  await database().execute("UPDATE products SET current_stock = 6 WHERE barcode = '111'");
+  const before = (await service.getProductById(id))!;
+  await service.updateProduct({ ...before, name: '绿茶' }, before);
+  await upload();
+  expect([there().find({ barcode: '111' }), await waiting()]).toMatchObject([{ product_name: '绿茶', current_stock: 6 }, []]);
 });
 
 test('what an edit changed arrives under the server’s names, and nothing else', async () => {

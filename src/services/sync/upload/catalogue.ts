@@ -1,5 +1,7 @@
+import { database } from '../../../database/database-helper';
 import type { Executor } from '../../../database/executor';
 import { isAddress, productFields } from '../../../models/product';
+import type { SyncOperation } from '../../../models/sync-task';
 import { errorCode, platform } from '../../../platform';
 import { debugLog } from '../../../utils/debug-logger';
 import { errorText } from '../../../utils/error-text';
@@ -28,10 +30,10 @@ const units: UploadRule = {
     const name = first(data.unit_name, data.name);
     if (operation === 'INSERT') return { kind: 'add', action: 'add-unit', body: { name, merchant_id } };
     if (operation === 'UPDATE') return { kind: 'update', action: 'update-unit', body: { id, name, merchant_id } };
-    return null;
+    return { kind: 'delete', method: 'DELETE', path: '/api/merchant/products', action: 'delete-unit', query: { id } };
   },
   existsWords: recordExists,
-  errorPrefix: { INSERT: '单位新增失败: ', UPDATE: '单位更新失败: ' },
+  errorPrefix: { INSERT: '单位新增失败: ', UPDATE: '单位更新失败: ', DELETE: '单位删除失败: ' },
 };
 
 /** What the server takes of a product; the last four tell it which product is meant, and what moved its stock. */
@@ -47,17 +49,19 @@ const products: UploadRule = {
     // Only what is about the stock speaks of it: a new price must not bring an old stock along.
     if ('current_stock' in product || 'stock' in product) {
       const stock = await run.connection.transaction('stock there', (txn) => stockThere(txn, id, row, isNew));
-      if (stock === 'unclear') return 'held';
+      if (stock === 'unclear') return { held: '等待库存变动的结果' };
       product.current_stock = first(stock, product.current_stock, product.stock);
     }
     if ('category_id' in product && !product.category_name) product.category_name = (await categoryName(run.connection, product.category_id)) ?? '默认分类';
-    const picture = first(product.product_image, product.image);
+    const picture = pictureOf(product);
     if (isFileOfTill(picture)) {
-      const address = await sendPicture(run, picture);
-      if (address === 'held') return 'held';
       delete product.image;
-      if (address) product.product_image = address;
-      else delete product.product_image;
+      delete product.product_image;
+      if (isOnlyPicture(operation, data)) {
+        const sent = await sendPicture(run, picture);
+        if (sent === null || 'held' in sent) return sent;
+        product.product_image = sent.address;
+      }
     }
     if (!isNew) return { kind: 'update', action: 'update', body: changedFields(product, productUpload) };
     const { locate_barcode: _, ...record } = wholeRecord(product, productUpload);
@@ -65,7 +69,19 @@ const products: UploadRule = {
     return { kind: isOwnBarcode(record.barcode) ? 'update' : 'add', action: 'create', body: { ...record, plu_code: record.plu_code ?? '' } };
   },
   existsWords: recordExists,
+  /** A picture that lies on the till follows by itself: no price and no sale waits for it. */
+  async accepted({ operation, data }, txn) {
+    if (operation === 'DELETE' || isOnlyPicture(operation, data) || (operation === 'UPDATE' && pictureOf(data) === null)) return;
+    const id = Number(data.id);
+    const [stored] = await txn.query<{ picture: string | null }>('SELECT product_image AS picture FROM products WHERE id = ?', [id]);
+    if (isFileOfTill(stored?.picture)) await database().addToSyncQueue('products', id, 'UPDATE', { id, product_image: stored.picture }, { executor: txn });
+  },
 };
+
+const pictureOf = (product: ChangeData): unknown => first(product.product_image, product.image);
+
+const isOnlyPicture = (operation: SyncOperation, { product_image, image, ...rest }: ChangeData): boolean =>
+  operation === 'UPDATE' && first(product_image, image) !== null && Object.keys(changedFields(rest, productUpload)).every((name) => name === 'id' || name === 'merchant_id' || name === 'locate_barcode');
 
 /**
  * The stock that the server has to have once this change is there: what else moved here reaches it by itself. Of a product
@@ -76,6 +92,11 @@ async function stockThere(executor: Executor, id: number, row: number, isNew: bo
   const [stored] = await executor.query<{ stock: number | null }>('SELECT current_stock AS stock FROM products WHERE id = ?', [id]);
   return stored?.stock == null ? null : roundStock(stored.stock - ((await unsentMovements(executor, [id], row)).get(id) ?? 0));
 }
+
+/** What is done with a batch here, the server is not told. */
+const batchFields: Fields = Object.fromEntries(
+  'id merchant_id product_id barcode batch_no production_date expiry_date shelf_life quantity remaining_quantity purchase_price supplier_id supplier_name'.split(' ').map((name) => [name, {}]),
+);
 
 /** A movement of stock reaches the server as an update of its product. */
 const stockChanges: UploadRule = {
@@ -104,10 +125,10 @@ async function categoryName(executor: Executor, id: unknown): Promise<string | n
 const isFileOfTill = (picture: unknown): picture is string => typeof picture === 'string' && picture !== '' && !isAddress(picture);
 
 /**
- * A picture that lies on the till is sent first, and its product with the address that it got: other tills can do
- * nothing with a path of this one. Null where there is no such file, or the server does not want it.
+ * A picture that lies on the till goes as a file, and its product gets the address: other tills can do nothing with a path
+ * of this one. Null where there is no such file, or the server does not want it.
  */
-async function sendPicture(run: SyncRun, file: string): Promise<string | 'held' | null> {
+async function sendPicture(run: SyncRun, file: string): Promise<{ address: string } | { held: string } | null> {
   const status = await platform.files.status(file).catch((error: unknown) => {
     if (errorCode(error) !== 'BAD_PATH') throw error;
     return null;
@@ -116,13 +137,13 @@ async function sendPicture(run: SyncRun, file: string): Promise<string | 'held' 
   try {
     const { verdict, body, message } = await askServer(run, { path: '/api/merchant/upload-image', multipart: [{ name: 'file', file }], timeouts: { send: 60_000, receive: 60_000 } });
     const url = objectOf(body.data)?.url;
-    if (verdict === 'accepted' && typeof url === 'string') return url;
+    if (verdict === 'accepted' && typeof url === 'string') return { address: url };
     debugLog(`⚠️ [同步] 商品图片上传失败: ${message}`);
-    return verdict === 'refused' ? null : 'held';
+    return verdict === 'refused' ? null : { held: `图片上传失败: ${message}` };
   } catch (error) {
     run.check();
     debugLog(`⚠️ [同步] 商品图片上传失败: ${errorText(error)}`);
-    return 'held';
+    return { held: `图片上传失败: ${errorText(error)}` };
   }
 }
 
@@ -131,7 +152,7 @@ export const catalogueRules: UploadRules = {
   product_units: units,
   products,
   stock_changes: stockChanges,
-  product_batches: { request: ({ data }) => ({ kind: 'add', body: data }), errorPrefix: '商品批次同步失败: ' },
+  product_batches: { request: ({ data }) => ({ kind: 'add', body: changedFields(data, batchFields) }), errorPrefix: '商品批次同步失败: ' },
   suppliers: {
     request: byOperation({ INSERT: 'create', UPDATE: 'update', DELETE: 'delete' }, { deletion: ({ id }) => ({ id }) }),
     existsWords: recordExists,

@@ -1,55 +1,27 @@
+import { memberFields, normalizeGender } from '../../../models/member';
 import { parseJson } from '../../../utils/json';
 import { byOperation, changedFields, type ChangeData, type Fields, first, recordExists, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
 
-export function normalizeBirthday(value: unknown): string | null {
+const birthdayOf = (value: unknown): string | null => {
   const text = value == null ? '' : String(value);
   return ['', '0000-00-00', 'null'].includes(text) ? null : text;
-}
-
-const genders: Readonly<Record<string, string>> = { male: 'male', 男: 'male', m: 'male', 1: 'male', female: 'female', 女: 'female', f: 'female', 2: 'female' };
-
-export const normalizeGender = (value: unknown): string => genders[String(value ?? '').toLowerCase()] ?? 'unknown';
+};
 
 const phoneOf = (value: unknown): unknown => (value === '' ? null : value);
 
-/** What an update may change. Balances and points are the server's own business after the first sending. */
-const masterFields: Fields = {
-  id: {},
-  member_name: { from: ['member_name', 'name'] },
-  phone: { as: phoneOf },
-  level_id: {},
-  member_level: {},
-  birthday: { as: normalizeBirthday },
-  gender: { as: normalizeGender },
-  status: { otherwise: 1 },
-  merchant_id: {},
-  wechat_openid: {},
-  alipay_userid: {},
-  wechat_unionid: {},
-  service_openid: {},
-  tags: {},
-  pay_password: {},
-  pay_password_enabled: { otherwise: 0 },
-  debt: { otherwise: 0 },
-  credit_limit: { otherwise: 0 },
-  remarks: {},
-};
-
 const addedFields: Fields = {
-  ...masterFields,
-  member_no: { from: ['member_no', 'card_no'] },
-  total_balance: { from: ['total_balance', 'balance'], otherwise: 0 },
-  principal_balance: { otherwise: 0 },
-  gift_balance: { otherwise: 0 },
-  available_points: { from: ['available_points', 'points'], otherwise: 0 },
+  ...memberFields.sent(),
+  phone: { as: phoneOf },
+  birthday: { as: birthdayOf },
+  gender: { as: normalizeGender },
   total_points: { otherwise: 0 },
-  total_amount: { otherwise: 0 },
-  total_times: { otherwise: 0 },
-  avatar: {},
   source: { otherwise: 'pos' },
 };
 
-const updatedFields: Fields = { ...masterFields, member_no: {}, last_consume_at: {}, address: {} };
+/** Balances and points are the server's own business after the first sending. */
+const onlyAdded = 'total_balance principal_balance gift_balance available_points total_points total_amount total_times avatar source'.split(' ');
+
+const updatedFields: Fields = Object.fromEntries(Object.entries(addedFields).filter(([name]) => !onlyAdded.includes(name)));
 
 const members: UploadRule = {
   request({ operation, data }) {

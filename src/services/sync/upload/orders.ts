@@ -1,5 +1,7 @@
 import { objectOf } from '../../../utils/json';
 import { epochSeconds } from '../../../utils/local-time';
+import { shared } from '../../../utils/registry';
+import { WechatNotifyService } from '../../cloud-orders/wechat-notify-service';
 import { unsynced } from '../unsent-stock';
 import { type ChangeData, type Fields, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
 
@@ -25,6 +27,9 @@ const orders: UploadRule = {
   async accepted({ operation, data }, txn, answer) {
     if (operation === 'UPDATE_STATUS' || !data.order_no) return;
     const cloudId = operation === 'INSERT' && Number(objectOf(answer.data)?.order_id);
+    const [unsent] = cloudId ? await txn.query(`SELECT member_id FROM orders WHERE order_no = ? AND ${unsynced}`, [String(data.order_no)]) : [];
+    // The member gets the receipt once the server can find the order, and once only.
+    if (cloudId && unsent?.member_id) txn.afterCommit(() => void shared(WechatNotifyService).sendReceiptNotify(Number(data.merchant_id), cloudId));
     await txn.update('orders', { sync_status: 1, synced_at: epochSeconds(), ...(cloudId && { cloud_id: cloudId }) }, 'order_no = ?', [String(data.order_no)]);
   },
 };

@@ -4,6 +4,7 @@ import { isNumberedByServer, namedRecords } from '../../../database/references';
 import { joinLaterChange } from '../../../database/sync-queue-writer';
 import { syncTaskStatus } from '../../../models/sync-task';
 import { parseJson } from '../../../utils/json';
+import { tableLabel } from '../data-sync-type';
 import type { SyncRun } from '../sync-run';
 
 /** After so many failures a row rests until the failed rows are taken up again. */
@@ -42,26 +43,52 @@ export async function takeUp(run: SyncRun, id: number): Promise<{ row: Row; isRe
      ) RETURNING *`,
     [now, id],
   );
-  if (!row) return null;
+  if (!row) return hold(run, id, '等待上一次修改的结果');
   const isRepetition = row.last_attempt_at !== now;
-  if (!(await namesUnsentRecord(run, row))) return { row, isRepetition };
+  const missing = await missingRecords(run, row);
+  const awaited = missing.find(({ isRefused, table }) => !isRefused || !isToldOtherwise(row, table));
+  if (!awaited) return { row: withoutNumbers(row, missing), isRepetition };
   if (!isRepetition) await putBack(run, id);
+  return hold(run, id, `等待${tableLabel(awaited.table)}先上传${awaited.reason ? `: ${awaited.reason}` : ''}`);
+}
+
+/** The change waits for the next run; whoever looks at the queue sees why. */
+export async function hold({ connection }: SyncRun, id: number, reason: string): Promise<null> {
+  await connection.update('sync_queue', { error_message: reason }, 'id = ?', [id]);
   return null;
 }
 
+interface MissingRecord {
+  table: string;
+  id: number;
+  /** Whether the server has refused it until it rested: as it stands, it will never be there. */
+  isRefused: 0 | 1;
+  reason: string | null;
+}
+
 /**
- * Whether the adding of a record that a change names is still queued, however that stands: the server knows nothing of it
- * yet, or knows it by a number that the till has still to learn.
+ * Of the records that a change names, those whose adding is still queued, however that stands: the server knows nothing of
+ * them yet, or knows them by a number that the till has still to learn.
  */
-async function namesUnsentRecord({ connection }: SyncRun, { id: row, table_name: owner, data }: Row): Promise<boolean> {
+async function missingRecords({ connection }: SyncRun, { id: row, table_name: owner, data }: Row): Promise<MissingRecord[]> {
   const named = namedRecords(String(owner), parseJson(String(data ?? '{}'))).filter(({ table, id }) => id >= localFrom || !isNumberedByServer(table));
-  if (!named.length) return false;
-  const additions = await connection.query(
-    `SELECT addition.id FROM json_each(?) named JOIN sync_queue addition ON addition.table_name = named.value ->> 'table' AND addition.record_id = named.value ->> 'id'
-     WHERE addition.operation = 'INSERT' AND addition.id != ? LIMIT 1`,
+  if (!named.length) return [];
+  return connection.query<MissingRecord>(
+    `SELECT DISTINCT addition.table_name AS "table", addition.record_id AS id, addition.last_error IS NOT NULL AS isRefused, addition.error_message AS reason
+     FROM json_each(?) named JOIN sync_queue addition ON addition.table_name = named.value ->> 'table' AND addition.record_id = named.value ->> 'id'
+     WHERE addition.operation = 'INSERT' AND addition.id != ?`,
     [JSON.stringify(named), row!],
   );
-  return additions.length > 0;
+}
+
+/** Sales and refunds name their goods by barcode and name too: the takings do not wait for a product that the server does not want. */
+const isToldOtherwise = ({ table_name: owner }: Row, table: string): boolean => table === 'products' && (owner === 'orders' || owner === 'refunds');
+
+function withoutNumbers(row: Row, missing: readonly MissingRecord[]): Row {
+  if (!missing.length) return row;
+  const unknown = new Set(missing.map(({ id }) => id));
+  const data = JSON.stringify(parseJson(String(row.data)), (name, value: unknown) => (name === 'product_id' && unknown.has(Number(value)) ? null : value));
+  return { ...row, data };
 }
 
 /** The change was not sent after all. */
@@ -78,6 +105,10 @@ export function noteRefusal({ connection }: SyncRun, id: number, reason: string)
     await joinLaterChange(txn, id);
   });
 }
+
+/** To be called when the server has said no: a change that rests now was refused for good, until it is changed. */
+export const noteLastWord = ({ connection }: SyncRun, id: number): Promise<unknown> =>
+  connection.execute('UPDATE sync_queue SET last_error = error_message WHERE id = ? AND status = ?', [id, syncTaskStatus.failed.value]);
 
 /** Nobody knows whether the server has the change. */
 export async function noteFailure(executor: Executor, id: number, reason: string): Promise<void> {

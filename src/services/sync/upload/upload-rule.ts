@@ -1,3 +1,4 @@
+import type { Transaction } from '../../../database/connection';
 import type { Executor } from '../../../database/executor';
 import type { SyncOperation } from '../../../models/sync-task';
 import type { JsonObject } from '../../../utils/json';
@@ -20,6 +21,8 @@ export interface UploadRequest {
    */
   kind: 'add' | 'update' | 'delete';
   method?: 'POST' | 'PUT' | 'DELETE';
+  /** Where the server takes this one, if not where it takes the others of its table. */
+  path?: string;
   /** The `action` of the server's script; the path alone decides where there is none. */
   action?: string;
   /** Further parts of the query. */
@@ -27,8 +30,8 @@ export interface UploadRequest {
   body?: unknown;
 }
 
-/** `held`: something else has to be settled first, and the change waits for the next run. */
-export type Prepared = UploadRequest | 'held' | null;
+/** `held`: why the change has to wait for a later run. */
+export type Prepared = UploadRequest | { held: string } | null;
 
 export interface UploadRule {
   /** Null where the server takes no such change: it then stays on the till, and its row is done. */
@@ -39,8 +42,8 @@ export interface UploadRule {
   errorPrefix?: string | Partial<Record<SyncOperation, string>>;
   /** Asked where the server says that it has a record which was never sent before: why that cannot be the same one, or null. */
   mistaken?(change: Change, executor: Executor): Promise<string | null>;
-  /** What an accepted change means for the till, by the server's answer; stored together with the end of its row. */
-  accepted?(change: Change, txn: Executor, answer: JsonObject): Promise<void>;
+  /** What an accepted change means for the till, by the server's answer; stored together with the end of its row. A new record has its number from there by then. */
+  accepted?(change: Change, txn: Transaction, answer: JsonObject): Promise<void>;
 }
 
 export type UploadRules = Readonly<Record<string, UploadRule>>;

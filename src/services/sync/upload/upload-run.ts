@@ -10,7 +10,7 @@ import { errorText } from '../../../utils/error-text';
 import { type JsonObject, objectOf } from '../../../utils/json';
 import { askServer, endHopeless, NotAuthorisedError, type ServerAnswer } from '../server-line';
 import type { SyncRun } from '../sync-run';
-import { failuresAtMost, noteFailure, noteRefusal, putBack, settle, takeUp } from './queue-row';
+import { failuresAtMost, hold, noteFailure, noteLastWord, noteRefusal, putBack, settle, takeUp } from './queue-row';
 import { uploadRuleFor } from './rules';
 import type { Change, Prepared, UploadRequest, UploadRule } from './upload-rule';
 
@@ -51,8 +51,9 @@ export async function uploadRow(run: SyncRun, id: number): Promise<Outcome> {
     run.check();
     return fail(errorText(error), !isRepetition);
   }
-  if (request === 'held') {
+  if (request && 'held' in request) {
     if (!isRepetition) await putBack(run, id);
+    await hold(run, id, request.held);
     return 'held';
   }
   if (!request) return finish({});
@@ -74,7 +75,9 @@ export async function uploadRow(run: SyncRun, id: number): Promise<Outcome> {
   const objection = isDone && !isRepetition && isKnown(answer.body) ? await rule.mistaken?.(change, run.connection) : null;
   if (isDone && !objection) return finish(answer.body);
   const isRefused = !!objection || verdict === 'refused' || verdict === 'turned away';
-  return fail(objection ?? (message || (status === 200 ? 'API返回失败' : `${prefix}HTTP ${status}`)), isRefused && (!isRepetition || isHarmless(request, row, change)));
+  const outcome = await fail(objection ?? (message || (status === 200 ? 'API返回失败' : `${prefix}HTTP ${status}`)), isRefused && (!isRepetition || isHarmless(request, row, change)));
+  if (verdict === 'refused' && !isRepetition) await noteLastWord(run, id);
+  return outcome;
 }
 
 /**
@@ -96,8 +99,8 @@ async function dataOf(run: SyncRun, row: Row): Promise<Change['data']> {
   return data;
 }
 
-function send(run: SyncRun, row: Row, { method, action, query = {}, body }: UploadRequest): Promise<ServerAnswer> {
-  const url = new URL(uploadPaths.get(String(row.table_name))!, 'http://server');
+function send(run: SyncRun, row: Row, { method, path = uploadPaths.get(String(row.table_name))!, action, query = {}, body }: UploadRequest): Promise<ServerAnswer> {
+  const url = new URL(path, 'http://server');
   if (action) url.searchParams.set('action', action);
   for (const [name, value] of Object.entries(query)) url.searchParams.set(name, String(value));
   return askServer(run, { method, path: url.pathname + url.search, body, idempotencyKey: `${run.sender}-${row.id}-${row.last_attempt_at}` });
@@ -127,7 +130,7 @@ async function accept({ connection }: SyncRun, row: Row, { accepted }: UploadRul
     await connection.transaction('accepted change', async (txn) => {
       await settle(txn, change.id);
       if (isNumbered) await adoptServerId(txn, table, Number(row.record_id), serverId);
-      await accepted?.(change, txn, answer);
+      await accepted?.(isNumbered ? { ...change, data: { ...change.data, id: serverId } } : change, txn, answer);
     });
   }
   return isKnown(answer) ? 'known' : 'accepted';

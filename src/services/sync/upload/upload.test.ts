@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { Control } from '../../../../demo/control';
 import { download, openShop, upload } from '../../../../test/shop';
 import { database } from '../../../database/database-helper';
-import type { SyncOperation } from '../../../models/sync-task';
+import type { QueuedTable, SyncOperation } from '../../../models/sync-task';
 import { platform } from '../../../platform';
 import { DataSyncService } from '../data-sync-service';
 import { SyncQueueService } from '../sync-queue-service';
@@ -13,7 +13,7 @@ beforeEach(async () => {
   control = await openShop();
 });
 
-const queue = (table: string, id: number, operation: SyncOperation, data: object) => database().addToSyncQueue(table, id, operation, { id, ...data });
+const queue = (table: QueuedTable, id: number, operation: SyncOperation, data: object) => database().addToSyncQueue(table, id, operation, { id, ...data });
 const waiting = () => database().query('SELECT table_name, record_id, status, retry_count, error_message FROM sync_queue ORDER BY id');
 const one = async (sql: string, ...args: (string | number)[]) => (await database().query(sql, args))[0];
 const member = () => control.shop().records('members').all()[0] as { id: number; member_no: string; phone: string; total_balance: number };
@@ -241,6 +241,25 @@ test('what fails for good rests after five times, and holds up no other record',
   for (let attempt = 0; attempt < 6; attempt++) await upload();
   expect(await waiting()).toEqual([{ table_name: 'wholesalers', record_id: 400, status: 3, retry_count: 5, error_message: '批发客户不存在' }]);
   expect(control.timesApplied('createWholesaleReturn', { return_no: 'R1' })).toBe(1);
+});
+
+test('a unit that was deleted here goes at the server too', async () => {
+  const { id } = control.shop().records('product_units').all()[0]!;
+  await queue('product_units', id, 'DELETE', {});
+  await upload();
+  expect([control.shop().records('product_units').get(id), await waiting()]).toEqual([undefined, []]);
+});
+
+test('a member gets the receipt once, under the number that the order has at the server', async () => {
+  const { id } = member();
+  await database().insert('orders', { id: 9, order_no: 'A1', merchant_id: 100001, member_id: id, payment_status: 'paid', created_at: 1, sync_status: 0 });
+  await database().addToSyncQueue('orders', 9, 'INSERT', { ...sold, member_id: id });
+  control.fail('lose-answer', { action: 'create', times: 1 });
+  const receipts = () => control.requests.filter(({ path }) => path.includes('receipt_push')).map(({ query }) => Number(query.order_id));
+  await upload();
+  expect(receipts()).toEqual([]);
+  await upload();
+  await expect.poll(receipts).toEqual([control.shop().records('orders').find({ order_no: 'A1' })!.id]);
 });
 
 test('an update says only what has changed', async () => {

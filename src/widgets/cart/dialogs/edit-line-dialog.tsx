@@ -47,10 +47,6 @@ export const EditLineDialog = observer(function EditLineDialog({ line, changeFor
     state.choose(next);
     scale.follow();
   };
-  const typed = (press: (key: string) => unknown) => (key: string) => {
-    scale.stop();
-    press(key);
-  };
   const actions = (
     <>
       <TouchButton kind={line.isGift ? 'go' : 'plain'} onClick={() => close({ kind: 'gift', value: !line.isGift })}>
@@ -80,7 +76,7 @@ export const EditLineDialog = observer(function EditLineDialog({ line, changeFor
           <Entry state={state} />
         </div>
         <div className={styles.keys}>
-          <NumberKeyboard {...entry.keys} onNumberPressed={typed(entry.press)} onBackspacePressed={() => typed(entry.backspace)('')} onClearPressed={() => typed(entry.clear)('')} onConfirmPressed={() => void confirm()} />
+          <NumberKeyboard {...scale.keysOf(entry)} onConfirmPressed={() => void confirm()} />
         </div>
       </div>
     </DialogFrame>
@@ -99,8 +95,8 @@ function Reference({ line: { product, quantity }, mode }: { line: CartItem; mode
   return <Row label={S(label)}>{value}</Row>;
 }
 
-const Entry = observer(function Entry({ state: { mode, entry, line } }: { state: EditLineState }) {
-  const { product, isWeighed } = line;
+const Entry = observer(function Entry({ state: { mode, entry, line, isWeighed } }: { state: EditLineState }) {
+  const { product } = line;
   const names: Record<EditMode, TextKey> = {
     price: 'cashier.edit_dialog.new_price',
     quantity: 'cashier.edit_dialog.new_quantity',

@@ -1,5 +1,6 @@
 import { makeAutoObservable } from 'mobx';
 import type { CartItem } from '../../../models/cart-item';
+import { isWeighedProduct } from '../../../services/cart/add-product';
 import { fromKilograms } from '../../../utils/weight-units';
 import { NumberEntry } from '../../kit/number-entry';
 
@@ -14,12 +15,14 @@ export type LineEdit =
 
 /** The change of a line while it is typed. */
 export class EditLineState {
+  readonly isWeighed: boolean;
   mode: EditMode;
   entry = new NumberEntry('', { decimals: 3 });
 
   constructor(readonly line: CartItem) {
-    this.mode = line.isWeighed ? 'quantity' : 'price';
-    makeAutoObservable(this, { line: false }, { autoBind: true, deep: false });
+    this.isWeighed = isWeighedProduct(line.product);
+    this.mode = this.isWeighed ? 'quantity' : 'price';
+    makeAutoObservable(this, { line: false, isWeighed: false }, { autoBind: true, deep: false });
   }
 
   choose(mode: EditMode): void {
@@ -29,7 +32,7 @@ export class EditLineState {
 
   /** From the scale, in the unit of the product. */
   weigh(kilograms: number): void {
-    if (this.mode === 'quantity' && this.line.isWeighed) this.entry.propose(kilograms > 0 ? fromKilograms(kilograms, this.line.product.unit).toFixed(3) : '');
+    if (this.mode === 'quantity' && this.isWeighed) this.entry.propose(kilograms > 0 ? fromKilograms(kilograms, this.line.product.unit).toFixed(3) : '');
   }
 
   /** Null while what is typed makes no sense. */

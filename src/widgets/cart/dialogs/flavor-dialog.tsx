@@ -1,22 +1,13 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import type { CartItem } from '../../../models/cart-item';
+import type { FlavorResult } from '../../../services/cart/change-line';
 import type { FlavorGroup, FlavorOption } from '../../../services/products/flavor-options';
 import { Money } from '../../../utils/money';
 import { TouchButton } from '../../kit/touch-button';
 import { DialogFrame } from '../../shell/layers/dialog-frame';
-import { pressEnter } from '../../shell/keys/dialog-keys';
-import { useKeys } from '../../shell/keys/keyboard';
 import type { DialogProps } from '../../shell/layers/navigator';
 import styles from './flavor-dialog.module.css';
-
-export interface FlavorResult {
-  spec: string | null;
-  practice: string | null;
-  extraPrice: number;
-  itemIds: number[];
-  note: string;
-}
 
 type Chosen = ReadonlyMap<FlavorGroup, FlavorOption>;
 
@@ -34,7 +25,6 @@ export const FlavorDialog = observer(function FlavorDialog({ line, groups, close
     setChosen(next);
   };
   const confirm = () => close(resultOf(groups, chosen));
-  useKeys((event) => event.key === 'Enter' && pressEnter(event, confirm));
   const actions = (
     <>
       <TouchButton onClick={() => close()}>取消</TouchButton>
@@ -44,7 +34,7 @@ export const FlavorDialog = observer(function FlavorDialog({ line, groups, close
     </>
   );
   return (
-    <DialogFrame title={`${line.product.name}  ¥${Money.display(Money.yuanToCents(line.price) - Money.yuanToCents(line.flavorExtra) + extra)}`} width={620} actions={actions} onClose={() => close()}>
+    <DialogFrame title={`${line.product.name}  ¥${Money.display(Money.yuanToCents(line.price) - Money.yuanToCents(line.flavorExtra) + extra)}`} width={620} actions={actions} onConfirm={confirm} onClose={() => close()}>
       {groups.map((group) => (
         <section key={group.kind + group.id} className={styles.group}>
           <h3>{group.name}</h3>

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { S } from '../../../l10n/localization-service';
+import type { TemporaryItem } from '../../../services/cart/add-product';
 import { TillScale } from '../../../services/scales/till-scale';
 import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
@@ -15,16 +16,6 @@ import { useLiveWeight } from './live-weight';
 import styles from './temporary-item-dialog.module.css';
 import { tillMessages } from '../till-messages';
 import { unitChoices } from './weigh-dialogs';
-
-/** Goods that are in no catalogue. */
-export interface TemporaryItem {
-  name: string;
-  /** Yuan for one unit. */
-  price: number;
-  quantity: number;
-  /** Null for pieces. */
-  unit: string | null;
-}
 
 type Field = 'p_price' | 'p_qty' | 'w_price' | 'w_weight';
 
@@ -63,11 +54,6 @@ export const TemporaryItemDialog = observer(function TemporaryItemDialog({ first
     if (quantity <= 0) return tillMessages.info(`请输入${kind}${weighed ? '重量' : '数量'}`);
     close({ name: S(weighed ? 'cashier.temp_weigh_product_name' : 'cashier.temp_product_name'), price, quantity, unit: weighed ? unit : null });
   };
-  const typed = (press: (key: string) => unknown) => (key: string) => {
-    if (current === 'w_weight') scale.stop();
-    press(key);
-  };
-
   const row = (field: Field, label: string, text = fields[field].text || '0') => (
     <button type="button" className={styles.row} aria-current={field === current} onClick={() => select(field)}>
       {label}
@@ -93,7 +79,7 @@ export const TemporaryItemDialog = observer(function TemporaryItemDialog({ first
     );
   };
 
-  const { press, pressDot, backspace, clear } = fields[current];
+  const keys = current === 'w_weight' ? scale.keysOf(fields.w_weight) : fields[current].keys;
   return (
     <DialogFrame title={`临时录入${shared(TillScale).isConnected ? ' · 自动称重' : ''}`} width={1040} onClose={() => close()}>
       <div className={styles.columns}>
@@ -101,14 +87,7 @@ export const TemporaryItemDialog = observer(function TemporaryItemDialog({ first
         <div className={styles.keypad}>
           <p>正在输入：{captions[current]}</p>
           <div>
-            <NumberKeyboard
-              allowDecimal
-              onNumberPressed={typed(press)}
-              onDotPressed={() => typed(pressDot)('')}
-              onBackspacePressed={() => typed(backspace)('')}
-              onClearPressed={() => typed(clear)('')}
-              onConfirmPressed={() => add(current.startsWith('w_'))}
-            />
+            <NumberKeyboard {...keys} onConfirmPressed={() => add(current.startsWith('w_'))} />
           </div>
         </div>
         {form(true)}

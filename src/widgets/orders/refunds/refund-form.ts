@@ -134,8 +134,8 @@ export class RefundForm {
       press(...key);
       this.takeEntry();
     };
-    const { onNumberPressed, onDotPressed, onBackspacePressed, onClearPressed } = this.entry.keys;
-    return { allowDecimal: true, onNumberPressed: after(onNumberPressed), onDotPressed: after(onDotPressed), onBackspacePressed: after(onBackspacePressed), onClearPressed: after(onClearPressed) };
+    const { onNumberPressed, onDotPressed, onBackspacePressed, onClearPressed, remember } = this.entry.keys;
+    return { allowDecimal: true, onNumberPressed: after(onNumberPressed), onDotPressed: after(onDotPressed), onBackspacePressed: after(onBackspacePressed), onClearPressed: after(onClearPressed), remember: () => after(remember()) };
   }
 
   private takeEntry(): void {

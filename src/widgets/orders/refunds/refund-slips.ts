@@ -1,12 +1,12 @@
 import type { Refund, RefundItem } from '../../../models/refund';
+import { printRefundSlip } from '../../../services/printing/after-sale';
 import { ESCPOSReceiptPrinter } from '../../../services/printing/escpos-receipt-printer';
 import { AuthService } from '../../../services/session/auth-service';
-import { debugLog } from '../../../utils/debug-logger';
 import { shared } from '../../../utils/registry';
 
 /** The slip that follows a refund, in Chinese: printers know no Uyghur. One that fails can be printed from the list of refunds. */
 export async function printNewRefund({ orderNo, amount, items, method, type }: Refund): Promise<void> {
-  const isPrinted = await shared(ESCPOSReceiptPrinter).printRefundReceipt({
+  await printRefundSlip({
     operatorName: shared(AuthService).currentUser?.userName || '系统',
     items: items.map(slipLine),
     orderNo,
@@ -14,7 +14,6 @@ export async function printNewRefund({ orderNo, amount, items, method, type }: R
     method: method === 'cash' ? '现金退款' : '原路退回',
     type: type === 'full' ? '全额退款' : '部分退款',
   });
-  if (!isPrinted) debugLog('❌ 退款小票打印失败');
 }
 
 /** A refund from the list once more. Answers whether it was printed. */

@@ -1,15 +1,13 @@
 import { S } from '../../../l10n/localization-service';
 import type { TextKey } from '../../../l10n/text-keys';
-import { paymentName } from '../../../models/payment-name';
 import type { OrderRefundStep } from '../../../models/refund';
 import type { PlannedStep } from '../../../services/orders/refunds/refund-plan';
 import { Money } from '../../../utils/money';
+import { partName } from '../order-facts';
 import { MethodSign } from '../order-look';
 import styles from './refund-steps.module.css';
 
-const labels: Readonly<Record<string, string>> = { balance: '会员余额', cash: '现金', wechat: '微信', alipay: '支付宝', scan: '扫码支付', bank: '银行码' };
-
-export const stepName = ({ method, inCash }: Pick<PlannedStep, 'method' | 'inCash'>): string => (inCash ? labels.cash! : (labels[method] ?? paymentName(method)));
+export const stepName = ({ method, inCash }: Pick<PlannedStep, 'method' | 'inCash'>): string => partName(inCash ? 'cash' : method);
 
 /** What each payment of an order gives back, and how far that has come where it is under way. */
 export function RefundSteps({ steps, isUnderWay = false }: { steps: readonly (PlannedStep & Partial<OrderRefundStep>)[]; isUnderWay?: boolean }) {

@@ -5,14 +5,13 @@ import { S } from '../../../l10n/localization-service';
 import type { Product } from '../../../models/product';
 import type { LibraryRecord } from '../../../services/products/codes/central-barcode-service';
 import type { ProductChoice } from '../../../services/products/product-choices';
-import { shared } from '../../../utils/registry';
 import { SmartImage } from '../../pictures/smart-image';
 import { tellTaken } from '../form/product-taken';
 import { TouchButton } from '../../kit/touch-button';
 import { DialogFrame } from '../../shell/layers/dialog-frame';
 import { CheckIcon, EditIcon, PictureIcon } from '../../shell/icons';
-import { KeyPace } from '../../shell/keys/key-pace';
 import { useKeys } from '../../shell/keys/keyboard';
+import { isTextField } from '../../shell/keys/text-field';
 import { MessageBar } from '../../shell/messages/message-bar';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { allowSystemKeyboard } from '../../shell/keys/system-keyboard-gate';
@@ -38,19 +37,14 @@ const BarcodeDialog = observer(function BarcodeDialog({ barcode, found, close }:
     else if (outcome.kind === 'taken') await tellTaken(outcome.by);
     else if (outcome.message) MessageBar.show(outcome.message, { kind: 'error' });
   };
-  useKeys((event) => {
-    const { key, target } = event;
-    const field = target instanceof HTMLInputElement ? target : null;
-    if (field?.ariaExpanded === 'true') return false;
-    if (key === 'Escape') cancel();
-    // Somebody scans on: those digits are no price.
-    else if (key === 'Enter') void (shared(KeyPace).isScanning ? form.pressKey('C') : save());
-    else if (field && !field.readOnly) return false;
-    else if (key === 'Backspace') form.pressKey('⌫');
+  const type = ({ key, target }: KeyboardEvent): boolean => {
+    if (isTextField(target) && !target.readOnly) return false;
+    if (key === 'Backspace') form.pressKey('⌫');
     else if (/^[\d.]$/.test(key)) form.pressKey(key);
     else return false;
     return true;
-  });
+  };
+  useKeys(type, { remember: form.rememberPrices });
 
   const title = (
     <span className={styles.title}>
@@ -73,7 +67,7 @@ const BarcodeDialog = observer(function BarcodeDialog({ barcode, found, close }:
     </>
   );
   return (
-    <DialogFrame title={title} icon={form.isKnown ? <CloudIcon size={28} /> : <EditIcon size={28} />} width={900} actions={actions} onClose={cancel}>
+    <DialogFrame title={title} icon={form.isKnown ? <CloudIcon size={28} /> : <EditIcon size={28} />} width={900} actions={actions} onConfirm={() => void save()} onClose={cancel}>
       <div className={styles.columns} data-known={form.isKnown || undefined}>
         <div className={styles.picture}>
           <SmartImage image={form.image} width={120} height={120} radius={10} errorView={<NoPicture />} />
@@ -125,16 +119,17 @@ const Fields = observer(function Fields({ form }: { form: CentralBarcodeForm }) 
   );
 });
 
+/** A field, though no text field: the keys write into whichever was chosen last. */
 const PriceBox = observer(function PriceBox({ form, field, label }: { form: CentralBarcodeForm; field: PriceField; label: string }) {
   const activate = (): void => void (form.activePrice = field);
   return (
-    <button type="button" className={styles.price} aria-pressed={form.activePrice === field} autoFocus={field === 'retail'} onFocus={activate} onClick={activate}>
+    <div role="textbox" tabIndex={0} aria-label={label} aria-current={form.activePrice === field} className={styles.price} onFocus={activate}>
       <small>
         {label}
         {form.activePrice === field && <EditIcon size={16} />}
       </small>
       <bdi dir="ltr">¥ {form.prices[field] || '0'}</bdi>
-    </button>
+    </div>
   );
 });
 

@@ -85,6 +85,16 @@ export class CentralBarcodeForm {
     }
   }
 
+  /** Answers how to bring back the prices as they stand. */
+  rememberPrices(): () => void {
+    const { prices } = this;
+    const replaced = [...this.replaced];
+    return () => {
+      this.prices = prices;
+      replaced.forEach((field) => this.replaced.add(field));
+    };
+  }
+
   async save(): Promise<SaveOutcome> {
     if (this.isSaving) return { kind: 'refused' };
     this.isNameMissing = !this.name.trim();

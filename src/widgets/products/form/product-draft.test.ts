@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { demoNewBarcode } from '../../../../demo/server';
+import { barcode } from '../../../../demo/shop/goods';
 import { openShop, upload } from '../../../../test/shop';
 import { startTill } from '../../../../test/till';
 import { database } from '../../../database/database-helper';
@@ -58,7 +59,7 @@ test('an edit leaves alone what nobody has touched, and the next product is anot
   const id = await new ProductService().createProduct(Product.create({ name: '梨', price: 3, barcode: '690000000001', costPrice: 1.2345, unit: '袋', mnemonic: 'BEST', description: '甜' }));
   const before = await stored('690000000001');
   const draft = open(before);
-  expect(draft.entry).toMatchObject({ costPrice: '1.23', shelfLife: '365' });
+  expect(draft.entry).toMatchObject({ costPrice: '1.23', shelfLife: '' });
   draft.type('name', '雪梨');
   draft.set({ price: '4' });
   await database().execute('UPDATE products SET current_stock = 8');
@@ -93,6 +94,10 @@ test('a number for the scales is held while its unit needs one, and kept with th
   expect(await saving).toMatchObject({ kind: 'saved', product: { pluCode: plu, barcode, productType: 'weight', isWeighed: 1 } });
   expect(told().slice(2)).toEqual([`confirm-plu ${plu}`]);
 
+  await new ProductService().createProduct(Product.create({ name: '核桃', price: 9, barcode: '6907', unit: '个' }));
+  const weighed = open(await stored('6907'));
+  await weighed.chooseUnit('斤');
+  expect(weighed.entry).toMatchObject({ plu: expect.stringMatching(/^3\d{3}$/), barcode: '6907' });
   const edited = open(await stored(barcode));
   await edited.chooseUnit('个');
   await edited.chooseUnit('公斤');
@@ -142,6 +147,15 @@ test('a scanned barcode is looked up once it is whole, and fills only what is em
   await vi.waitFor(() => expect(tellKnown).toHaveBeenCalledWith(expect.objectContaining({ name: '杏汁300ml' })));
   next.set({ name: '别的', price: '1' });
   expect(await next.save()).toMatchObject({ kind: 'taken', by: { productName: '杏汁300ml' } });
+
+  // What is sold here already stays as it is.
+  const [known, fresh] = [open(await stored(demoNewBarcode)), open()];
+  known.set({ unit: '盒' });
+  for (const entered of [known, fresh]) scan(entered, barcode(900_001));
+  await vi.waitFor(() => expect(fresh.entry.name).not.toBe(''));
+  const saving = known.save();
+  scan(known, '6990001');
+  expect(await saving).toMatchObject({ kind: 'saved', product: { barcode: barcode(900_001), unit: '盒' } });
 });
 
 test('what is added on the way reaches the server, and is there once', async () => {

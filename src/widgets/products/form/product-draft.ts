@@ -89,7 +89,8 @@ export class ProductDraft {
       // Scales and printed labels know the product by it.
       this.set({ plu: this.product.pluCode });
     } else {
-      await this.proposePlu({ replacesBarcode: true });
+      // Stored goods keep their barcode: it stands on them.
+      await this.proposePlu({ replacesBarcode: this.isNew });
     }
   }
 
@@ -99,10 +100,12 @@ export class ProductDraft {
     if (fault) return { kind: 'refused', message: fault };
     this.isSaving = true;
     try {
-      const refusal = await this.settlePlu();
-      if (refusal) return { kind: 'refused', message: refusal };
-      if (!this.entry.category) this.set({ category: await attempt('获取默认分类失败', null, defaultCategory) });
-      const product = Product.create({ ...this.product, ...recordOf(this.entry), barcode: await this.settleBarcode() });
+      // The entry as it stands now: what is scanned in the meantime belongs to other goods.
+      const entry = await this.settlePlu(this.entry);
+      if (typeof entry === 'string') return { kind: 'refused', message: entry };
+      const category = entry.category ?? (await attempt('获取默认分类失败', null, defaultCategory));
+      this.set({ category });
+      const product = Product.create({ ...this.product, ...recordOf({ ...entry, category }), barcode: await settleBarcode(entry) });
       const id = await this.store(product);
       if (!id) return { kind: 'refused', message: S('product_edit_form.save_failed') };
       this.plu.settle();
@@ -152,40 +155,37 @@ export class ProductDraft {
 
   /** Where there is none to have, saving sees to it. */
   private proposePlu(options?: { replacesBarcode: boolean }): Promise<void> {
-    return attempt('获取PLU失败', undefined, () => this.takePlu(options));
+    return attempt('获取PLU失败', undefined, async () => void (await this.takePlu(options)));
   }
 
-  private async takePlu({ replacesBarcode = false } = {}): Promise<void> {
+  /** Answers the codes that the entry has from then on. */
+  private async takePlu({ replacesBarcode = false, entry }: { replacesBarcode?: boolean; entry?: ProductEntry } = {}): Promise<Pick<ProductEntry, 'plu' | 'barcode'> | null> {
     const former = this.plu.held?.barcode;
     const answer = await this.plu.take();
-    if (!answer) return;
-    const { barcode } = this.entry;
+    if (!answer) return null;
+    const { barcode } = entry ?? this.entry;
     if (barcode !== former) this.ownBarcode = barcode;
-    this.set({ plu: String(answer.plu), barcode: replacesBarcode || !barcode || barcode === former ? answer.barcode : barcode });
+    const taken = { plu: String(answer.plu), barcode: replacesBarcode || !barcode || barcode === former ? answer.barcode : barcode };
+    this.set(taken);
+    return taken;
   }
 
-  /** Sees to it that the number for the scales is this product's alone. Answers why it cannot be. */
-  private async settlePlu(): Promise<string | null> {
-    const { unit, barcode } = this.entry;
-    if (codes().needsPlu(unit) && !this.entry.plu.trim() && !barcode.trim()) await this.takePlu();
-    const newPlu = this.entry.plu.trim();
+  /** The entry with a number for the scales that is its product's alone, where it has one; or why it cannot have it. */
+  private async settlePlu(given: ProductEntry): Promise<ProductEntry | string> {
+    let entry = given;
+    const takePlu = async (): Promise<void> => void (entry = { ...entry, ...(await this.takePlu({ entry })) });
+    if (codes().needsPlu(entry.unit) && !entry.plu.trim() && !entry.barcode.trim()) await takePlu();
+    const newPlu = entry.plu.trim();
     const holder = await new ProductService().getProductByPluCode(newPlu);
     const facts = { newPlu, currentPlu: (!this.isNew && this.product?.pluCode) || '', holderId: holder?.id ?? null, holderName: holder?.name ?? null, selfId: this.product?.id ?? null };
     const { message } = new ProductRelationValidator().checkPlu(facts);
     if (message) return message;
     if (newPlu !== String(this.plu.held?.plu)) this.plu.release();
     for (let tries = 3; tries; tries--) {
-      if (await this.plu.confirm()) return null;
-      await this.takePlu();
+      if (await this.plu.confirm()) return entry;
+      await takePlu();
     }
     return S('product_edit_form.plu_failed');
-  }
-
-  private async settleBarcode(): Promise<string> {
-    const { barcode, unit } = this.entry;
-    const plu = Number(this.entry.plu);
-    if (barcode.trim()) return barcode.trim();
-    return codes().needsPlu(unit) && Number.isInteger(plu) && plu > 0 ? codes().pluToBarcode(plu) : codes().generateBarcode();
   }
 
   private cancelLookUp(): void {
@@ -193,13 +193,14 @@ export class ProductDraft {
     this.lookUps++;
   }
 
-  /** A barcode that the shop does not know may be known to others: what they say fills what is still empty. */
+  /** A barcode that the shop does not know may be known to others: what they say of new goods fills what is still empty. */
   private async lookUp(barcode: string): Promise<void> {
     if (!this.isNew && barcode === this.product?.barcode) return;
     const lookUp = this.lookUps;
     const known = await new ProductService().getProductByBarcode(barcode);
     if (lookUp !== this.lookUps || (known && known.id === this.product?.id)) return;
     if (known) return this.tellKnown(known);
+    if (!this.isNew) return;
     const found = await shared(CentralBarcodeService).queryByBarcode(barcode);
     if (!found) return;
     const [units, categories] = await Promise.all([readChoices('unit'), readChoices('category')]);
@@ -213,6 +214,11 @@ export class ProductDraft {
       category: named(categories, found.category_name) ?? this.entry.category,
     });
   }
+}
+
+function settleBarcode({ barcode, unit, plu }: ProductEntry): string | Promise<string> {
+  if (barcode.trim()) return barcode.trim();
+  return codes().needsPlu(unit) && Number.isInteger(Number(plu)) && Number(plu) > 0 ? codes().pluToBarcode(Number(plu)) : codes().generateBarcode();
 }
 
 async function defaultCategory(): Promise<ProductEntry['category']> {

@@ -4,7 +4,7 @@ import { S } from '../../../l10n/localization-service';
 import type { Product } from '../../../models/product';
 import { NumberKeyboard } from '../../kit/number-keyboard';
 import { TouchButton } from '../../kit/touch-button';
-import { useKeys } from '../../shell/keys/keyboard';
+import { useLayerRules } from '../../shell/keys/keyboard';
 import { CenteredToast } from '../../shell/messages/centered-toast';
 import { ProductBasics } from './product-basics';
 import { ProductDraft } from './product-draft';
@@ -67,7 +67,6 @@ export const ProductEditForm = observer(function ProductEditForm({ product, onCa
 });
 
 function Cards({ draft }: { draft: ProductDraft }) {
-  const cards = useRef<HTMLDivElement>(null);
   /** The text field that the keypad types into. */
   const field = useRef<HTMLInputElement>(null);
   const follow = ({ target }: FocusEvent): void => {
@@ -76,17 +75,10 @@ function Cards({ draft }: { draft: ProductDraft }) {
   const write = (change: (field: HTMLInputElement) => string): void => {
     if (field.current) draft.set({ [field.current.name]: change(field.current) });
   };
-  // What is scanned while the cursor stands in no field is the product's barcode.
-  useKeys(({ key, target }) => {
-    if (/^\d$/.test(key) && !(target instanceof HTMLInputElement && target.type === 'text')) {
-      const barcode = cards.current!.querySelector<HTMLInputElement>('[name=barcode]')!;
-      barcode.focus();
-      barcode.select();
-    }
-    return false;
-  });
+  // Whatever is scanned is the product's barcode, wherever the cursor stands.
+  useLayerRules({ scans: (code) => draft.type('barcode', code) });
   return (
-    <div ref={cards} className={styles.cards} onFocus={follow}>
+    <div className={styles.cards} onFocus={follow}>
       <ProductBasics draft={draft} />
       <div>
         <ProductPrices draft={draft} />

@@ -66,7 +66,8 @@ export function entryOf(product: Product): ProductEntry {
     wholesalePrice: price(product.wholesalePrice),
     costPrice: price(product.costPrice),
     stock: String(product.stock),
-    shelfLife: count('shelfLife'),
+    // The usual one is proposed for what is new; stored goods without one have none.
+    shelfLife: product.id && !product.shelfLife ? '' : count('shelfLife'),
     alertDays: count('alertDays'),
     safetyStock: count('safetyStock'),
     category: product.categoryId || product.categoryName ? { id: product.categoryId ?? 0, name: product.categoryName ?? '' } : null,

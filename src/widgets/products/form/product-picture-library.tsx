@@ -9,7 +9,6 @@ import { Wheel } from '../../kit/wheel';
 import { DialogFrame } from '../../shell/layers/dialog-frame';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { allowSystemKeyboard } from '../../shell/keys/system-keyboard-gate';
-import { useKeys } from '../../shell/keys/keyboard';
 import { MessageBar } from '../../shell/messages/message-bar';
 import fields from '../../kit/fields.module.css';
 import styles from './product-picture-library.module.css';
@@ -33,7 +32,6 @@ const PictureLibrary = observer(function PictureLibrary({ query, close }: { quer
     if (search === latest.current) setPictures(found);
   };
   useEffect(() => void search(query), [query]);
-  useKeys(({ key, target }) => key === 'Enter' && target instanceof HTMLInputElement && (void search(text), true));
 
   const choose = async ({ large }: PexelsImage): Promise<void> => {
     setDownloading(true);
@@ -43,7 +41,7 @@ const PictureLibrary = observer(function PictureLibrary({ query, close }: { quer
     MessageBar.show('下载图片失败', { kind: 'error', seconds: 4 });
   };
   return (
-    <DialogFrame title="云图库" width={width * 0.8} height={height * 0.8}>
+    <DialogFrame title="云图库" width={width * 0.8} height={height * 0.8} onConfirm={() => void search(text)}>
       <div className={styles.library}>
         <div className={styles.search}>
           <input className={fields.box} ref={allowSystemKeyboard} value={text} placeholder="搜索图片..." onChange={({ target }) => setText(target.value)} />

@@ -4,7 +4,6 @@ import { type ComponentType, type CSSProperties, type ReactNode, useEffect } fro
 import { type TableColumn, VirtualTable } from '../../kit/virtual-table';
 import { DialogFrame } from '../../shell/layers/dialog-frame';
 import { type IconProps, RefreshIcon, SearchIcon } from '../../shell/icons';
-import { useKeys } from '../../shell/keys/keyboard';
 import type { AlertList } from './alert-list';
 import styles from './alert-board.module.css';
 
@@ -40,10 +39,6 @@ const colored = (color: string): CSSProperties => ({ '--color': color, '--ground
 export const AlertBoard = observer(function AlertBoard<Status extends string, Row extends { id: number }>(props: AlertBoardProps<Status, Row>) {
   const { list, title, icon, tools, searchHint, refreshHint, width, onClose } = props;
   useEffect(() => void list.load(), [list]);
-  useKeys(({ key }) => {
-    if (key === 'Escape') onClose();
-    return key === 'Escape';
-  });
   const header = (
     <div className={styles.header}>
       {title}
@@ -55,7 +50,7 @@ export const AlertBoard = observer(function AlertBoard<Status extends string, Ro
             void list.load();
           }}
         >
-          <TextInput w={260} leftSection={<SearchIcon size={20} />} placeholder={searchHint} value={list.search} onChange={({ currentTarget }) => (list.search = currentTarget.value)} />
+          <TextInput w={260} leftSection={<SearchIcon size={20} />} data-codes placeholder={searchHint} value={list.search} onChange={({ currentTarget }) => (list.search = currentTarget.value)} />
         </form>
         <button type="button" className={styles.refresh} title={refreshHint} aria-label={refreshHint} onClick={() => void list.load()}>
           <RefreshIcon size={24} />

@@ -11,12 +11,17 @@ export const isModifier = (key: string): boolean => modifiers.has(key);
 export class KeyPace {
   /** When the last key went down; a busy page learns of it later. */
   last = -Infinity;
+  /** Whether the last key is the one before it once more. */
+  isSameKey = false;
+  private lastKey = '';
   private quickKeys = 0;
 
   press({ key, repeat, timeStamp }: Pick<KeyboardEvent, 'key' | 'repeat' | 'timeStamp'>): void {
     if (repeat || isModifier(key)) return;
     this.quickKeys = timeStamp - this.last < scannerGap ? this.quickKeys + 1 : 0;
     this.last = timeStamp;
+    this.isSameKey = key === this.lastKey;
+    this.lastKey = key;
   }
 
   /** Whether the last key came so shortly after another that both can belong to a scan. */

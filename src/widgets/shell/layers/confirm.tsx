@@ -1,9 +1,7 @@
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import { S } from '../../../l10n/localization-service';
 import { TouchButton } from '../../kit/touch-button';
 import { DialogFrame } from './dialog-frame';
-import { pressEnter } from '../keys/dialog-keys';
-import { useKeys } from '../keys/keyboard';
 import { ask, type DialogOptions, type DialogProps } from './navigator';
 
 interface Question {
@@ -23,26 +21,23 @@ export const confirm = async (question: Question, options?: DialogOptions): Prom
 /** Tells something that must not be missed; answers when it has been read. */
 export const notice = (message: Pick<Question, 'title' | 'content' | 'icon'>): Promise<void> => ask(NoticeDialog, message, { name: 'NoticeDialog' });
 
-/** As long as a new dialog takes no tap either: the second half of a double press answers nothing. */
-const deafMilliseconds = 300;
-
-/** What cannot be undone is not agreed to in passing: there Enter presses the button that Tab has led to, and no other. */
-function useEnter(goOn: () => void, agrees = true): void {
-  const [shownAt] = useState(() => performance.now());
-  useKeys((event) => event.key === 'Enter' && agrees && (event.timeStamp - shownAt < deafMilliseconds || pressEnter(event, goOn)));
-}
+/** Milliseconds: it may come uncalled, just as somebody ends a number with Enter. */
+const readingTime = 300;
 
 function NoticeDialog({ title, content, icon, close }: Question & DialogProps<void>) {
-  useEnter(() => close());
+  const actions = (
+    <TouchButton kind="primary" onClick={() => close()}>
+      {S('common.got_it')}
+    </TouchButton>
+  );
   return (
-    <DialogFrame title={title} icon={icon} actions={<TouchButton kind="primary" onClick={() => close()}>{S('common.got_it')}</TouchButton>}>
+    <DialogFrame title={title} icon={icon} actions={actions} onConfirm={() => close()} enterAfter={readingTime}>
       {content}
     </DialogFrame>
   );
 }
 
 function ConfirmDialog({ title, content, icon, yes = S('common.confirm'), no = S('common.cancel'), danger = false, close }: Question & DialogProps<boolean>) {
-  useEnter(() => close(true), !danger);
   const actions = (
     <>
       <TouchButton onClick={() => close(false)}>{no}</TouchButton>
@@ -52,7 +47,7 @@ function ConfirmDialog({ title, content, icon, yes = S('common.confirm'), no = S
     </>
   );
   return (
-    <DialogFrame title={title} icon={icon} actions={actions}>
+    <DialogFrame title={title} icon={icon} actions={actions} onConfirm={() => close(true)} danger={danger} enterAfter={readingTime}>
       {content}
     </DialogFrame>
   );

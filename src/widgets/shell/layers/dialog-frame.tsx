@@ -3,10 +3,11 @@ import { type ReactNode, useContext } from 'react';
 import { S } from '../../../l10n/localization-service';
 import styles from './dialog-frame.module.css';
 import { CloseIcon } from '../icons';
-import { LayerContext, useKeys } from '../keys/keyboard';
+import { LayerContext, useLayerRules } from '../keys/keyboard';
+import type { LayerRules } from '../keys/layer-rules';
 import { navigator } from './navigator';
 
-export interface DialogFrameProps {
+export interface DialogFrameProps extends LayerRules {
   title: ReactNode;
   icon?: ReactNode;
   children: ReactNode;
@@ -20,14 +21,14 @@ export interface DialogFrameProps {
 }
 
 /**
- * The one look of every dialog: a title with a cross, content that scrolls when it must, and a row of actions.
- * Opened with `ask`, it takes no tap in its first moment, and all keys while it is in front.
+ * The one look of every dialog: a title with a cross, content that scrolls when it must, and a row of actions. It takes what
+ * Enter, Escape and a scanner do in front of it; a dialog with a frame of its own calls `useLayerRules` with the same.
  */
-export const DialogFrame = observer(function DialogFrame({ title, icon, children, actions, width = 480, height, onClose }: DialogFrameProps) {
+export const DialogFrame = observer(function DialogFrame({ title, icon, children, actions, width = 480, height, onClose, ...rules }: DialogFrameProps) {
   const id = useContext(LayerContext);
   const layer = navigator().layers.find((layer) => layer.id === id);
   const close = onClose ?? (layer?.kind === 'dialog' && layer.dismissible ? () => layer.close() : undefined);
-  useKeys(({ key }) => (key === 'Escape' && close ? (close(), true) : false));
+  useLayerRules({ ...rules, onClose: close });
   return (
     <section className={styles.frame} style={{ width, height }}>
       <header className={styles.header}>

@@ -2,7 +2,8 @@ import { observer } from 'mobx-react-lite';
 import { type MouseEvent, type PointerEvent, type ReactNode, Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { CatchError } from './catch-error';
 import { DialogError, ErrorScreen } from './error-screen';
-import { LayerContext } from '../keys/keyboard';
+import { shared } from '../../../utils/registry';
+import { KeyboardRouter, LayerContext } from '../keys/keyboard';
 import styles from './layers.module.css';
 import { type Layer, navigator } from './navigator';
 import { PageShownContext } from './page-shown';
@@ -11,18 +12,26 @@ import { PageShownContext } from './page-shown';
 export const Layers = observer(function Layers() {
   const { layers } = navigator();
   const frontPage = layers.findLastIndex(({ kind }) => kind === 'page');
-  return layers.map((layer, index) => {
-    const View = layer.kind === 'page' ? PageLayer : DialogLayer;
-    return (
-      <div key={layer.id} className={index < frontPage ? styles.covered : styles.layer} data-layer onMouseDown={leaveFocus}>
-        <LayerContext value={layer.id}>
-          <PageShownContext value={index >= frontPage}>
-            <View layer={layer}>{layer.render()}</View>
-          </PageShownContext>
-        </LayerContext>
-      </div>
-    );
-  });
+  const front = layers.at(-1)?.id;
+  useLayoutEffect(() => shared(KeyboardRouter).changeFront(), [front]);
+  return (
+    <>
+      {layers.map((layer, index) => {
+        const View = layer.kind === 'page' ? PageLayer : DialogLayer;
+        return (
+          <div key={layer.id} className={index < frontPage ? styles.covered : styles.layer} data-layer onMouseDown={leaveFocus}>
+            <LayerContext value={layer.id}>
+              <PageShownContext value={index >= frontPage}>
+                <View layer={layer}>{layer.render()}</View>
+              </PageShownContext>
+            </LayerContext>
+          </div>
+        );
+      })}
+      {/* Anew above whatever comes to the front. A tap on it leaves the cursor where it is. */}
+      <div key={`shield ${front}`} className={styles.shield} onMouseDown={(event) => event.preventDefault()} />
+    </>
+  );
 });
 
 /** A tapped button does not take the cursor: the Enter that ends a scanned code would press it once more. */

@@ -1,7 +1,6 @@
 import type { ComponentType } from 'react';
 import { beforeEach, expect, test } from 'vitest';
-import { clearShared, shared } from '../../../utils/registry';
-import { KeyboardRouter } from '../keys/keyboard';
+import { clearShared } from '../../../utils/registry';
 import { ask, type DialogProps, navigator } from './navigator';
 
 const Dialog: ComponentType<DialogProps<string>> = () => null;
@@ -33,26 +32,4 @@ test('a double tap opens what it asks for once', async () => {
   void ask(Dialog, { id: 2 });
   navigator().layers.forEach(({ close }) => close('answer'));
   expect([await open, navigator().layers.length]).toEqual(['answer', 0]);
-});
-
-test('a key reaches the layer in front only, and Escape closes what may be dismissed', async () => {
-  const heard: string[] = [];
-  const listen = (who: string) => shared(KeyboardRouter).register({ layer: navigator().top!.id, handle: ({ key }) => heard.push(`${who} ${key}`) > 0 && key !== 'Escape' });
-  const press = (key: string, event: object = {}) => shared(KeyboardRouter).route({ key, target: null, preventDefault: () => undefined, stopPropagation: () => undefined, ...event } as KeyboardEvent);
-  void navigator().push('/pos');
-  listen('till');
-  press('6');
-  const dialog = ask(Dialog, {});
-  listen('dialog');
-  press('9');
-  press('1', { isComposing: true });
-  press('Escape', { target: { ariaExpanded: 'true' } });
-  expect(navigator().layers).toHaveLength(2);
-  press('Escape');
-  expect(await dialog).toBeUndefined();
-  press('2');
-  navigator().openDialog(Dialog, {}, { dismissible: false });
-  press('Escape');
-  expect(navigator().layers).toHaveLength(2);
-  expect(heard).toEqual(['till 6', 'dialog 9', 'dialog Escape', 'till 2']);
 });

@@ -5,7 +5,7 @@ import { shared } from '../../../utils/registry';
 import { Wheel } from '../../kit/wheel';
 import styles from './host-lost-banner.module.css';
 
-/** Says why nothing gets stored, for as long as the host program is away. */
+/** Says why the screen is empty: without its host program the till can do nothing. */
 export const HostLostBanner = observer(function HostLostBanner() {
   if (!shared(HostLine).isLost) return null;
   return (

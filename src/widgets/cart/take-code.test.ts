@@ -14,6 +14,6 @@ test('a phone number puts on the sale whom another till has just made a member, 
   const members = control.shop().records('members');
   const { id } = members.add({ member_no: '95000001', member_name: '新来的', phone: '13755550001', status: 1 });
   const count = members.size;
-  await takeCode('13755550001');
+  await takeCode({ service: shared(SaleService), openCheckout: async () => undefined }, '13755550001');
   expect([shared(SaleService).sale.member?.id, members.size]).toEqual([id, count]);
 });

@@ -1,28 +1,40 @@
 import { S } from '../../l10n/localization-service';
-import { SaleService } from '../../services/cart/sale-service';
+import { methodOfWallet } from '../../models/payment-methods';
+import type { SaleService } from '../../services/cart/sale-service';
 import { walletOf } from '../../services/cart/scanned-code';
-import { methodOfWallet, payByCode, payFor, type PayOutcome } from '../../services/checkout/pay-sale';
+import { tillRules } from '../../services/cart/till-rules';
+import { payByCode, payFor, type PayOutcome } from '../../services/checkout/pay-sale';
 import { balanceBehindCode } from '../../services/checkout/quick-pay';
 import { releasePayments } from '../../services/checkout/release-payments';
 import { PermissionService } from '../../services/session/permission-service';
 import { setting } from '../../services/shell/stored-settings';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
-import { tillMessages } from '../../widgets/cart/till-messages';
-import { conclude } from '../../widgets/checkout/conclude';
-import { showPaymentSuccess } from '../../widgets/payments/payment-success';
-import { showPaying, showPreparing } from '../../widgets/payments/show-paying';
-import { confirm } from '../../widgets/shell/layers/confirm';
-import { ErrorIcon } from '../../widgets/shell/icons';
-import { openCheckout } from './open-checkout';
+import { conclude } from '../checkout/conclude';
+import { tellPaymentRefused } from '../checkout/payment-refused-dialog';
+import { showPaymentSuccess } from '../payments/payment-success';
+import { showPaying, showPreparing } from '../payments/show-paying';
+import type { Counter } from './counter';
+import { lookUpsOf } from './look-ups';
+import { tillMessages } from './till-messages';
 
 /** One code is not charged twice in passing, whatever came of the first time. */
 const repeatSeconds = 10;
 let last = { code: '', at: -Infinity };
 
-/** A customer's payment code, scanned while the cart is on screen, pays for it at once. */
-export async function takePaymentCode(code: string): Promise<void> {
-  const service = shared(SaleService);
+/** A customer's payment code that is scanned while the cart is on screen: it pays, or waits for the cashier to say so. */
+export async function takePaymentCode(counter: Counter, code: string): Promise<void> {
+  const { service, openCheckout } = counter;
+  const lookUps = lookUpsOf(service);
+  if (tillRules[service.sale.till].paysByCode) {
+    // Who pays is known first: a member's code can still be on its way.
+    if (await lookUps.whenReady()) await payAtOnce(counter, code);
+  } else if (service.isEmpty && !lookUps.isRunning) tillMessages.center(S('cashier.cart_empty_add_first'), 'orange');
+  else await openCheckout({ method: 'scan', pendingCode: code });
+}
+
+async function payAtOnce(counter: Counter, code: string): Promise<void> {
+  const { service, openCheckout } = counter;
   if (!setting('quick_pay_enabled')) return tillMessages.center(S('cashier.quick_pay_disabled'), 'orange');
   if (service.isEmpty) return tillMessages.center(S('cashier.cart_empty_add_first'), 'orange');
   if (!shared(PermissionService).hasPosPermission('cashier', 'process_sale')) return tillMessages.noPermission('处理销售');
@@ -36,8 +48,9 @@ export async function takePaymentCode(code: string): Promise<void> {
   if (seeksGroup && !service.sale.member && walletOf(code) === 'WECHAT') return openCheckout({ method: 'scan', pendingCode: code, findsPayer: true });
 
   const outcome = await pay(service, code);
-  if (outcome.state === 'refused') await tellFailure(outcome.message);
-  else await conclude(service, outcome);
+  if (outcome.state !== 'refused') return void (await conclude(service, outcome));
+  const next = await tellPaymentRefused(outcome.message);
+  if (next) await takePaymentCode(counter, next);
 }
 
 /** The member's balance first, where the shop wants that; the code pays the rest. */
@@ -70,8 +83,3 @@ async function payAllByCode(service: SaleService, code: string): Promise<PayOutc
 /** What the customer's card can pay. Nothing is added to the cart while the server looks for it. */
 const askForBalance = (service: SaleService, code: string): Promise<number> =>
   showPreparing({ method: methodOfWallet(walletOf(code)), place: 'till', cents: service.totals.left }, () => balanceBehindCode(service, code));
-
-async function tellFailure(message: string): Promise<void> {
-  const seesList = await confirm({ title: S('cashier.payment_failed'), icon: <ErrorIcon size={28} />, content: message || '支付未成功，订单已保存到异常订单', no: '关闭', yes: '查看异常订单' });
-  if (seesList) await (await import('../../widgets/payments/pending-payments-dialog')).showPendingPayments();
-}

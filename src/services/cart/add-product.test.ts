@@ -1,0 +1,40 @@
+import { beforeEach, expect, test } from 'vitest';
+import { startTill } from '../../../test/till';
+import { database } from '../../database/database-helper';
+import { Product } from '../../models/product';
+import { shared } from '../../utils/registry';
+import { sellLabel, sellPiece } from './add-product';
+import { type CartEntry, CartEntries } from './cart-entries';
+import { saleAt } from './sale-service';
+
+const bread = Product.create({ id: 1, name: '面包', price: 8.5, unit: '袋' });
+const apples = Product.create({ id: 2, name: '苹果', price: 8, unit: 'kg', isWeighed: 1 });
+const traceNo = '2500042015003123456789';
+
+beforeEach(async () => {
+  await startTill();
+  await database().switchToMerchant(100001);
+});
+
+const shown = () => saleAt('touch').sale.lines.map(({ product, quantity, subtotal }) => [product.name, quantity, subtotal]);
+
+test.each([
+  ['weighed goods', apples, 500, [0.625, 5]],
+  ['packs at their price', bread, 1700, [2, 17]],
+  ['a pack that was marked down', bread, 500, [1, 5]],
+])('a label with the amount of %s', (_name, product, value, expected) => {
+  sellLabel(saleAt('touch'), { product, isWeight: false, value, traceNo: null });
+  // A piece at the shelf price is another line.
+  sellPiece(saleAt('touch'), product, { scanned: true });
+  expect(shown()).toEqual([[product.name, ...expected], [product.name, 1, product.price]]);
+});
+
+test('a piece with a number of its own stays a line of its own, and whoever listens hears of each entry', async () => {
+  const heard: CartEntry[] = [];
+  shared(CartEntries).listen((entry) => heard.push(entry));
+  const service = saleAt('touch');
+  for (const origin of [{ traceNo }, {}, {}, { traceNo: traceNo.replace('9', '8') }]) sellPiece(service, bread, { scanned: true, ...origin });
+  expect(shown()).toEqual([['面包', 1, 8.5], ['面包', 2, 17], ['面包', 1, 8.5]]);
+  await expect.poll(() => heard).toHaveLength(4);
+  expect(heard[0]).toEqual({ till: 'touch', product: bread, quantity: 1, traceNo });
+});

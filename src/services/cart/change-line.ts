@@ -1,0 +1,62 @@
+import { CartItem, manualGift, newLineId } from '../../models/cart-item';
+import { Money } from '../../utils/money';
+import { isWeighedProduct } from './add-product';
+import { changeQuantity, isActivityGift, isOfSet } from './cart-lines';
+import type { SaleAction } from './sale-actions';
+
+/** How a product is wanted. */
+export interface FlavorResult {
+  spec: string | null;
+  practice: string | null;
+  extraPrice: number;
+  itemIds: number[];
+  note: string;
+}
+
+/** What a cashier can do to a single line, beside removing it. */
+export type LineChange =
+  | { kind: 'price' | 'quantity' | 'subtotal' | 'discount'; value: number }
+  | { kind: 'gift'; value: boolean }
+  | { kind: 'flavor'; value: FlavorResult };
+
+const actions = { price: 'changePrice', subtotal: 'changePrice', quantity: 'changeLine', discount: 'discountLine', gift: 'giveLine', flavor: 'changeLine' } as const satisfies Record<LineChange['kind'], SaleAction>;
+
+/** A part of a piece costs a part of its price: who may sell it may change prices. */
+export function actionOf({ product }: CartItem, change: LineChange): SaleAction {
+  const isPart = change.kind === 'quantity' && !Number.isInteger(change.value) && !isWeighedProduct(product);
+  return isPart ? 'changePrice' : actions[change.kind];
+}
+
+export function changeLine(line: CartItem, change: LineChange): CartItem {
+  const { price: retail } = line.product;
+  switch (change.kind) {
+    case 'price':
+      return byHand(line, { price: change.value, discount: 1 });
+    case 'quantity':
+      return changeQuantity([line], line.id, change.value)[0]!;
+    case 'subtotal':
+      return byHand(line, { price: change.value / line.quantity, subtotal: change.value, discount: 1 });
+    case 'discount':
+      return byHand(line, { price: Money.centsToYuan(Money.yuanToCents(retail) + Money.yuanToCents(line.flavorExtra)), discount: change.value / 100 });
+    case 'gift':
+      if (change.value) return CartItem.copyWith(outOfSet(line), { isGift: true, price: 0, subtotal: 0, discount: 0, promotionName: manualGift });
+      // The activity gives its gift again, under its own name.
+      return { ...CartItem.copyWith(line, { isGift: false, price: retail, discount: 1, isPriceModified: false }), id: isActivityGift(line) ? newLineId() : line.id, promotionName: null };
+    case 'flavor':
+      return withFlavor(line, change.value);
+  }
+}
+
+/** No activity makes the price any longer. A gift costs nothing, whatever its unit price. */
+function byHand(line: CartItem, price: Pick<CartItem, 'price' | 'discount'> & { subtotal?: number }): CartItem {
+  if (line.isGift) return CartItem.copyWith(line, { price: price.price });
+  return { ...CartItem.copyWith(outOfSet(line), { ...price, isPriceModified: true }), promotionName: null };
+}
+
+const outOfSet = (line: CartItem): CartItem => (isOfSet(line) ? { ...line, isPromotionLocked: false } : line);
+
+/** The options chosen before are no longer paid. */
+function withFlavor(line: CartItem, { spec, practice, extraPrice, itemIds, note }: FlavorResult): CartItem {
+  const price = Money.centsToYuan(Money.yuanToCents(line.price) - Money.yuanToCents(line.flavorExtra) + Money.yuanToCents(extraPrice));
+  return CartItem.copyWith({ ...line, flavorExtra: extraPrice, flavorItemIds: itemIds, flavorSpec: spec, flavorPractice: practice, note: note || null }, { price });
+}

@@ -1,0 +1,104 @@
+import { beforeEach, expect, test } from 'vitest';
+import { startTill } from '../../../test/till';
+import { database } from '../../database/database-helper';
+import { Product } from '../../models/product';
+import type { Till } from '../../models/sale';
+import { registerShared, shared } from '../../utils/registry';
+import { OperationLogService } from '../logs/operation-log-service';
+import { PromotionCalculatorService } from '../promotions/promotion-calculator-service';
+import { PermissionService } from '../session/permission-service';
+import { sellPiece, sellWeight } from './add-product';
+import { applyEdit, giveLine, stepQuantity, takeLineOut } from './edit-line';
+import { clearSale, holdSale, recallSale } from './hold-sale';
+import { changeOrderAmount, discountOrder, roundOrder } from './order-amount';
+import { saleAt, type SaleService } from './sale-service';
+import { SaleStore } from './sale-store';
+
+const tea = Product.create({ id: 1, name: '茶', price: 10, unit: '盒' });
+const apples = Product.create({ id: 2, name: '苹果', price: 8, unit: 'kg', isWeighed: 1 });
+
+/** What an owner reads, the oldest first. */
+const logged = async (): Promise<string[]> => (await shared(OperationLogService).queryLogs(new Date(0), new Date())).map(({ description }) => description).toReversed();
+
+const tell = async (): Promise<void> => undefined;
+const lineOf = (service: SaleService, index = 0) => service.sale.lines[index]!;
+
+beforeEach(async () => {
+  await startTill();
+  await database().switchToMerchant(100001);
+});
+
+test.each<Till>(['touch', 'keyboard', 'wholesale'])('whatever lowers what is paid at the %s till stands in the operation log', async (till) => {
+  const service = saleAt(till);
+  sellPiece(service, tea);
+  sellWeight(service, apples, 2);
+  applyEdit(service, lineOf(service), { kind: 'price', value: 9 });
+  applyEdit(service, lineOf(service), { kind: 'discount', value: 50 });
+  applyEdit(service, lineOf(service, 1), { kind: 'subtotal', value: 12 });
+  discountOrder(service, 1600);
+  changeOrderAmount(service, 1590);
+  roundOrder(service, 'jiao');
+  takeLineOut(service, lineOf(service, 1));
+  stepQuantity(service, lineOf(service), -1);
+  expect(service.isEmpty).toBe(true);
+  expect(await logged()).toEqual([
+    '茶 改价 ¥10.00 → ¥9.00',
+    '整单5.0折，优惠¥5.00',
+    '苹果 改价 ¥8.00 → ¥6.00',
+    '整单9.4折，优惠¥1.00',
+    '整单改价 ¥17.00 → ¥15.90',
+    '抹零 ¥15.90 → ¥15.00，抹掉¥0.90',
+    '删除商品 苹果 x2.0，金额¥12.00',
+    '删除商品 茶 x1.0，金额¥5.00',
+  ]);
+});
+
+test('a cart that is held, taken back or cleared is logged; nothing that has gone is changed', async () => {
+  const service = saleAt('touch');
+  sellPiece(service, tea);
+  const line = lineOf(service);
+  expect(await holdSale(service, tell)).toBe(true);
+  applyEdit(service, line, { kind: 'price', value: 1 });
+  takeLineOut(service, line);
+  const [held] = await shared(SaleStore).held('touch');
+  expect(await recallSale(service, held!.sale, tell)).toBe(true);
+  expect(service.totals.due).toBe(1000);
+  await clearSale(service, tell);
+  expect(await logged()).toEqual(['挂单，共1件商品，金额¥10.00', '取单，共1件商品，金额¥10.00', '清空购物车，共1件商品，金额¥10.00']);
+});
+
+test('who may not change prices sells no part of a piece either, by whatever key', async () => {
+  const service = saleAt('keyboard');
+  sellPiece(service, tea);
+  sellWeight(service, apples, 1.5);
+  registerShared(PermissionService, { canOrderPriceChange: false, canOrderDiscount: false, canHoldOrder: false } as PermissionService);
+  const refused: (() => unknown)[] = [
+    () => applyEdit(service, lineOf(service), { kind: 'price', value: 1 }),
+    () => applyEdit(service, lineOf(service), { kind: 'quantity', value: 0.01 }),
+    () => giveLine(service, lineOf(service)),
+    () => discountOrder(service, 100),
+    () => changeOrderAmount(service, 100),
+  ];
+  for (const act of refused) expect(act).toThrow('right');
+  await expect(holdSale(service, tell)).rejects.toThrow('right');
+  applyEdit(service, lineOf(service), { kind: 'quantity', value: 3 });
+  stepQuantity(service, lineOf(service, 1), -1);
+  expect(service.sale.lines.map(({ quantity }) => quantity)).toEqual([3, 0.5]);
+  expect(await logged()).toEqual([]);
+});
+
+test('an amount set by hand never lies above what the activities leave, and ends where it takes nothing off', () => {
+  registerShared(PromotionCalculatorService, {
+    activities: [],
+    exclusive: () => null,
+    stackable: () => [{ activityId: 1, activityType: 'full_reduction', activityName: '满减', description: '', discountAmount: 5, shares: [], giftItems: [] }],
+  } as unknown as PromotionCalculatorService);
+  const service = saleAt('touch');
+  sellPiece(service, tea);
+  sellPiece(service, tea);
+  const dues = [1600, 1800, 2000].map((cents) => (discountOrder(service, cents), [service.totals.due, service.sale.amount]));
+  expect(dues).toEqual([[1500, null], [1500, null], [1500, null]]);
+  discountOrder(service, 1000);
+  discountOrder(service, 2000);
+  expect(service.totals.due).toBe(1500);
+});

@@ -1,0 +1,70 @@
+import type { Sale } from '../../models/sale';
+import { Money } from '../../utils/money';
+import { shared } from '../../utils/registry';
+import { type Released, releasePayments, returnPayments } from '../checkout/release-payments';
+import { OperationLogService } from '../logs/operation-log-service';
+import { OpenPayments } from '../payments/open-payments';
+import { PromotionCalculatorService } from '../promotions/promotion-calculator-service';
+import { priceLines } from './price-lines';
+import type { SaleService } from './sale-service';
+import { type HeldSale, SaleStore } from './sale-store';
+import { totalsOf } from './totals';
+
+// What was paid for a cart goes back before the cart goes; where some of it was kept, the cart stays. Each of these answers
+// whether it was done, and throws `SaleRefused` where the cashier may not.
+
+/** Tells the cashier what the customer gets from the drawer, and what could not be given back; whatever follows waits for it. */
+export type TellReleased = (released: Released) => Promise<void>;
+
+/** A held sale keeps its goods; members come back with their card. */
+export async function holdSale(service: SaleService, tell: TellReleased): Promise<boolean> {
+  service.check('hold');
+  if (!(await giveBack(service, tell))) return false;
+  const { id } = service.sale;
+  let sale: Sale;
+  do {
+    ({ sale } = service);
+    // What waits to be written as the sale at the till must not come after it.
+    await service.save();
+    await shared(SaleStore).save(priceLines({ ...sale, member: null, level: null, coupon: null }, shared(PromotionCalculatorService)), 'held');
+    if (service.sale.id !== id) return false;
+  } while (service.sale !== sale);
+  service.begin();
+  void shared(OperationLogService).logSuspend(sale.lines.length, amountOf(sale));
+  return true;
+}
+
+/** Goes on with a held sale. What is in the cart meanwhile is held in its turn. */
+export async function recallSale(service: SaleService, held: Sale, tell: TellReleased): Promise<boolean> {
+  service.check('recall');
+  if (!(await (service.isEmpty ? giveBack(service, tell) : holdSale(service, tell)))) return false;
+  service.begin(held);
+  await service.save();
+  void shared(OperationLogService).logResume(held.lines.length, amountOf(held));
+  return true;
+}
+
+export async function clearSale(service: SaleService, tell: TellReleased): Promise<boolean> {
+  service.check('clear');
+  if (!(await giveBack(service, tell))) return false;
+  if (!service.isEmpty) void shared(OperationLogService).logCartClear(service.sale.lines.length, amountOf(service.sale));
+  service.begin();
+  return true;
+}
+
+/** Held sales that nobody comes back for. A part of one may have been paid before it was held. */
+export async function forgetHeld(gone: readonly HeldSale[], tell: TellReleased): Promise<void> {
+  for (const { sale } of gone) {
+    const released = await returnPayments(shared(OpenPayments).ofSale(sale.id));
+    await tell(released);
+    if (!released.kept.length) await shared(SaleStore).removeAll([sale.id]);
+  }
+}
+
+async function giveBack(service: SaleService, tell: TellReleased): Promise<boolean> {
+  const released = await releasePayments(service);
+  await tell(released);
+  return released.kept.length === 0;
+}
+
+const amountOf = (sale: Sale): number => Money.centsToYuan(totalsOf(sale, []).goods);

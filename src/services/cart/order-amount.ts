@@ -1,0 +1,45 @@
+import type { CartItem } from '../../models/cart-item';
+import type { Rounding } from '../../models/sale';
+import { Money } from '../../utils/money';
+import { shared } from '../../utils/registry';
+import { OperationLogService } from '../logs/operation-log-service';
+import type { SaleAction } from './sale-actions';
+import type { SaleService } from './sale-service';
+import { totalsOf } from './totals';
+
+const takesDiscount = ({ isGift, product }: CartItem): boolean => !isGift && product.allowDiscount !== 0;
+
+const centsOf = (lines: readonly CartItem[]): number => lines.reduce((sum, { isGift, subtotal }) => sum + (isGift ? 0 : Money.yuanToCents(subtotal)), 0);
+
+/** Cents of the goods, and of those among them that take a discount. */
+export const goodsOf = ({ sale: { lines } }: SaleService): { goods: number; eligible: number } => ({ goods: centsOf(lines), eligible: centsOf(lines.filter(takesDiscount)) });
+
+/** What the activities leave is paid at the most: an amount that is no lower sets nothing, and ends what was set before. Answers whether one is set. */
+function setAmount(service: SaleService, action: SaleAction, cents: number): boolean {
+  const { goods, promotions } = totalsOf({ ...service.sale, amount: null }, []);
+  const amount = cents < goods - promotions ? Money.centsToYuan(cents) : null;
+  service.change(action, (sale) => ({ ...sale, amount }));
+  return amount !== null;
+}
+
+/** The goods for this much, in cents, as a discount. Throws `SaleRefused` where the cashier may not. */
+export function discountOrder(service: SaleService, discounted: number): void {
+  const { goods } = goodsOf(service);
+  if (!setAmount(service, 'orderDiscount', discounted)) return;
+  void shared(OperationLogService).logOrderDiscount({ discount: Money.centsToYuan(goods - discounted), rate: discounted / goods, total: Money.centsToYuan(goods) });
+}
+
+/** The same, as a price that was agreed. */
+export function changeOrderAmount(service: SaleService, changed: number): void {
+  const { goods } = goodsOf(service);
+  if (!setAmount(service, 'orderPrice', changed)) return;
+  void shared(OperationLogService).logOrderPriceChange({ newAmount: Money.centsToYuan(changed), oldAmount: Money.centsToYuan(goods) });
+}
+
+/** Drops the small change of this sale. */
+export function roundOrder(service: SaleService, mode: Rounding['mode']): void {
+  const before = totalsOf({ ...service.sale, rounding: { mode: 'none', by: 'cashier' } }, []).due;
+  service.change('round', (sale) => ({ ...sale, rounding: { mode, by: 'cashier' } }));
+  const after = service.totals.due;
+  if (after < before) void shared(OperationLogService).logRoundOff({ before: Money.centsToYuan(before), after: Money.centsToYuan(after) });
+}

@@ -1,0 +1,53 @@
+import { beforeEach, expect, test } from 'vitest';
+import { startTill } from '../../../test/till';
+import { database } from '../../database/database-helper';
+import { Product } from '../../models/product';
+import type { Rounding } from '../../models/sale';
+import { registerShared, shared } from '../../utils/registry';
+import { PermissionService } from '../session/permission-service';
+import { addPiece } from './cart-lines';
+import { SaleService } from './sale-service';
+import { saveStandingRounding } from './standing-rounding';
+
+const goods = Product.create({ id: 1, name: '茶', price: 12.34 });
+
+function sellAs(canRoundOff: boolean): SaleService {
+  registerShared(PermissionService, { canRoundOff } as PermissionService);
+  const service = shared(SaleService);
+  service.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, goods) }));
+  return service;
+}
+
+const press = (service: SaleService, mode: Rounding['mode']): void => service.change('round', (sale) => ({ ...sale, rounding: { mode, by: 'cashier' } }));
+
+beforeEach(async () => {
+  await startTill();
+  await database().switchToMerchant(100001);
+});
+
+test.each([true, false])('what the shop rounds for everybody is rounded whoever works (right to round: %s)', async (canRoundOff) => {
+  await saveStandingRounding({ enabled: true, mode: 'jiao', cashOnly: false });
+  const service = sellAs(canRoundOff);
+  expect(service.totals.due).toBe(1200);
+  service.payWith('scan');
+  expect(service.totals.due).toBe(1200);
+});
+
+test('rounding for cash only needs the right, and goes when the customer pays otherwise, also after a button was pressed', async () => {
+  await saveStandingRounding({ enabled: true, mode: 'fen', cashOnly: true });
+  const service = sellAs(true);
+  const dueWith = (method: string): number => (service.payWith(method), service.totals.due);
+  expect([service.totals.due, dueWith('cash'), dueWith('scan')]).toEqual([1234, 1230, 1234]);
+  await saveStandingRounding({ enabled: true, mode: 'jiao', cashOnly: true });
+  press(service, 'jiao');
+  expect([service.totals.due, dueWith('scan'), dueWith('cash')]).toEqual([1200, 1234, 1200]);
+  registerShared(PermissionService, { canRoundOff: false } as PermissionService);
+  expect(dueWith('cash')).toBe(1234);
+});
+
+test('what the cashier rounds for one sale stays, however it is paid', () => {
+  const service = sellAs(true);
+  press(service, 'jiao');
+  service.payWith('scan');
+  expect(service.totals.due).toBe(1200);
+});

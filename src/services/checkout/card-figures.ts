@@ -1,0 +1,40 @@
+import { Member } from '../../models/member';
+import { debugLog } from '../../utils/debug-logger';
+import { SaleRefused, type SaleService } from '../cart/sale-service';
+import { getMemberByCardNo } from '../members/member-lookups';
+import { memberOnServer } from '../members/server-member';
+
+type Figures = Partial<Pick<Member, 'balance' | 'principalBalance' | 'giftBalance' | 'points'>>;
+
+const cardOf = ({ sale }: SaleService): string => sale.member?.memberNo?.trim() ?? '';
+
+/** Shows what the till knows of the card by now: it has just paid. */
+export async function showFigures(service: SaleService): Promise<void> {
+  const cardNo = cardOf(service);
+  const now = cardNo && (await getMemberByCardNo(cardNo));
+  if (now) show(service, cardNo, { balance: now.balance, principalBalance: now.principalBalance, giftBalance: now.giftBalance, points: now.points });
+}
+
+/** Asks the server for the balance: the member may have paid elsewhere, or topped up. Without an answer it stays as it is. */
+export async function refreshBalance(service: SaleService): Promise<void> {
+  const cardNo = cardOf(service);
+  if (!cardNo) return;
+  try {
+    const record = await memberOnServer(cardNo);
+    if (!record) return;
+    const { balance, principalBalance, giftBalance } = Member.fromJson(record);
+    show(service, cardNo, { balance, principalBalance, giftBalance });
+  } catch (error) {
+    debugLog(`⚠️ [结算] 会员余额未刷新: ${String(error)}`);
+  }
+}
+
+/** Where the sale may not change now, it is left alone: paying asks for the figures again. */
+function show(service: SaleService, cardNo: string, figures: Figures): void {
+  if (cardOf(service) !== cardNo) return;
+  try {
+    service.change('memberFollows', (sale) => (sale.member ? { ...sale, member: { ...sale.member, ...figures } } : sale));
+  } catch (error) {
+    if (!(error instanceof SaleRefused)) throw error;
+  }
+}

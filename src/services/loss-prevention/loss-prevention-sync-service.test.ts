@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { demoMerchant } from '../../../demo/logins';
+import { openShop } from '../../../test/shop';
+import { platform } from '../../platform';
+import { shared } from '../../utils/registry';
+import { AuthService } from '../session/auth-service';
+import { LossPreventionSyncService } from './loss-prevention-sync-service';
+
+test('a till has a station number of its own in each shop, unless staff have given it one', async () => {
+  const control = await openShop();
+  const station = () => platform.preferences.getInt('loss_prevention_device_seq');
+  await expect.poll(station).toBe(1);
+  expect(platform.preferences.getString('loss_prevention_device_alias')).toBe('1号秤');
+
+  // Another till of the next shop was there first.
+  control.openShop({ merchantId: '100002', phone: '13900139000', password: '654321', name: '二店' }).records('scale_stations').add({ device_code: 'other' });
+  await shared(AuthService).loginWithPhone('13900139000', '654321');
+  await expect.poll(station).toBe(2);
+
+  await platform.preferences.setInt('loss_prevention_device_seq', 7);
+  await shared(AuthService).loginWithPhone(demoMerchant.phone, demoMerchant.password);
+  await shared(LossPreventionSyncService).ensureStation();
+  expect(station()).toBe(7);
+
+  control.fail({ status: 200, body: { success: true, data: {} } }, { action: 'register_device' });
+  expect(await shared(LossPreventionSyncService).registerDevice()).toBe(false);
+});

@@ -1,0 +1,7 @@
+/** Whoever works here may not do it; `right` is what they lack, as they are told. */
+export class NotAllowed extends Error {
+  override name = 'NotAllowed';
+  constructor(readonly right: string) {
+    super(right);
+  }
+}

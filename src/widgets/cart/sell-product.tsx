@@ -1,0 +1,66 @@
+import type { Product } from '../../models/product';
+import { isWeighedProduct, mayBeSold, sellPiece, sellTemporary, sellWeight } from '../../services/cart/add-product';
+import type { SaleService } from '../../services/cart/sale-service';
+import { ProductCatalogue } from '../../services/products/search/product-catalogue';
+import { TillScale } from '../../services/scales/till-scale';
+import { PermissionService } from '../../services/session/permission-service';
+import { SettingsService } from '../../services/shell/settings-service';
+import { debugLog } from '../../utils/debug-logger';
+import { shared } from '../../utils/registry';
+import { WarningIcon } from '../shell/icons';
+import { notice } from '../shell/layers/confirm';
+import { ask } from '../shell/layers/navigator';
+import { attemptChange } from './attempt-change';
+import { TemporaryItemDialog } from './dialogs/temporary-item-dialog';
+import { ManualWeightInputDialog, NormalWeighDialog } from './dialogs/weigh-dialogs';
+import { lookUpsOf } from './look-ups';
+import { tillMessages } from './till-messages';
+
+/** Milliseconds in which the same weight is the same load: a second tap does not charge it again. */
+const sameLoad = 500;
+let lastLoad = { kilograms: 0, at: -Infinity };
+
+/** Counted goods go into the cart at once; weighed ones with what lies on the scale, or with a weight that is asked for. */
+export async function tapProduct(service: SaleService, product: Product, traceNo: string | null = null): Promise<void> {
+  const { id } = service.sale;
+  if (!(await isInStock(service, product))) return;
+  const { isScaleMode, quickWeighMode } = shared(SettingsService);
+  // Whatever took its time must not land in the next customer's cart.
+  const sellNow = (sell: () => void): boolean => {
+    if (service.sale.id === id) return attemptChange(sell);
+    debugLog(`⚠️ 商品查询结束时已是下一单: ${product.name}`);
+    return false;
+  };
+  if (!isWeighedProduct(product) || !isScaleMode) return void sellNow(() => sellPiece(service, product, { traceNo }));
+
+  const sellLoad = (kilograms: number): void => {
+    const now = performance.now();
+    if (kilograms === lastLoad.kilograms && now - lastLoad.at < sameLoad) return;
+    if (sellNow(() => sellWeight(service, product, kilograms, traceNo))) lastLoad = { kilograms, at: now };
+  };
+  const { weight, isConnected } = shared(TillScale);
+  if (weight > 0 && quickWeighMode) return sellLoad(weight);
+  if (isConnected && quickWeighMode) return notice({ title: '确认放入商品', icon: <WarningIcon size={28} />, content: '称重商品重量为零，无法加入购物车' });
+  const kilograms = isConnected && weight > 0 ? await ask(NormalWeighDialog, { product }) : await ask(ManualWeightInputDialog, { product });
+  if (kilograms) sellLoad(kilograms);
+}
+
+/** Tells the cashier where goods that must not be oversold are gone. The checkout waits for the answer. */
+export async function isInStock(service: SaleService, product: Product): Promise<boolean> {
+  const current = (product.id && shared(ProductCatalogue).findById(product.id)) || product;
+  const isThere = await lookUpsOf(service).during(mayBeSold(current));
+  if (!isThere) tillMessages.error(`${product.name} 库存不足，无法销售`);
+  return isThere;
+}
+
+/** Tells whoever may not change the goods themselves. */
+export function mayEditProducts(): boolean {
+  const { canEditProduct } = shared(PermissionService);
+  if (!canEditProduct) tillMessages.noPermission('编辑商品');
+  return canEditProduct;
+}
+
+export async function sellTemporaryItem(service: SaleService): Promise<void> {
+  const item = await ask(TemporaryItemDialog, {});
+  if (item) attemptChange(() => sellTemporary(service, item));
+}

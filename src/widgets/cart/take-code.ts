@@ -1,0 +1,51 @@
+import { S } from '../../l10n/localization-service';
+import type { Product } from '../../models/product';
+import { isWeighedProduct, sellLabel, sellPiece, sellTemporary } from '../../services/cart/add-product';
+import { codeSources } from '../../services/cart/code-sources';
+import type { SaleService } from '../../services/cart/sale-service';
+import { readCode, type ScannedCode } from '../../services/cart/scanned-code';
+import { tillRules } from '../../services/cart/till-rules';
+import { SoundService } from '../../services/voice/sound-service';
+import { debugLog } from '../../utils/debug-logger';
+import { errorText } from '../../utils/error-text';
+import { shared } from '../../utils/registry';
+import { attemptChange } from './attempt-change';
+import type { Counter } from './counter';
+import { sellUnknown } from './sell-unknown';
+import { tapProduct } from './sell-product';
+import { takeMemberCode, takeMemberNumber } from './take-member-code';
+import { takePaymentCode } from './take-payment-code';
+import { tillMessages } from './till-messages';
+
+type Roads = { readonly [Kind in ScannedCode['kind']]: (counter: Counter, code: string, scanned: Extract<ScannedCode, { kind: Kind }>) => unknown };
+
+/** What becomes of a code, at whichever till. */
+const roads: Roads = {
+  price: ({ service }, _code, { price }) => attemptChange(() => sellTemporary(service, { name: '临时商品', price, quantity: 1, unit: null })),
+  product: ({ service }, _code, { product, traceNo }) =>
+    isWeighedProduct(product) && tillRules[service.sale.till].weighsScanned ? tapProduct(service, product, traceNo) : sellScanned(service, product, traceNo),
+  label: ({ service }, _code, { label }) => attemptChange(() => sellLabel(service, label)),
+  payment: takePaymentCode,
+  memberPayCode: takeMemberCode,
+  member: (counter, code, { byPhone }) => takeMemberNumber(counter, code, byPhone, (goods) => follow(counter, code, goods)),
+  coupon: (_counter, code) => tillMessages.center(`条码未识别: ${code}`, 'blue'),
+  unknown: async ({ service }, code) => {
+    if (await sellUnknown(service, code, (product) => sellScanned(service, product))) tillMessages.center(S('cashier.product_saved_added'), 'green');
+  },
+};
+
+const sellScanned = (service: SaleService, product: Product, traceNo: string | null = null): boolean => attemptChange(() => sellPiece(service, product, { scanned: true, traceNo }));
+
+/** Sends a scanned or typed code down its road. One that fails is told, and the next one is taken. */
+export async function takeCode(counter: Counter, code: string): Promise<void> {
+  try {
+    await follow(counter, code, readCode(code, codeSources(counter.service.sale.till)));
+  } catch (error) {
+    debugLog(`❌ 扫码处理失败: ${errorText(error)}`);
+    void shared(SoundService).playProductNotFound();
+    tillMessages.error(`${S('cashier.query_failed')}: ${errorText(error)}`);
+  }
+}
+
+const follow = async (counter: Counter, code: string, scanned: ScannedCode): Promise<void> =>
+  void (await (roads[scanned.kind] as (counter: Counter, code: string, scanned: ScannedCode) => unknown)(counter, code, scanned));

@@ -1,0 +1,114 @@
+import { S } from '../../l10n/localization-service';
+import type { Member } from '../../models/member';
+import type { Till } from '../../models/sale';
+import { codeSources } from '../../services/cart/code-sources';
+import { readGoods, type ScannedCode } from '../../services/cart/scanned-code';
+import { tillRules } from '../../services/cart/till-rules';
+import { payFor, type PayOutcome } from '../../services/checkout/pay-sale';
+import { findMembers } from '../../services/members/find-members';
+import { MemberService } from '../../services/members/member-service';
+import { addMember } from '../../services/members/new-member';
+import { balanceLimits } from '../../services/members/terms/balance-rules';
+import { prepareBalancePayment } from '../../services/members/terms/prepare-balance-payment';
+import { PermissionService } from '../../services/session/permission-service';
+import { Money } from '../../utils/money';
+import { shared } from '../../utils/registry';
+import { conclude } from '../checkout/conclude';
+import { payFromBalance } from '../checkout/pay-from-card';
+import { takeCodeOwner, takeMember } from '../members/choose-member';
+import { MemberPayCodeDialog } from '../members/member-pay-code-dialog';
+import { showPaying } from '../payments/show-paying';
+import { ask } from '../shell/layers/navigator';
+import type { Counter } from './counter';
+import { lookUpsOf } from './look-ups';
+import { tillMessages } from './till-messages';
+
+interface Words {
+  refuse: (reason: string) => void;
+  greet: (member: Member) => void;
+}
+
+const byTouch: Words = {
+  refuse: (reason) => tillMessages.center(`会员码验证失败：${reason || '会员码无效'}`, 'orange'),
+  greet: ({ name, balance, points }) => tillMessages.center(`${name} 余额 ¥${balance.toFixed(2)}  积分 ${points.toFixed(1)}`, 'green'),
+};
+
+/** Each till says it in its own way. */
+const words: Readonly<Record<Till, Words>> = {
+  touch: byTouch,
+  keyboard: {
+    refuse: (reason) => tillMessages.center(reason || S('keyboard.pay_code_failed'), 'red'),
+    greet: ({ name, balance }) => tillMessages.center(S('keyboard.member_welcome', { name, balance: Money.format(balance) }), 'green'),
+  },
+  wholesale: byTouch,
+};
+
+/** A member who shows a live code is on the sale, and can pay it from the balance at once, where the till offers that. */
+export async function takeMemberCode(counter: Counter, code: string): Promise<void> {
+  const { service } = counter;
+  const { id, till } = service.sale;
+  const { refuse, greet } = words[till];
+  const { during, whenReady, whenFree } = lookUpsOf(service);
+  const member = await during(takeCodeOwner(service, code, refuse)).catch(() => tillMessages.center('会员码验证异常，请重试', 'red'));
+  if (!member) return;
+  if (!tillRules[till].offersBalance) return greet(member);
+  await whenReady();
+  const maySell = shared(PermissionService).hasPosPermission('cashier', 'process_sale');
+  if (!maySell || service.isEmpty || service.totals.left <= 0) return greet(member);
+
+  const offer = async (): Promise<number> => {
+    const cents = service.totals.left;
+    if (service.sale.id !== id || cents <= 0) return 0;
+    return (await ask(MemberPayCodeDialog, { member, amount: cents }, { dismissible: false })) === 'balance' ? cents : 0;
+  };
+  const cents = await whenFree(offer);
+  if (!cents) return;
+  if (balanceLimits(member, service.sale.level, cents).most >= cents) return payAll(counter, member, cents);
+  // The level lets the card pay a part: how much is asked, and the rest is paid at the checkout.
+  const outcome = await payFromBalance(service, { codeShown: true });
+  if (outcome) await conclude(service, outcome);
+}
+
+/** The whole sale, as it was offered. Nothing can be added meanwhile: the payment's dialog takes all keys. */
+async function payAll({ service, showPayer }: Counter, member: Member, cents: number): Promise<void> {
+  const { memberNo: memberCardNo } = member;
+  const pay = async (): Promise<PayOutcome> => {
+    const { refusal } = await prepareBalancePayment(member, service.sale.level, cents);
+    if (refusal) return { state: 'refused', message: refusal };
+    return payFor(service, { method: 'balance', cents, memberCardNo, prefix: 'KB', place: 'till' });
+  };
+  const outcome = await showPaying(service, { method: 'balance', place: 'till', cents }, pay);
+  if (outcome.state === 'refused') return tillMessages.center(outcome.message || S('keyboard.balance_failed'), 'red');
+  if (outcome.state !== 'settled') return void (await conclude(service, outcome));
+  const now = memberCardNo ? await shared(MemberService).getMemberByCardNo(memberCardNo) : null;
+  const balance = now?.balance ?? Money.centsToYuan(Money.yuanToCents(member.balance) - cents);
+  if (service.isEmpty) showPayer?.({ ...member, balance });
+  tillMessages.center(S('keyboard.balance_paid', { amount: Money.display(cents), balance: Money.format(balance) }), 'green');
+}
+
+/** A mobile number or a card's, unless it is the code of goods; whoever is not known yet becomes a member. */
+export async function takeMemberNumber({ service }: Counter, code: string, byPhone: boolean, sell: (goods: ScannedCode) => Promise<void>): Promise<void> {
+  const { id, till } = service.sale;
+  const members = shared(MemberService);
+  const find = (): Promise<Member | null> => (byPhone ? members.getMemberByPhone(code) : members.getMemberByCardNo(code));
+  /** Whoever is known by now is on the sale that the code was shown for, and on no later one. */
+  const welcome = async (member: Member, message: string, color: 'green' | 'blue' = 'green'): Promise<void> => {
+    if (service.sale.id === id && (await takeMember(service, member))) tillMessages.center(message, color);
+  };
+  const greet = (member: Member): Promise<void> => welcome(member, S('cashier.welcome_member', { name: member.name, balance: member.balance.toFixed(2) }));
+  const lookUp = async (): Promise<void> => {
+    const known = await find();
+    if (known) return greet(known);
+    const goods = readGoods(code, codeSources(till));
+    if (goods.kind !== 'unknown') return sell(goods);
+    const name = `会员${byPhone ? code.slice(7) : code}`;
+    const refused = await addMember({ name, phone: byPhone ? code : '', memberNo: byPhone ? '' : code });
+    // Another till may have added the same member a moment ago.
+    const there = refused && (await findMembers(code)).members.find(({ phone, memberNo }) => (byPhone ? phone : memberNo) === code);
+    if (there) return greet(there);
+    if (refused) return tillMessages.center(`${S('cashier.create_member_failed')}: ${refused}`, 'red');
+    const created = await find();
+    if (created) await welcome(created, S('cashier.new_member_created', { name }), 'blue');
+  };
+  await lookUpsOf(service).during(lookUp());
+}

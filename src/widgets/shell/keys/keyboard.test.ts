@@ -1,0 +1,114 @@
+import type { ComponentType } from 'react';
+import { beforeEach, expect, test } from 'vitest';
+import { SoundService } from '../../../services/voice/sound-service';
+import { clearShared, registerShared, shared } from '../../../utils/registry';
+import { ask, type DialogProps, navigator } from '../layers/navigator';
+import { KeyboardRouter, type KeyHandler } from './keyboard';
+import type { LayerRules } from './layer-rules';
+
+const Dialog: ComponentType<DialogProps<string>> = () => null;
+const router = (): KeyboardRouter => shared(KeyboardRouter);
+const button = { target: { tagName: 'BUTTON' } };
+
+let now: number;
+let refusals: number;
+beforeEach(() => {
+  clearShared();
+  now = 10_000;
+  refusals = 0;
+  registerShared(SoundService, { playProductNotFound: () => Promise.resolve(void (refusals += 1)) } as SoundService);
+  void navigator().push('/pos');
+});
+
+/** Answers which of the keys were left to the browser. */
+function press(keys: readonly string[], event: object = {}, gap = 400): string[] {
+  return keys.filter((key) => {
+    let isLeft = true;
+    now += gap;
+    router().route({ key, target: null, timeStamp: now, stopPropagation: () => undefined, preventDefault: () => (isLeft = false), ...event } as unknown as KeyboardEvent);
+    return isLeft;
+  });
+}
+const scan = (code: string, event: object = {}): string[] => press([...code, 'Enter'], event, 5);
+
+/** A dialog with a number that is typed, and what it has done. */
+function openDialog(rules: LayerRules = {}) {
+  const dialog = { typed: '8', done: [] as string[] };
+  void ask(Dialog, {}, { name: `dialog ${now}` });
+  // Shown a second ago.
+  router().changeFront(now - 1000);
+  const type: KeyHandler = ({ key }) => /^\d$/.test(key) && (dialog.typed += key) !== '';
+  const remember = () => {
+    const { typed } = dialog;
+    return () => void (dialog.typed = typed);
+  };
+  router().register(navigator().top!.id, () => ({ handle: type, remember, onConfirm: () => dialog.done.push(dialog.typed), ...rules }));
+  return dialog;
+}
+
+test('a key reaches the layer in front only, and Escape closes what may be dismissed', async () => {
+  const heard: string[] = [];
+  const listen = (who: string) => router().register(navigator().top!.id, () => ({ handle: ({ key }) => heard.push(`${who} ${key}`) > 0 && key !== 'Escape' }));
+  listen('till');
+  press(['6']);
+  const dialog = ask(Dialog, {});
+  listen('dialog');
+  press(['9']);
+  press(['1'], { isComposing: true });
+  press(['Escape'], { target: { ariaExpanded: 'true' } });
+  press(['Escape'], { repeat: true });
+  expect(navigator().layers).toHaveLength(2);
+  press(['Escape']);
+  expect(await dialog).toBeUndefined();
+  press(['2']);
+  navigator().openDialog(Dialog, {}, { dismissible: false });
+  press(['Escape']);
+  expect(navigator().layers).toHaveLength(2);
+  expect(heard).toEqual(['till 6', 'dialog 9', 'dialog Escape', 'till 2']);
+});
+
+test('Enter confirms what somebody has typed and read, and nothing else', () => {
+  const dialog = openDialog();
+  press(['5', 'Enter']);
+  expect(dialog.done).toEqual(['85']);
+  press(['Enter'], { repeat: true });
+  expect(press(['Tab', 'Enter'], button)).toEqual(['Tab', 'Enter']);
+  press(['Enter'], { target: { tagName: 'INPUT', type: 'checkbox' } });
+  expect(dialog.done).toHaveLength(1);
+
+  const dangerous = openDialog({ danger: true });
+  press(['1', 'Enter']);
+  const costly = openDialog({ enterAfter: 500 });
+  router().changeFront(now);
+  press(['1', 'Enter'], {}, 200);
+  expect([dangerous.done, costly.done]).toEqual([[], []]);
+  press(['Enter'], {}, 200);
+  expect(costly.done).toEqual(['81']);
+});
+
+test('the second Enter of a double press does nothing in what the first one has brought to the front', () => {
+  press(['Enter']);
+  const dialog = openDialog();
+  router().changeFront(now);
+  press(['Enter'], {}, 250);
+  expect(dialog.done).toEqual([]);
+  press(['Enter'], {}, 250);
+  expect(dialog.done).toEqual(['8']);
+});
+
+test('a code that nobody wants is refused aloud; what it has typed is gone, and its Enter presses nothing', () => {
+  const dialog = openDialog();
+  expect(scan('6901234567892', button)).toEqual([]);
+  expect([dialog, refusals]).toEqual([{ typed: '8', done: [] }, 1]);
+  // Some scanners end a code twice.
+  press(['Enter'], {}, 5);
+  expect([dialog.done, refusals]).toEqual([[], 1]);
+});
+
+test('a code reaches whoever reads codes whole, also when that opens in the middle of it', () => {
+  press([...'690123'], {}, 5);
+  const codes: string[] = [];
+  const dialog = openDialog({ scans: (code) => codes.push(code) });
+  scan('4567892');
+  expect([codes, dialog, refusals]).toEqual([['6901234567892'], { typed: '8', done: [] }, 0]);
+});
