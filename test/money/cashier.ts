@@ -113,11 +113,20 @@ export async function visit(neighbour: Account): Promise<Row[]> {
 
 /** Cents that the till knows to lie in the drawer, booked or not. After a stop, cashier and customer go by it. */
 export async function knownCash(): Promise<number> {
-  const open = await database().query<{ yuan: number }>(
+  for (;;) {
+    const open = await openCash();
+    const { drawer } = await readShifts();
+    // Nothing was booked in between.
+    if ((await openCash()) === open) return drawer + open;
+  }
+}
+
+async function openCash(): Promise<number> {
+  const [open] = await database().query<{ yuan: number }>(
     `SELECT TOTAL(CASE WHEN amount > 0 THEN amount WHEN purpose ->> '$.move.kind' = 'change' THEN purpose ->> '$.move.amount' END) AS yuan
      FROM pending_payments WHERE method = 'cash' AND status NOT IN ('confirmed', 'failed', 'cancelled') AND order_no NOT IN (SELECT move_no FROM member_moves WHERE state = 'done')`,
   );
-  return (await readShifts()).drawer + cents(open[0]!.yuan);
+  return cents(open!.yuan);
 }
 
 let codes = 0;

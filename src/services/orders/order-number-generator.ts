@@ -32,12 +32,14 @@ export class OrderNumberGenerator {
   }
 
   /**
-   * Numbers that were sold or charged under before this start are taken too: after a clock was set back, a channel would
-   * tell of the old payment. To be called when a merchant's file has been opened.
+   * Numbers that were sold, charged or refunded under before this start are taken too: after a clock was set back, a channel
+   * would tell of the old payment, or take the refund for done. To be called when a merchant's file has been opened.
    */
   async rememberStoredNumbers(): Promise<void> {
-    for (const [table, column] of [['pending_payments', 'order_no'], ['payment_records', 'pay_order_no'], ['orders', 'order_no']]) {
-      const rows = await database().query<{ number: string | null }>(`SELECT ${column} AS number FROM ${table} ORDER BY id DESC LIMIT ${Math.trunc(remembered / 3)}`);
+    const refundSteps = "(SELECT refunds.id, substr(step.value ->> 'no', 2) AS number FROM refunds, json_each(refund_steps) step)";
+    const places = [['pending_payments', 'order_no'], ['payment_records', 'pay_order_no'], ['orders', 'order_no'], [refundSteps, 'number']];
+    for (const [table, column] of places) {
+      const rows = await database().query<{ number: string | null }>(`SELECT ${column} AS number FROM ${table} ORDER BY id DESC LIMIT ${Math.trunc(remembered / places.length)}`);
       for (const { number } of rows.toReversed()) if (number) this.remember(number);
     }
   }

@@ -24,7 +24,7 @@ export const afterLoginSteps: AfterLoginStep[] = [
   { name: '订单号', delay: 0, offline: true, run: () => shared(OrderNumberGenerator).rememberStoredNumbers() },
   { name: '称台号', delay: 0, offline: false, run: () => shared(LossPreventionSyncService).ensureStation() },
   { name: '未完成的支付', delay: 0, offline: true, run: () => shared(PendingPaymentService).resume(), end: () => shared(PendingPaymentService).pause() },
-  { name: '已撤销的会员操作', delay: 0, offline: true, run: () => void shared(UnwantedMoves).follow(), end: () => shared(UnwantedMoves).dispose() },
+  { name: '已撤销的会员操作', delay: 0, offline: true, run: () => shared(UnwantedMoves).follow(), end: () => shared(UnwantedMoves).dispose() },
   { name: '未完成的退款', delay: 0, offline: true, run: () => shared(RefundService).resumeAll(), end: () => shared(RefundService).pause() },
   // The till's own page fetches the sale that it left there.
   { name: '当前购物车', delay: 0, offline: true, run: () => undefined, end: leaveSales },
