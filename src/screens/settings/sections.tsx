@@ -14,8 +14,6 @@ interface Section {
 /** In the order of their buttons. */
 const sections: readonly Section[] = [
   { key: 'receipt', label: 'settings.tab_receipt', load: async () => (await import('../printing/receipt-template-screen')).ReceiptTemplateScreen },
-  { key: 'other', label: 'settings.tab_other', load: async () => (await import('./other-section')).OtherSection },
-  { key: 'system', label: 'settings.tab_system', load: async () => (await import('./system-section')).SystemSection },
 ];
 
 export function visibleSections(): Section[] {
