@@ -136,8 +136,8 @@ test(`every cent stands on both sides, whatever fails meanwhile (SEED=${seed})`,
   for (let round = 0; round < rounds; round++) {
     const chance = random();
     const { cashier, shop } = till;
-    if (chance < 0.05) await cashier.fillDisk(random);
     if (random() < 0.1) await cashier.passTime();
+    if (chance < 0.05) await cashier.fillDisk(random);
     if (chance < 0.85) {
       // What a screen would tell the cashier.
       await cashier.work(random).catch(() => undefined);
@@ -165,7 +165,6 @@ test(`every cent stands on both sides, whatever fails meanwhile (SEED=${seed})`,
   await till.start();
   await expect.poll(() => till.cashier.closeDay(), { timeout: 10_000, interval: 100 }).toEqual([]);
 
-  if (process.env.TRACE) { const fs = await import('node:fs'); const d = (till as any).data + '/databases/'; for (const f of fs.readdirSync(d).filter((n: string) => !n.endsWith('shm'))) fs.copyFileSync(d + f, `/tmp/payments/${seed}-${f}`); fs.writeFileSync(`/tmp/payments/${seed}.json`, JSON.stringify({ trades: control.trades(), balance: control.shop().records('balance_details').all(), points: control.shop().records('member_points_records').all(), members: members.all(), requests: control.requests.filter(movesMoney) })); }
   const { taken, balance, points, debt, payments, refunds, orders } = await readBooks((sql) => till.cashier.database().query(sql));
   const trades = new Map(control.trades().map((trade) => [trade.order_no, trade]));
   for (const { order_no, state, amount, refunded } of trades.values()) expect([order_no, state === 'paid' ? amount - refunded : 0]).toEqual([order_no, taken.of(order_no)]);

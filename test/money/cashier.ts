@@ -30,7 +30,7 @@ import { canBeCash, isOnlyWhole } from '../../src/services/orders/refunds/refund
 import { pendingRefunds } from '../../src/services/orders/refunds/refund-store';
 import { type RefundOutcome, RefundService } from '../../src/services/orders/refunds/refunds';
 import { cashOwed, isByHand, isEnded, isOpen, OpenPayments } from '../../src/services/payments/open-payments';
-import { actionsFor, paymentsToSee } from '../../src/services/payments/payment-list';
+import { actionsFor, type PaymentAction, paymentsToSee } from '../../src/services/payments/payment-list';
 import { PaymentConfigService } from '../../src/services/payments/payment-config-service';
 import { PendingPaymentService } from '../../src/services/payments/pending-payment-service';
 import { AuthService } from '../../src/services/session/auth-service';
@@ -306,27 +306,28 @@ const isClosed = (payOrderNo: string): boolean => tradeOf(payOrderNo)?.code.ends
 const tradeOf = (payOrderNo: string): Trade | undefined => shop.control.trades().find(({ order_no }) => order_no === payOrderNo);
 
 /** Sees to all that the list of payments shows, and to nothing else. */
-export async function lookAtList(): Promise<void> {
-  for (const payment of paymentsToSee()) await seeTo(payment);
+export async function lookAtList({ isLate = false } = {}): Promise<void> {
+  for (const { payOrderNo } of paymentsToSee()) await seeTo(payOrderNo, isLate);
 }
 
-async function seeTo({ payOrderNo }: PendingPayment): Promise<void> {
+/** `isLate`: no request can be on its way any more, so that the customer's phone shows for good whether money was taken. */
+async function seeTo(payOrderNo: string, isLate: boolean): Promise<void> {
   const payments = shared(PendingPaymentService);
   const standing = (): PendingPayment | undefined => shared(OpenPayments).find(payOrderNo);
-  const can = (action: ReturnType<typeof actionsFor>[number]): boolean => !!standing() && actionsFor(standing()!).includes(action);
+  const can = (action: PaymentAction): boolean => !!standing() && actionsFor(standing()!).includes(action);
   if (can('ask')) await payments.query(payOrderNo);
-  if (can('book') && !(await payments.bookAgain(payOrderNo)) && (await isUndecided(payOrderNo))) {
+  if (can('book') && !(await payments.bookAgain(payOrderNo)) && (await isUndecided(payOrderNo)) && isLate) {
     await decideMove(payOrderNo, stands(payOrderNo));
-    await payments.bookAgain(payOrderNo);
+    if (stands(payOrderNo)) await payments.bookAgain(payOrderNo);
   }
-  if (can('undo')) await payments.undo(payOrderNo, { isCustomerHere: false });
+  // Nobody cancels points.
+  if (can('undo') && standing()!.amount > 0) await payments.undo(payOrderNo, { isCustomerHere: false });
   if (can('ask')) await payments.query(payOrderNo);
   const payment = standing();
   if (!payment || !can('settle')) return;
-  const trade = tradeOf(payOrderNo);
-  // The customer's phone shows whether there is anything to give back.
-  const isOver = isByHand(payment) || (payment.channel && (payment.taken ? payment.reason !== '' : trade?.state !== 'paid' && trade?.state !== 'asked'));
-  if (!isOver) return;
+  const hasPaid = payment.channel ? ['paid', 'asked'].includes(tradeOf(payOrderNo)?.state ?? '') : stands(payOrderNo);
+  const mustSettle = isByHand(payment) || (payment.taken ? isClosed(payOrderNo) : isLate && !hasPaid);
+  if (!mustSettle) return;
   shop.drawer -= cents(cashOwed(payment));
   await payments.returnedByHand(payOrderNo);
 }
@@ -351,7 +352,7 @@ export async function closeDay(): Promise<Row[]> {
   for (const { sale } of await shared(SaleStore).held('touch')) {
     if (!(await returnPayments(shared(OpenPayments).ofSale(sale.id))).kept.length) await shared(SaleStore).removeAll([sale.id]);
   }
-  await lookAtList();
+  await lookAtList({ isLate: true });
   for (const refund of (await pendingRefunds(database())) as Refund[]) await finish(await shared(RefundService).resume(refund));
   return database().query(`SELECT order_no AS number, pay_channel AS channel, status FROM pending_payments WHERE status NOT IN ('confirmed', 'failed', 'cancelled')
     UNION ALL SELECT id, NULL, state FROM open_sales UNION ALL SELECT refund_no, NULL, refund_steps FROM refunds WHERE refund_status = 'pending'

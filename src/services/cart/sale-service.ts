@@ -174,7 +174,7 @@ export class SaleService {
 
   /** The same, where it may be stored already: nothing is on its way to the store when this ends. */
   saveChanges(): Promise<unknown> {
-    return this.saving ? this.save() : this.written;
+    return this.saving || !this.stored ? this.save() : this.written;
   }
 
   /** After a start: the sale that was at the till comes back, unless somebody has begun another. */

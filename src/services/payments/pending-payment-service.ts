@@ -123,7 +123,8 @@ export class PendingPaymentService {
     const tried = this.step(payOrderNo, async () => {
       if (!payment.taken) return void (await this.close(payment));
       const answer = await this.refund(payment, isCustomerHere);
-      if (!isRefusal(answer)) return;
+      // What cannot go back to a customer who has gone is handed out, or has been booked.
+      if (!isRefusal(answer) || (!isCustomerHere && shared(OpenPayments).find(payOrderNo)?.status === 'returning')) return;
       isFree = false;
       await shared(OpenPayments).change(payOrderNo, () => ({ status: 'paid', message: answer.message }));
     });

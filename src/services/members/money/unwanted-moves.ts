@@ -10,8 +10,9 @@ import { unwantedEvery } from '../../payments/channel-times';
 import { pause } from '../../payments/follow';
 import { OpenPayments } from '../../payments/open-payments';
 import { PendingPaymentService } from '../../payments/pending-payment-service';
+import { inTurn } from './card-lock';
 import { freeMove } from './free-move';
-import { askMember, markMove, readMove, type SentMove, settleMove } from './sent-moves';
+import { askMember, readMove, type SentMove, settleMove } from './sent-moves';
 
 /** For so long a server that hangs may carry out a request. */
 const lookedForDuring = 86_400_000;
@@ -61,19 +62,23 @@ export class UnwantedMoves {
 async function look(books: DatabaseConnection): Promise<void> {
   const rows = await books.query<SentMove>("SELECT * FROM member_moves WHERE state = 'owed' OR (state = 'unwanted' AND sent_at > ?)", [Date.now() - lookedForDuring]);
   for (const sent of rows) {
-    const member = sent.state === 'unwanted' && (await askMember(books, readMove(sent).move.cardNo));
-    const isThere = sent.state === 'owed' || (member && (await settleMove(books, sent, member)) === 'done');
-    if (isThere) await takeBack(books, sent);
+    const { move } = readMove(sent);
+    if (sent.state === 'unwanted') {
+      await inTurn(move.cardNo, async () => {
+        const member = await askMember(books, move.cardNo);
+        if (member) await settleMove(books, sent, member);
+      });
+    }
+    await takeBack(books, sent, move);
   }
 }
 
-/** Stored before it is carried out, and repeated like all else that the server has to do. */
-async function takeBack(books: DatabaseConnection, sent: SentMove): Promise<void> {
-  const { move } = readMove(sent);
-  debugLog(`⚠️ [会员] ${sent.move_no} 撤销后仍已入账，自动退回`);
+/** What has turned up. Stored before it is carried out, and repeated like all else that the server has to do. */
+async function takeBack(books: DatabaseConnection, sent: SentMove, move: MemberMove): Promise<void> {
   const moves: PendingPayment[] = [];
   await books.transaction('take back member move', async (txn) => {
-    await markMove(txn, sent, 'undone');
+    if (!(await txn.update('member_moves', { state: 'undone' }, "id = ? AND state = 'owed'", [sent.id]))) return;
+    debugLog(`⚠️ [会员] ${sent.move_no} 撤销后仍已入账，自动退回`);
     const parts = takenBackBy[move.kind](move).filter(([, amount]) => amount !== 0);
     for (const [index, [kind, amount]] of parts.entries()) {
       const number = `R${sent.move_no}${index || ''}`;
