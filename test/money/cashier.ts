@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Control } from '../../demo/control';
 import type { Trade } from '../../demo/payment-channels/customers';
 import { demoMerchant } from '../../demo/logins';
@@ -81,7 +82,10 @@ export async function start(machine: Machine, counted: Shop, { isNew = false } =
   await openTill();
 }
 
-const logIn = ({ phone, password }: Account): Promise<unknown> => shared(AuthService).loginWithPhone(phone, password);
+/** One login at a time: a second one waits. */
+async function logIn({ phone, password }: Account): Promise<void> {
+  while (!(await shared(AuthService).loginWithPhone(phone, password)).success) await wait(20);
+}
 
 async function openTill(): Promise<void> {
   await shared(NetworkManager).checkConnection();
