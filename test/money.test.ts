@@ -132,6 +132,7 @@ test(`every cent stands on both sides, whatever fails meanwhile (SEED=${seed})`,
   const other = new OtherTill(control);
 
   strike(control, channel, random);
+  // Strikes nothing: the other till comes in between two requests of this one.
   control.fail('drop', { when: (request) => movesMoney(request) && random() < 0.05 && (other.work(random), false) });
   for (let round = 0; round < rounds; round++) {
     const chance = random();
@@ -176,6 +177,11 @@ test(`every cent stands on both sides, whatever fails meanwhile (SEED=${seed})`,
   }
   expect(strangers.all().filter(({ total_balance, available_points }) => total_balance !== 1000 || available_points !== 1000)).toEqual([]);
   for (const { order_no, final_amount, paid_amount, change_amount } of orders) expect([order_no, cents(paid_amount) - cents(change_amount)]).toEqual([order_no, cents(final_amount)]);
+  // Who has brought back every line, one by one or at once, has got back all that was paid.
+  const returned = "SELECT SUM(item.value ->> 'quantity') FROM refunds, json_each(refund_items) item WHERE refund_status = 'completed' AND item.value ->> 'order_item_id' = line.id";
+  const refunded = "SELECT TOTAL(refund_amount) FROM refunds WHERE order_id = orders.id AND refund_status = 'completed'";
+  const owed = `SELECT order_no FROM orders WHERE ABS(final_amount - (${refunded})) > 0.001 AND NOT EXISTS (SELECT 1 FROM order_items line WHERE order_id = orders.id AND quantity > COALESCE((${returned}), 0))`;
+  expect(await till.cashier.database().query(owed)).toEqual([]);
   // And the shifts together hold it once: what lies in the drawer, and with the channels.
   const channels = [...trades.values()].reduce((sum, { state, amount, refunded }) => sum + (state === 'paid' ? amount - refunded : 0), 0);
   expect(await till.cashier.readShifts()).toEqual({ channels, drawer: till.shop.drawer });

@@ -2,6 +2,7 @@ import type { PendingPayment } from '../../models/payment-record';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import type { SaleService } from '../cart/sale-service';
+import { OpenPayments } from '../payments/open-payments';
 import { PendingPaymentService } from '../payments/pending-payment-service';
 
 export interface Released {
@@ -30,7 +31,8 @@ async function undoAll(payments: readonly PendingPayment[], isCustomerHere: bool
   const kept: PendingPayment[] = [];
   for (const payment of payments) {
     if (!(await shared(PendingPaymentService).undo(payment.payOrderNo, { isCustomerHere }))) kept.push(payment);
-    else if (isCustomerHere && payment.method === 'cash') cash += Money.yuanToCents(payment.amount);
+    // Cash that is still to be handed back is on the list of payments, and would go out twice.
+    else if (payment.method === 'cash' && shared(OpenPayments).find(payment.payOrderNo)?.status !== 'returning') cash += Money.yuanToCents(payment.amount);
   }
   return { cash, kept };
 }

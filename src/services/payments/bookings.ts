@@ -58,7 +58,7 @@ async function bookMove(payment: PendingPayment, { move }: Extract<Purpose, { ki
   const isOver = answer.state === 'refused' && (!answer.notAsked || isInHand);
   // Whoever left small change may have gone already.
   const ending = move.kind === 'earned' ? 'failed' : isInHand && move.kind !== 'change' ? 'cancelled' : 'returning';
-  await open.change(payOrderNo, () => ({ message: answer.message, ...(isOver && { status: ending }) }));
+  await open.change(payOrderNo, () => (isOver ? { message: answer.message, status: ending } : { message: S('members.move_unconfirmed') }));
   if (isOver && move.kind === 'change') tell(S('members.change_refused', { amount: Money.format(move.amount) }), { kind: 'warning', seconds: 15, topic: 'change' });
 }
 

@@ -72,7 +72,7 @@ export class PendingPaymentService {
     this.begun.add(payOrderNo);
     await this.step(payOrderNo, async (signal) => {
       const answer = this.believed(payOrderNo, await this.channelOf(taken).charge(taken, charge));
-      const decided = await this.hear(payOrderNo, answer, 'querying');
+      const decided = await this.hear(payOrderNo, answer, 'querying', true);
       if (!decided) await this.ask(payOrderNo, paymentWaits(payment.channel as ChannelKey, place), signal);
     });
     // A sale waits for the rest of its money; everything else is booked until it succeeds, or goes back.
@@ -257,9 +257,10 @@ export class PendingPaymentService {
       // Whether a sale at the till is complete is for its cashier to say.
       if (payment.purpose.kind === 'sale' && saleInHand(payment.purpose.saleId)) return true;
     } else if (payment.taken && isByHand(payment)) return true;
-    else if (isRefusal(payment.taken ? await this.refund(payment) : await this.close(payment))) return true;
+    const isRefused = payment.status === 'returning' && isRefusal(payment.taken ? await this.refund(payment) : await this.close(payment));
     const now = shared(OpenPayments).find(payOrderNo);
-    return !now || isEnded(now);
+    // What is refused for good is for a person.
+    return !now || isEnded(now) || (isRefused && now.status === 'returning');
   }
 
   /** A day has passed. What the customer could still have paid, or nobody has ever heard of, is over; all else is for a person. */
@@ -277,7 +278,7 @@ export class PendingPaymentService {
     const question = this.channelOf(payment).repeatsCharge && this.begun.has(payOrderNo) ? () => this.channelOf(payment).charge(payment) : () => this.inquire(payment);
     const answer = await follow(question, { waits, signal, onQuestion: (number) => void this.questions.set(payOrderNo, number) });
     this.questions.delete(payOrderNo);
-    if (answer && !(await this.hear(payOrderNo, answer, 'pending'))) this.followOn(payOrderNo);
+    if (answer && !(await this.hear(payOrderNo, answer, 'pending', true))) this.followOn(payOrderNo);
   }
 
   private async inquire(payment: PendingPayment): Promise<ChannelAnswer> {
@@ -303,8 +304,7 @@ export class PendingPaymentService {
   }
 
   /** Writes down what the channel said, and books what is paid. Answers whether that was final. */
-  private async hear(payOrderNo: string, answer: ChannelAnswer, undecided: 'querying' | 'pending'): Promise<boolean> {
-    const isAwaited = shared(OpenPayments).find(payOrderNo)?.status === 'querying';
+  private async hear(payOrderNo: string, answer: ChannelAnswer, undecided: 'querying' | 'pending', isAwaited = false): Promise<boolean> {
     const heard = await shared(OpenPayments).change(payOrderNo, (payment) => {
       if (answer.state === 'done') return heardOfMoney(payment, answer);
       // What must go back is asked about until it is certain.

@@ -115,10 +115,15 @@ function settlementOf(payment: PendingPayment): 'handed_back' | 'looked_after' |
   return payment.taken ? 'looked_after' : 'not_paid';
 }
 
+function labelOf(action: PaymentAction, payment: PendingPayment): TextKey {
+  if (action === 'settle') return `dialogs.pending_payments.${settlementOf(payment)}`;
+  return action === 'book' && payment.purpose.kind === 'member' ? 'dialogs.pending_payments.book' : actionLabels[action];
+}
+
 const Actions = ({ payment, onOrderCreated }: { payment: PendingPayment; onOrderCreated: () => void }) =>
   actionsFor(payment).map((action) => (
     <TouchButton key={action} kind={actionKinds[action]} onClick={() => actions[action](payment, onOrderCreated)}>
-      {S(action === 'settle' ? `dialogs.pending_payments.${settlementOf(payment)}` : actionLabels[action])}
+      {S(labelOf(action, payment))}
     </TouchButton>
   ));
 
