@@ -48,7 +48,8 @@ export class LongJob<Item> {
 
   /** One at a time; answers whether all of it was gone through. */
   async start(items: readonly Item[], work: JobStep<Item>, { together = 1 }: JobOptions = {}): Promise<boolean> {
-    if (this.isRunning) return false;
+    // One that was stopped still ends what it has begun.
+    if (underWay.has(this)) return false;
     const run = SyncRun.forCurrentMerchant();
     if (!run) return false;
     Object.assign(this, { state: 'running', total: items.length, done: 0, failures: [] });

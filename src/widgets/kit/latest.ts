@@ -2,11 +2,11 @@ import { makeAutoObservable, observableRef, runInAction } from 'mobx';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 
-/** What the newest question was answered; a late answer to an older one changes nothing. */
+/** What the newest question was answered; a late answer to an older one changes nothing. It is loading from the start: most are asked as soon as they are shown. */
 export class Latest<Answer> {
   answer: Answer | null = null;
   error: unknown = null;
-  isLoading = false;
+  isLoading = true;
   private question: AbortController | null = null;
 
   /** `keeps`: what was answered before stays in sight beside a failure. */
@@ -19,6 +19,7 @@ export class Latest<Answer> {
     const question = new AbortController();
     this.question = question;
     this.isLoading = true;
+    if (!this.keeps || !this.answer) this.error = null;
     const settle = (result: Pick<Partial<this>, 'answer' | 'error'>): void => {
       if (!question.signal.aborted) runInAction(() => Object.assign(this, { isLoading: false, error: null }, result));
     };

@@ -19,7 +19,7 @@ export interface PageAnswer<Row> {
  * filters, and the last answer stays in sight until there is another.
  *
  *     const [list] = useState(() => new ListPage(readSuppliers, { text: '' }));
- *     usePageShown(list.follow(['suppliers']));
+ *     usePageShown(() => void list.reload());
  */
 export class ListPage<Row extends { id: number | null }, Filter> {
   page = 1;

@@ -5,6 +5,7 @@ import { ask, type DialogProps } from '../shell/layers/navigator';
 import { SearchField } from './section-bar';
 import styles from './pick-dialog.module.css';
 import { useRowsInSight } from './rows-in-sight';
+import { Tick } from './tick';
 import { TouchButton } from './touch-button';
 
 export interface PickQuestion<Row> {
@@ -56,7 +57,7 @@ function PickDialog<Row>({ title, searchHint, find, keyOf, name, note, end, tick
           <div style={{ height: rows.length * rowHeight }}>
             {rows.slice(first, last + 1).map((row, place) => (
               <button type="button" key={keyOf(row)} role="checkbox" aria-checked={chosen.has(keyOf(row))} style={{ height: rowHeight, top: (first + place) * rowHeight }} onClick={() => toggle(row)}>
-                <i />
+                <Tick isOn={chosen.has(keyOf(row))} />
                 <span>
                   <b>{name(row)}</b>
                   {note && <small>{note(row)}</small>}

@@ -4,6 +4,7 @@ import { S } from '../../l10n/localization-service';
 import { FailureNotice } from './notice';
 import { PagedRows } from './paged-rows';
 import { useRowsInSight } from './rows-in-sight';
+import { Tick } from './tick';
 import { Wheel } from './wheel';
 import styles from './virtual-table.module.css';
 
@@ -134,5 +135,7 @@ const TickBox = ({ isTicked, onTick }: { isTicked: boolean; onTick: (isTicked: b
       event.stopPropagation();
       onTick(!isTicked);
     }}
-  />
+  >
+    <Tick isOn={isTicked} />
+  </button>
 );

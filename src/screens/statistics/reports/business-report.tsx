@@ -21,7 +21,7 @@ export const BusinessReport = observer(function BusinessReport() {
       <DateBar range={range} choices={choices}>
         <span className={styles.count}>{S('stats.total_days', { count: range.dayCount })}</span>
       </DateBar>
-      {report.figures && !report.isLoading ? <Business takings={report.figures} days={range.dayCount} /> : <Pending error={report.error} retry={range.renew} />}
+      {report.answer && !report.isLoading ? <Business takings={report.answer} days={range.dayCount} /> : <Pending error={report.error} retry={range.renew} />}
     </div>
   );
 });

@@ -19,7 +19,7 @@ export const CategorySummary = observer(function CategorySummary() {
   const [mode, setMode] = useState<Mode>('category');
   const read = useCallback((period: Period, signal: AbortSignal) => readSoldGoods(period, mode, { countsOrders: true, signal }), [mode]);
   const report = useReport(range, read);
-  const rows = report.figures ?? [];
+  const rows = report.answer ?? [];
   const total = rows.reduce((sum, { sales }) => sum + sales, 0);
   const modes = [{ value: 'category', label: S('stats.by_category') }, { value: 'supplier', label: S('stats.by_supplier') }] as const;
   return (

@@ -14,7 +14,7 @@ const minute = (time: Date): string => dayjs(time).format('YYYY-MM-DD HH:mm');
 /** The shift that is open, as it stands by now. */
 export const CurrentShift = observer(function CurrentShift() {
   const range = useDayRange();
-  const { figures: shift, error } = useReport(range, openShift);
+  const { answer: shift, error } = useReport(range, openShift);
   if (!shift) return <Pending error={error} retry={range.renew} />;
   const { takings } = shift;
   const actual = money(actualIncome(takings));

@@ -22,7 +22,7 @@ export const ProductSummary = observer(function ProductSummary() {
   const [by, setBy] = useState<Order>('quantity');
   const read = useCallback((period: Period, signal: AbortSignal) => readSoldGoods(period, 'product', { search, signal }), [search]);
   const report = useReport(range, read);
-  const rows = (report.figures ?? []).toSorted((one, other) => other[by] - one[by]);
+  const rows = (report.answer ?? []).toSorted((one, other) => other[by] - one[by]);
   const sum = (column: Order): number => rows.reduce((total, row) => total + row[column], 0);
   const orders = [{ value: 'quantity', label: S('stats.by_quantity') }, { value: 'sales', label: S('stats.by_amount') }] as const;
   return (

@@ -40,7 +40,7 @@ export const ProfitReport = observer(function ProfitReport() {
 const soldOrders = (period: Period): RowSource<OrderProfit> => ({ count: () => countSoldOrders(period), load: (offset, limit) => readOrderProfits(period, offset, limit) });
 
 const ByOrder = observer(function ByOrder({ range }: { range: DayRange }) {
-  const { figures } = useReport(range, readProfitTotals);
+  const { answer: figures } = useReport(range, readProfitTotals);
   const rows = usePagedReport(range, soldOrders);
   return (
     <>
@@ -55,11 +55,11 @@ const ByOrder = observer(function ByOrder({ range }: { range: DayRange }) {
 const ByGoods = observer(function ByGoods({ range, by }: { range: DayRange; by: GoodsGroup }) {
   const read = useCallback((period: Period, signal: AbortSignal) => readSoldGoods(period, by, { signal }), [by]);
   const report = useReport(range, read);
-  const rows = report.figures ?? [];
+  const rows = report.answer ?? [];
   const sum = (column: 'sales' | 'cost'): number => rows.reduce((total, row) => total + row[column], 0);
   return (
     <>
-      <Totals totals={report.figures && { count: rows.length, sales: sum('sales'), cost: sum('cost') }} countLabel={S('stats.item_count')} />
+      <Totals totals={report.answer && { count: rows.length, sales: sum('sales'), cost: sum('cost') }} countLabel={S('stats.item_count')} />
       <div className={styles.table}>
         <VirtualTable columns={goodsColumns(by)} rows={rows} isLoading={report.isLoading} error={report.error} onRetry={range.renew} empty={S('stats.no_data')} />
       </div>

@@ -20,7 +20,7 @@ const yuan = (amount: number): string => `¥${Money.format(amount)}`;
 export const ShiftRecords = observer(function ShiftRecords() {
   const range = useDayRange();
   const report = useReport(range, readShiftRecords);
-  const { records = [], isOfPeriod = true } = report.figures ?? {};
+  const { records = [], isOfPeriod = true } = report.answer ?? {};
   const counted = isOfPeriod ? records : [];
   const sum = (column: 'totalAmount' | 'rechargeTotal' | 'refundTotal'): string => `¥${Money.display(counted.reduce((cents, record) => cents + Money.yuanToCents(record[column]), 0))}`;
   return (

@@ -1,11 +1,10 @@
 import { Switch } from '@mantine/core';
 import { observer } from 'mobx-react-lite';
 import { S } from '../../../l10n/localization-service';
-import { CalendarIcon } from '../catalogue-icons';
 import { Card, FieldRow } from '../../kit/fields';
 import { TouchButton } from '../../kit/touch-button';
 import { DayPicker } from '../../kit/day-picker';
-import { CloseIcon } from '../../shell/icons';
+import { CalendarIcon, CloseIcon } from '../../shell/icons';
 import { allowSystemKeyboard } from '../../shell/keys/system-keyboard-gate';
 import styles from './product-basics.module.css';
 import type { ProductDraft } from './product-draft';

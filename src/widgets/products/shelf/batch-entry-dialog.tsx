@@ -4,11 +4,12 @@ import { useState } from 'react';
 import { DayPicker } from '../../kit/day-picker';
 import { TouchButton } from '../../kit/touch-button';
 import { DialogFrame } from '../../shell/layers/dialog-frame';
+import { CalendarIcon } from '../../shell/icons';
 import type { DialogProps } from '../../shell/layers/navigator';
 import { allowSystemKeyboard } from '../../shell/keys/system-keyboard-gate';
 import styles from './batch-entry-dialog.module.css';
 import { type BatchData, BatchEntryForm, type BatchSource } from './batch-entry-form';
-import { CalendarIcon, PackageIcon } from '../catalogue-icons';
+import { PackageIcon } from '../catalogue-icons';
 
 /** Takes the dates of goods that a purchase brings in. It stores nothing: that waits until the purchase is approved. */
 export const BatchEntryDialog = observer(function BatchEntryDialog({ close, ...source }: BatchSource & DialogProps<{ success: true; batch_data: BatchData }>) {
