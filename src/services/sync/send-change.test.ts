@@ -73,3 +73,11 @@ test('what nobody could say is found out when the server is there again', async 
   isReachable = true;
   expect([await settleChanges(), await booked(), await open()]).toEqual([[], ['used 1'], 0]);
 });
+
+test('what could not be written here is written later, and the next change is sent all the same', async () => {
+  changeRules.test = { ...rule, book: () => Promise.reject(new Error('disk full')) };
+  expect(await sendChange(use('1'))).toMatchObject({ state: 'done' });
+  changeRules.test = rule;
+  expect(await sendChange(use('2'))).toEqual({ state: 'done', data: { left: 4 } });
+  expect([uses, await booked(), await open()]).toEqual([3, ['used 1', 'used 2'], 0]);
+});

@@ -28,6 +28,9 @@ interface SentChange {
 /** One after another for each thing that is changed: the second tap sees what became of the first. */
 const running = new Map<string, Promise<ChangeOutcome>>();
 
+/** Those that were reported as done, though what follows here could not be written yet, as on a full disk. */
+const unwritten = new Set<string>();
+
 /**
  * Has the server do something once: looks first, stores what it saw, sends, and without an answer looks again. It never
  * sends the same twice by itself.
@@ -75,7 +78,9 @@ async function settleEarlier(books: DatabaseConnection, change: ServerChange): P
   const target = ruleOf(change).target(change);
   const open = await books.query<SentChange>('SELECT * FROM server_changes WHERE kind = ? ORDER BY sent_at', [change.kind]);
   for (const sent of open.filter((other) => ruleOf(read(other)).target(read(other)) === target)) {
+    const wasReported = unwritten.has(sent.change_no);
     const outcome = await untilCertain(books, sent);
+    if (wasReported) continue;
     if (outcome.state === 'done') return { ...outcome, isEarlier: true };
     if (outcome.state === 'unknown') return outcome;
   }
@@ -118,7 +123,10 @@ async function book(books: DatabaseConnection, sent: SentChange, now: JsonObject
       if (!(await txn.delete('server_changes', 'change_no = ?', [change.no]))) return;
       await ruleOf(change).book?.(txn, change, now);
     })
-    .catch((error: unknown) => debugLog(`❌ [单据] ${change.kind} ${change.no} 已完成，本地记录失败: ${errorText(error)}`));
+    .catch((error: unknown) => {
+      unwritten.add(change.no);
+      debugLog(`❌ [单据] ${change.kind} ${change.no} 已完成，本地记录失败: ${errorText(error)}`);
+    });
 }
 
 const forget = (books: DatabaseConnection, { change_no }: SentChange): Promise<number> => books.delete('server_changes', 'change_no = ?', [change_no]);
