@@ -18,7 +18,19 @@ export default defineConfig({
     emptyOutDir: true,
     target: 'chrome100',
     chunkSizeWarningLimit: 2000,
-    // The trace of what a user did names dialogs by their components.
-    rolldownOptions: { output: { keepNames: true } },
+    rolldownOptions: {
+      output: {
+        // The trace of what a user did names dialogs by their components.
+        keepNames: true,
+        // A start fetches three files in place of fifty: what the login needs, then the frame with what it brings, then the till.
+        codeSplitting: {
+          groups: [
+            { name: 'start', tags: ['$initial'], priority: 3 },
+            { name: 'frame', test: /screens[\\/]shell[\\/]main-frame-screen/, priority: 2 },
+            { name: 'till', test: /screens[\\/]touch-till[\\/]pos-screen/, priority: 1 },
+          ],
+        },
+      },
+    },
   },
 });

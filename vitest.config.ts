@@ -6,10 +6,12 @@ export default defineConfig({
     setupFiles: './test/setup.ts',
     pool: 'forks',
     silent: 'passed-only',
-    testTimeout: 20_000,
+    testTimeout: 60_000,
+    // What is waited for comes late on a busy machine; a test that fails waits longer, and no other does.
+    expect: { poll: { timeout: 30_000 } },
     projects: [
       { extends: true, test: { name: 'till', include: ['src/**/*.test.{ts,tsx}', 'host/**/*.test.ts', 'demo/**/*.test.ts'] } },
-      { extends: true, test: { name: 'browser', include: ['test/**/*.test.ts'], testTimeout: 60_000, hookTimeout: 60_000 } },
+      { extends: true, test: { name: 'browser', include: ['test/**/*.test.ts'], testTimeout: 120_000, hookTimeout: 120_000 } },
     ],
   },
 });

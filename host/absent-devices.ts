@@ -1,4 +1,5 @@
 import type { BluetoothPrinterPlatform, BuiltInPrinterPlatform } from '../src/platform/printers';
+import type { PresentationPlatform } from '../src/platform/presentation';
 import type { QihuaScalePlatform } from '../src/platform/qihua-scale';
 import { HostError } from './host-error';
 
@@ -25,4 +26,11 @@ export const noQihuaScale: QihuaScalePlatform = {
   close: async () => undefined,
   zero: missing('built-in scale'),
   tare: missing('built-in scale'),
+};
+
+export const noPresentation: PresentationPlatform = {
+  displays: async () => [],
+  show: async () => false,
+  hide: async () => undefined,
+  transfer: async () => false,
 };

@@ -1,12 +1,12 @@
 import { execFile } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { readFile, statfs } from 'node:fs/promises';
-import { freemem, hostname, release, totalmem, type } from 'node:os';
+import { freemem, hostname, networkInterfaces, release, totalmem, type } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
-import type { DeviceInformation, DevicePlatform, MemoryInformation, PackageInformation } from '../src/platform/device';
+import type { DeviceInformation, DevicePlatform, MemoryInformation, NetworkInformation, PackageInformation } from '../src/platform/device';
 import { replaceFile } from './files';
 import { HostError } from './host-error';
 import type { MachineSettings } from './machine';
@@ -24,6 +24,11 @@ export class DeviceHost implements DevicePlatform {
   async information(): Promise<DeviceInformation> {
     const [hardwareId, vendor, model] = await Promise.all([this.hardwareId(), textOf('/sys/class/dmi/id/sys_vendor'), textOf('/sys/class/dmi/id/product_name')]);
     return { hardwareId, brand: vendor, model: model || hostname(), manufacturer: vendor, system: type(), systemVersion: release(), fingerprint: '' };
+  }
+
+  async network(): Promise<NetworkInformation> {
+    const all = Object.values(networkInterfaces()).flatMap((addresses) => addresses ?? []);
+    return { name: hostname(), addresses: all.filter(({ internal }) => !internal).map(({ address }) => address) };
   }
 
   async package(): Promise<PackageInformation> {

@@ -3,7 +3,7 @@ import { Agent as SecureAgent, request as requestSecure } from 'node:https';
 import { Readable } from 'node:stream';
 import { buffer } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
-import type { TLSSocket } from 'node:tls';
+import { createSecureContext, type TLSSocket } from 'node:tls';
 import { constants, createBrotliDecompress, createGunzip } from 'node:zlib';
 import { type HttpFailure, type HttpPlatform, type HttpProgress, type HttpRequest, type HttpResponse, type HttpTimeouts, isPrivateLine, wasNeverSent } from '../src/platform/http';
 import { type FilesHost, replaceFile } from './files';
@@ -61,6 +61,7 @@ class Exchange {
   private patience: NodeJS.Timeout | undefined;
   /** Whether a server was there that can have received something. */
   private connected = false;
+  private certificate: { pfx: Buffer; passphrase: string } | undefined;
   private readonly timeouts: HttpTimeouts;
 
   constructor(
@@ -76,6 +77,7 @@ class Exchange {
     const { url, method, headers = {}, body, multipart, redirects = 5 } = this.request;
     try {
       const content = multipart ? await multipartBody(multipart, this.files) : body === undefined ? undefined : plainBody(body);
+      this.certificate = await this.readCertificate();
       return await this.exchange({ url: new URL(url), method, headers: lowerCased(headers), body: content }, redirects);
     } catch (error) {
       const failure = this.abort.signal.aborted ? (this.abort.signal.reason as HostError) : this.failureOf(error as NodeJS.ErrnoException);
@@ -107,13 +109,24 @@ class Exchange {
     return { status, headers, body: new Uint8Array() };
   }
 
+  /** Read and opened first, so that a wrong password is told as such. */
+  private async readCertificate(): Promise<{ pfx: Buffer; passphrase: string } | undefined> {
+    const { certificate } = this.request;
+    if (!certificate) return undefined;
+    const opened = { pfx: Buffer.from(await this.files.readBytes(certificate.file)), passphrase: certificate.password };
+    createSecureContext(opened);
+    return opened;
+  }
+
   private send({ url, method, headers, body }: Message): Promise<IncomingMessage> {
     const { connect, send, receive } = this.timeouts;
     const { signal } = this.abort;
     return new Promise((resolve, reject) => {
       const secure = url.protocol === 'https:';
       const options = { method, signal, headers: { 'accept-encoding': 'gzip, br', ...headers, ...body?.headers } };
-      const outgoing = secure ? requestSecure(url, { ...options, agent: this.agents.secure }) : requestPlain(url, { ...options, agent: this.agents.plain });
+      // Only the server that was asked learns who the till is, not one that it names.
+      const certificate = url.origin === new URL(this.request.url).origin ? this.certificate : undefined;
+      const outgoing = secure ? requestSecure(url, { ...options, ...certificate, agent: this.agents.secure }) : requestPlain(url, { ...options, agent: this.agents.plain });
       const connected = () => {
         this.connected = true;
         this.wait('SEND_TIMEOUT', send);

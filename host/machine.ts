@@ -1,17 +1,20 @@
 import { EventEmitter } from 'node:events';
 import { join } from 'node:path';
 import type { Capabilities, PlatformEvents, PlatformEventSource } from '../src/platform';
-import { noBluetoothPrinter, noBuiltInPrinter, noQihuaScale } from './absent-devices';
+import { noBluetoothPrinter, noBuiltInPrinter, noPresentation, noQihuaScale } from './absent-devices';
 import { AssetsHost } from './assets';
 import { DeviceHost } from './device';
 import { FilesHost } from './files';
 import { HttpHost } from './http';
+import { LanServerHost } from './lan-server';
 import { PreferencesHost } from './preferences';
 import { SecretsHost } from './secrets';
 import { SerialHost } from './serial';
 import { SqliteHost } from './sqlite';
 import { TcpHost } from './tcp';
+import { UdpHost } from './udp';
 import { UsbPrinterHost } from './usb-printer';
+import { WebSocketHost } from './web-socket';
 
 export interface MachineSettings {
   /** The till's own folder: everything that it keeps. */
@@ -31,11 +34,15 @@ export class Machine implements Capabilities, PlatformEventSource {
   readonly secrets: SecretsHost;
   readonly http: HttpHost;
   readonly tcp = new TcpHost((name, event) => this.events.emit(name, event));
+  readonly udp = new UdpHost((event) => this.events.emit('udp.data', event));
+  readonly lanServer = new LanServerHost((event) => this.events.emit('lanServer.request', event));
+  readonly webSocket = new WebSocketHost((name, event) => this.events.emit(name, event));
   readonly serial = new SerialHost((event) => this.events.emit('serial.data', event));
   readonly usbPrinter = new UsbPrinterHost();
   readonly builtInPrinter = noBuiltInPrinter;
   readonly bluetoothPrinter = noBluetoothPrinter;
   readonly qihuaScale = noQihuaScale;
+  readonly presentation = noPresentation;
   readonly device: DeviceHost;
   private readonly events = new EventEmitter();
 
@@ -59,6 +66,8 @@ export class Machine implements Capabilities, PlatformEventSource {
   async release(): Promise<void> {
     this.http.release();
     this.tcp.release();
-    await Promise.all([this.serial.release(), this.sqlite.closeAll()]);
+    this.udp.release();
+    this.webSocket.release();
+    await Promise.all([this.lanServer.release(), this.serial.release(), this.sqlite.closeAll()]);
   }
 }

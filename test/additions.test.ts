@@ -21,7 +21,7 @@ browserTest('a product, a category and a member that are added while selling are
   await page.keyboard.press('Enter');
   await expect.poll(() => dialog.count()).toBe(1);
   await button('保存').dblclick();
-  await page.locator('[data-product]', { hasText: '新品包子' }).getByText('￥3.50').waitFor();
+  await page.locator('[data-product]', { hasText: '新品包子' }).getByText('¥3.50').waitFor();
 
   await page.getByRole('button', { name: '分类管理' }).click();
   await dialog.getByPlaceholder('输入新分类名称').fill(' 馕类 ');
@@ -58,6 +58,6 @@ browserTest('a press that lasts changes a found product’s price, and the searc
   await dialog.getByText(name).waitFor();
   for (const key of '7.77') await dialog.getByRole('button', { name: key, exact: true }).click();
   await dialog.getByRole('button', { name: /确定|确认/ }).click();
-  await card.getByText('￥7.77/').waitFor();
+  await card.getByText('¥7.77/').waitFor();
   expect(await card.locator('b').innerText()).toBe(name);
 });

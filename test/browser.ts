@@ -14,18 +14,20 @@ let browser: Promise<Browser> | undefined;
 /** A test that needs a browser; skipped on a machine that has none. */
 export const browserTest = test.skipIf(!executablePath);
 
-export interface OpenTillOptions {
+export interface ServeTillOptions {
   /** A folder that an earlier till left, to start on its data. */
   data?: string;
   /** Another back-end than the demo server that each till gets. */
   server?: string;
+}
+
+export interface OpenTillOptions extends ServeTillOptions {
   viewport?: { width: number; height: number };
   /** What is done to the browser's page before the till is opened in it. */
   prepare?: (page: Page) => Promise<unknown>;
 }
 
-export interface OpenedTill {
-  page: Page;
+export interface ServedTill {
   /** Where the page is served. */
   address: string;
   data: string;
@@ -34,21 +36,31 @@ export interface OpenedTill {
   demo: DemoServer;
 }
 
+export interface OpenedTill extends ServedTill {
+  page: Page;
+}
+
+/** The whole till for one test, in a real browser. */
+export async function openTill({ viewport, prepare, ...options }: OpenTillOptions = {}): Promise<OpenedTill> {
+  const till = await serveTill(options);
+  const page = await (await openContext(viewport)).newPage();
+  await prepare?.(page);
+  await page.goto(till.address, { waitUntil: 'commit' });
+  return { page, ...till };
+}
+
 /**
- * The whole till for one test: a demo back-end, a host on a temporary folder, and the built page in a real browser.
+ * A demo back-end, and a host on a temporary folder that serves the built page.
  * The page must have been built before, as `npm test` does (into `TILL_PAGE`, where that is set).
  */
-export async function openTill({ data = temporaryFolder(), server, viewport, prepare }: OpenTillOptions = {}): Promise<OpenedTill> {
+export async function serveTill({ data = temporaryFolder(), server }: ServeTillOptions = {}): Promise<ServedTill> {
   const demo = await startDemoServer({ port: 0 });
   onTestFinished(() => demo.close());
   const machine = new Machine({ data, program: programFolder, server: server ?? demo.url }, () => void host.close());
   const host = new HostServer(machine, process.env.TILL_PAGE ?? join(programFolder, 'dist/page'));
   const address = await host.listen(0);
   onTestFinished(() => host.close());
-  const page = await (await openContext(viewport)).newPage();
-  await prepare?.(page);
-  await page.goto(address, { waitUntil: 'commit' });
-  return { page, address, data, machine, host, demo };
+  return { address, data, machine, host, demo };
 }
 
 /** From the login screen to the open till. */
@@ -71,13 +83,18 @@ export async function scanCode(page: Page, ...codes: unknown[]): Promise<void> {
   await scanner.detach();
 }
 
-/** A browser that knows nothing yet, for one test; the program itself is started once for each file of tests. */
-export async function openContext(viewport = { width: 1280, height: 800 }): Promise<BrowserContext> {
+/** The program itself is started once for each file of tests. */
+export function startBrowser(): Promise<Browser> {
   browser ??= chromium.launch({
     executablePath,
     args: ['--disable-quic', '--no-first-run', '--disable-background-networking', '--disable-component-update', '--disable-sync'],
   });
-  const context = await (await browser).newContext({ viewport, locale: 'zh-CN' });
+  return browser;
+}
+
+/** A browser that knows nothing yet, for one test. */
+export async function openContext(viewport = { width: 1280, height: 800 }): Promise<BrowserContext> {
+  const context = await (await startBrowser()).newContext({ viewport, locale: 'zh-CN' });
   onTestFinished(() => context.close());
   return context;
 }

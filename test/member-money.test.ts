@@ -23,13 +23,13 @@ browserTest('a member tops up the card by code in the middle of a sale, and pays
   await page.getByRole('button', { name: '确认', exact: true }).click();
   await page.getByPlaceholder('扫描或输入付款码').nth(1).waitFor();
   await page.keyboard.type('134567890123456780', { delay: 5 });
-  await page.getByText('余额: ￥105.00').waitFor();
+  await page.getByText('余额: ¥105.00').waitFor();
   expect(members.get(id)).toMatchObject({ principal_balance: 100, gift_balance: 5 });
 
   // The key M would take the member off.
   await scanCode(page, 'MEMBER_1');
   await page.getByRole('alert').waitFor();
-  await page.getByText('余额: ￥105.00').waitFor();
+  await page.getByText('余额: ¥105.00').waitFor();
   await page.keyboard.press('F3');
   await page.getByText('余额支付').first().waitFor();
   // An Enter that was meant for the page below does not pay.

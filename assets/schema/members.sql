@@ -41,6 +41,7 @@ CREATE TABLE IF NOT EXISTS members (
 );
 CREATE INDEX IF NOT EXISTS idx_members_member_no ON members(member_no);
 CREATE INDEX IF NOT EXISTS idx_members_phone ON members(phone);
+CREATE INDEX IF NOT EXISTS idx_members_listed ON members(status, created_at);
 
 CREATE TABLE IF NOT EXISTS member_levels (
   id INTEGER PRIMARY KEY AUTOINCREMENT, -- numbered by the server
@@ -202,6 +203,8 @@ CREATE TABLE IF NOT EXISTS balance_details (
   created_at TEXT NOT NULL DEFAULT (datetime('now', 'localtime'))
 );
 CREATE INDEX IF NOT EXISTS idx_balance_details_member ON balance_details(member_id);
+CREATE INDEX IF NOT EXISTS idx_balance_details_member_no ON balance_details(member_no);
+CREATE INDEX IF NOT EXISTS idx_balance_details_member_phone ON balance_details(member_phone);
 
 -- What this till has moved on members' accounts, each written before its request leaves: "sent" until its fate is certain, then "done" or "undone".
 -- lies here alone as payments while state = 'owed' OR state = 'unwanted' AND sent_at > (unixepoch() - 86400) * 1000
@@ -215,7 +218,8 @@ CREATE TABLE IF NOT EXISTS member_moves (
   figures_before TEXT NOT NULL,
   state TEXT NOT NULL,
   sent_at INTEGER NOT NULL,
-  done_at INTEGER DEFAULT NULL
+  done_at INTEGER DEFAULT NULL,
+  shift_id INTEGER DEFAULT NULL
 );
 CREATE UNIQUE INDEX IF NOT EXISTS idx_member_moves_no ON member_moves(move_no, kind);
 CREATE INDEX IF NOT EXISTS idx_member_moves_kind ON member_moves(kind);
@@ -271,7 +275,8 @@ CREATE TABLE IF NOT EXISTS member_recharge_records (
   created_at INTEGER NOT NULL DEFAULT (strftime('%s','now')),
   updated_at INTEGER NOT NULL DEFAULT (strftime('%s','now')),
   source TEXT DEFAULT 'pos',
-  payment_no TEXT DEFAULT NULL
+  payment_no TEXT DEFAULT NULL,
+  shift_id INTEGER DEFAULT NULL
 );
 CREATE INDEX IF NOT EXISTS idx_member_recharge_records_no ON member_recharge_records(recharge_no);
 CREATE INDEX IF NOT EXISTS idx_member_recharge_records_member ON member_recharge_records(member_id);

@@ -84,7 +84,8 @@ CREATE TABLE IF NOT EXISTS orders (
   is_reversed INTEGER NOT NULL DEFAULT 0,
   reversed_at INTEGER,
   reversed_by INTEGER,
-  deposit_deduction REAL NOT NULL DEFAULT 0
+  deposit_deduction REAL NOT NULL DEFAULT 0,
+  shift_id INTEGER DEFAULT NULL -- the handover that counted it; none while its shift is open
 );
 CREATE INDEX IF NOT EXISTS idx_orders_merchant_created ON orders(merchant_id, created_at);
 CREATE INDEX IF NOT EXISTS idx_orders_created_at ON orders(created_at);
@@ -92,7 +93,11 @@ CREATE INDEX IF NOT EXISTS idx_orders_paid_at ON orders(paid_at);
 CREATE INDEX IF NOT EXISTS idx_orders_order_no ON orders(order_no);
 CREATE INDEX IF NOT EXISTS idx_orders_payment_status ON orders(payment_status);
 CREATE INDEX IF NOT EXISTS idx_orders_member ON orders(member_id);
+CREATE INDEX IF NOT EXISTS idx_orders_member_no ON orders(member_no);
+CREATE INDEX IF NOT EXISTS idx_orders_member_phone ON orders(member_phone);
+CREATE INDEX IF NOT EXISTS idx_orders_member_name ON orders(member_name);
 CREATE INDEX IF NOT EXISTS idx_orders_sync_status ON orders(sync_status);
+CREATE INDEX IF NOT EXISTS idx_orders_shift ON orders(shift_id);
 
 CREATE TABLE IF NOT EXISTS order_items (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -191,7 +196,8 @@ CREATE TABLE IF NOT EXISTS refunds (
   created_at TEXT NOT NULL DEFAULT (datetime('now', 'localtime')),
   updated_at TEXT NOT NULL DEFAULT (datetime('now', 'localtime')),
   order_no TEXT DEFAULT NULL,
-  completed_at TEXT DEFAULT NULL
+  completed_at TEXT DEFAULT NULL,
+  shift_id INTEGER DEFAULT NULL
 );
 CREATE INDEX IF NOT EXISTS idx_refunds_order_id_status ON refunds(order_id, refund_status);
 
@@ -225,7 +231,8 @@ CREATE TABLE IF NOT EXISTS cash_returns (
   pay_order_no TEXT NOT NULL,
   method TEXT NOT NULL,
   amount REAL NOT NULL,
-  created_at INTEGER NOT NULL
+  created_at INTEGER NOT NULL,
+  shift_id INTEGER DEFAULT NULL
 );
 
 CREATE TABLE IF NOT EXISTS shift_records (

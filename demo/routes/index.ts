@@ -1,6 +1,8 @@
 import type { Routes } from '../call';
 import { counterRoutes } from '../devices/counter-page';
 import { deviceRoutes } from './device';
+import { groupCouponRoutes } from './group-coupons';
+import { inventoryRoutes } from './inventory';
 import { memberMoneyRoutes } from './member-money';
 import { memberRoutes } from './members';
 import { paymentChannelRoutes } from '../payment-channels';
@@ -13,6 +15,7 @@ import { productRoutes } from './products';
 import { reportRoutes } from './reports';
 import { sessionRoutes } from './session';
 import { stationRoutes } from './stations';
+import { timesCardRoutes } from './times-cards';
 import { tradeRoutes } from './trade';
 
 export const routes: Routes = {
@@ -23,11 +26,14 @@ export const routes: Routes = {
   ...pictureRoutes,
   ...memberRoutes,
   ...memberMoneyRoutes,
+  ...timesCardRoutes,
   ...miniprogramRoutes,
+  ...groupCouponRoutes,
   ...orderRoutes,
   ...paymentRoutes,
   ...paymentChannelRoutes,
   ...tradeRoutes,
+  ...inventoryRoutes,
   ...stationRoutes,
   ...reportRoutes,
   ...counterRoutes,

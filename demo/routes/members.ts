@@ -5,13 +5,14 @@ import { add, change, list, page, present, remove, type Resource, save } from '.
 
 const api = '/backend/merchant-backend/api/members.php';
 
+const workbooks = '/backend/merchant-backend/api/member_excel_parse.php';
+
 const marketing = '/backend/merchant-backend/api/marketing_api.php';
 
 const member: Resource = { records: 'members', what: '会员', numbers: [['member_no'], ['phone']] };
 const level: Resource = { records: 'member_levels', what: '会员等级' };
 const recharge: Resource = { records: 'member_recharge_config', what: '充值套餐' };
 const timesCard: Resource = { records: 'member_times_card_config', what: '次卡' };
-const memberCard: Resource = { records: 'member_times_cards', what: '会员次卡', numbers: [['card_no']], stored: ofMember };
 const template: Resource = { records: 'coupon_templates', what: '优惠券模板' };
 const coupon: Resource = { records: 'coupons', what: '优惠券', numbers: [['coupon_code']], stored: ofMember };
 
@@ -38,7 +39,15 @@ export const memberRoutes: Routes = {
       return found ? { success: true, data: found } : { success: false, message: '会员不存在' };
     },
   },
-  [`POST ${api} add`]: add(member),
+  [`POST ${api} add`]: {
+    answer(call) {
+      const { member_no, principal_balance, gift_balance, total_points: points = 0 } = call.body;
+      const total_balance = (Number(principal_balance) || 0) + (Number(gift_balance) || 0);
+      const body: Fields = { total_balance, available_points: points, points, ...call.body, member_no: present(member_no) ? member_no : nextCardNo(call.shop) };
+      const answer = add(member).answer({ ...call, body }) as Fields;
+      return answer.success ? { ...answer, data: { ...(answer.data as Fields), member_no: body.member_no } } : answer;
+    },
+  },
   [`PUT ${api} update`]: change(member),
   [`DELETE ${api} delete`]: remove(member),
 
@@ -69,6 +78,12 @@ export const memberRoutes: Routes = {
   [`POST ${api} add_level`]: add({ ...level, numbers: [['level_code']] }),
   [`PUT ${api} update_level`]: change(level),
   [`DELETE ${api} delete_level`]: remove(level),
+  [`GET ${api} check_level_members`]: {
+    answer({ shop, query }) {
+      const member_count = shop.records('members').all().filter(({ level_id }) => String(level_id) === query.id).length;
+      return { success: true, data: { member_count } };
+    },
+  },
 
   [`GET ${api} get_recharge_configs`]: list('member_recharge_config', 'configs'),
   [`POST ${api} add_recharge_config`]: add(recharge),
@@ -80,11 +95,6 @@ export const memberRoutes: Routes = {
   [`POST ${api} update_times_card`]: change(timesCard),
   [`POST ${api} delete_times_card`]: remove(timesCard),
 
-  [`GET ${api} get_member_times_cards`]: list('member_times_cards', 'cards'),
-  [`POST ${api} add_member_times_card`]: add(memberCard),
-  [`POST ${api} update_member_times_card`]: change(memberCard),
-  [`POST ${api} delete_member_times_card`]: remove(memberCard),
-
   [`GET ${api} get_coupon_templates`]: list('coupon_templates', 'templates'),
   [`POST ${api} add_coupon`]: add(template),
   [`POST ${api} update_coupon`]: change(template),
@@ -94,7 +104,9 @@ export const memberRoutes: Routes = {
 
   [`GET ${api} get_points_config`]: settings('member_points_settings', 'config'),
   [`GET ${api} get_settings`]: settings('member_settings', 'settings'),
-  [`POST ${api} save_settings`]: { answer: saveSettings },
+  [`POST ${api} save_settings`]: saveSettings('member_settings', '会员设置已保存'),
+  [`POST ${api} save_points_config`]: saveSettings('member_points_settings', '积分配置已保存'),
+  [`POST ${workbooks}`]: { answer: readTable },
 
   [`GET ${api} get_member_transactions`]: list('member_transactions', 'records'),
   [`GET ${api} get_balance_details`]: historyOf('balance_details'),
@@ -122,7 +134,8 @@ export function memberOf(shop: Shop, { member_no, member_phone, phone = member_p
   return (present(member_no) ? members.find({ member_no }) : undefined) ?? (present(phone) ? members.find({ phone }) : undefined);
 }
 
-function ofMember({ shop, body }: Call): Fields {
+/** What is sent of a member's belongings, with the member's own id. */
+export function ofMember({ shop, body }: Call): Fields {
   const found = memberOf(shop, body);
   return found ? { ...body, member_id: found.id } : body;
 }
@@ -137,9 +150,26 @@ function settings(records: ShopRecords, name: string): Route {
   };
 }
 
-function saveSettings({ shop, body }: Call): Fields {
-  const records = shop.records('member_settings');
-  const [known] = records.all();
-  const { id } = known ? records.change(known, body) : records.add(body);
-  return { success: true, message: '会员设置已保存', data: { id } };
+function saveSettings(kind: ShopRecords, message: string): Route {
+  return {
+    answer({ shop, body }) {
+      const records = shop.records(kind);
+      const [known] = records.all();
+      const { id } = known ? records.change(known, body) : records.add(body);
+      return { success: true, message, data: { id } };
+    },
+  };
+}
+
+/** A member without a card gets the next one. */
+function nextCardNo(shop: Shop): string {
+  const last = shop.records('members').all().reduce((last, { member_no }) => Math.max(last, Number(member_no) || 0), 80_000_000);
+  return String(last + 1);
+}
+
+/** Many programs save plain lines under the name of an old workbook; no others are read here. */
+function readTable({ files: [file] }: Call): Fields {
+  const lines = file && !file.content.includes(0) ? file.content.toString().split(/\r?\n/).filter(Boolean) : [];
+  const [headers, ...rows] = lines.map((line) => line.split(/[\t,]/));
+  return headers ? { code: 200, data: { headers, rows, header_mapping: {} } } : { code: 500, message: '无法读取该文件' };
 }

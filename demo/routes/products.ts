@@ -1,7 +1,8 @@
 import type { Shop } from '../backend';
 import type { Route, Routes } from '../call';
 import type { Fields, Row } from '../records';
-import { add, change, list, once, present, remove, type Resource, rowsOf } from './resource';
+import { importRoutes } from './product-import';
+import { add, change, list, once, page, present, remove, type Resource, rowsOf } from './resource';
 
 const api = '/backend/merchant-backend/api/products.php';
 
@@ -10,6 +11,7 @@ const unit: Resource = { records: 'product_units', what: '单位', stored: ({ bo
 
 export const productRoutes: Routes = {
   [`GET ${api}`]: list('products', 'products'),
+  [`GET ${api} list`]: { answer: ({ shop, query }) => page('list', shop.records('products').all().filter(fits(query)), query) },
   [`POST ${api} create`]: {
     answer: (call) =>
       once(call, () => {
@@ -30,6 +32,8 @@ export const productRoutes: Routes = {
   [`POST ${api} add-unit`]: add({ ...unit, numbers: [['unit_name']] }),
   [`POST ${api} update-unit`]: change(unit),
   'DELETE /api/merchant/products delete-unit': remove(unit),
+
+  ...importRoutes,
 
   'GET /backend/merchant-backend/api/product_batches_api.php list': list('product_batches'),
 };
@@ -53,6 +57,12 @@ function changeProduct(): Route {
     },
   };
 }
+
+/** What somebody searches for, and the category that they look through. */
+const fits =
+  ({ search, category }: Fields) =>
+  ({ product_name, barcode, plu_code, category_id }: Row): boolean =>
+    (!present(search) || [product_name, barcode, plu_code].some((text) => String(text ?? '').includes(String(search)))) && (!present(category) || String(category_id) === String(category));
 
 /** The barcode tells a product before its id does: an id may still be the till's own. */
 export function findProduct(shop: Shop, id: unknown, barcode: unknown): Row | undefined {

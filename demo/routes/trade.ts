@@ -31,7 +31,6 @@ export const tradeRoutes: Routes = {
   [`POST ${sent} updateWholesaleReturn`]: change(goodsReturn),
   [`POST ${sent} deleteWholesaleReturn`]: remove(goodsReturn),
 
-  'POST /api/merchant/inventory create': add({ records: 'stock_records', what: '库存记录' }),
   'POST /backend/merchant-backend/api/product_batches_api.php sync': save({ records: 'product_batches', what: '商品批次', numbers: [['batch_no']] }),
 
   [`GET ${marketing} get_list`]: list('promotions'),

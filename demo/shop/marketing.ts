@@ -8,8 +8,8 @@ export function addMarketing(shop: Shop): void {
   const category = (category_name: string): number => shop.records('product_categories').find({ category_name })!.id;
   const promote = (promotion_name: string, promotion_type: string, rule: Fields): void => {
     const { productScope = 'all', priority = 0 } = rule;
-    const promotion_rule = { activityType: promotion_type, minAmount: 0, productScope, selectedCategories: [], selectedProducts: [], memberScope: [], ...rule };
-    shop.records('promotions').add({ ...always, promotion_name, promotion_type, promotion_rule, product_scope: productScope, priority, member_scope: 'all', min_amount: 0 });
+    const promotion_rule = { activityType: promotion_type, minAmount: 0, productScope, selectedCategories: [], selectedProducts: [], memberScope: ['all', 'non_member'], ...rule };
+    shop.records('promotions').add({ ...always, promotion_name, promotion_type, promotion_rule, product_scope: productScope, priority, member_scope: 'all,non_member', min_amount: 0 });
   };
 
   const levels = [{ threshold: 100, reduction: 5 }, { threshold: 200, reduction: 15 }];

@@ -4,9 +4,11 @@ import type { DatabaseConnection } from './connection';
 
 /** Mends rows that earlier builds left behind. A repair that fails is told and waits for the next opening. */
 export async function repairData(connection: DatabaseConnection): Promise<void> {
-  await fillProductUnits(connection).catch((error: unknown) => debugLog(`⚠️ 修复unit字段失败: ${String(error)}`));
-  await removeCopiedRecharges(connection).catch((error: unknown) => debugLog(`⚠️ 充值记录去重清理失败: ${String(error)}`));
-  await numberLocalRecordsApart(connection).catch((error: unknown) => debugLog(`⚠️ 本地编号区间设置失败: ${String(error)}`));
+  await Promise.all([
+    fillProductUnits(connection).catch((error: unknown) => debugLog(`⚠️ 修复unit字段失败: ${String(error)}`)),
+    removeCopiedRecharges(connection).catch((error: unknown) => debugLog(`⚠️ 充值记录去重清理失败: ${String(error)}`)),
+    numberLocalRecordsApart(connection).catch((error: unknown) => debugLog(`⚠️ 本地编号区间设置失败: ${String(error)}`)),
+  ]);
 }
 
 async function fillProductUnits(connection: DatabaseConnection): Promise<void> {

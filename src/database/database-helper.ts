@@ -8,7 +8,7 @@ import { DatabaseError } from './database-error';
 import type { Bindable, Conflict, Executor, Row, Statement, Values, Written } from './executor';
 import { mapReferences } from './references';
 import { completeSchema, ensureColumns } from './schema-completion';
-import { type ChangeData, queueChange, type QueueOptions } from './sync-queue-writer';
+import { type ChangeData, queueChange, queueChanges, type QueuedChange, type QueueOptions } from './sync-queue-writer';
 import { TableWatch } from './table-watch';
 
 /** The preference that names whose file was open last. */
@@ -61,6 +61,7 @@ export class DatabaseHelper implements Executor {
     const merchant = merchantOf(merchantId);
     await this.change(() => this.moveTo(merchant));
     console.log(`✅ DatabaseHelper: 已切换到商户 ${merchant.id} 的数据库: ${merchant.file}`);
+    if (platform.preferences.getString(lastMerchantKey) === String(merchantId)) return;
     await platform.preferences.setString(lastMerchantKey, String(merchantId)).catch((error: unknown) => debugLog(`⚠️ 保存商户ID失败: ${String(error)}`));
   }
 
@@ -201,10 +202,22 @@ export class DatabaseHelper implements Executor {
       debugLog(`❌ 添加到同步队列失败: ${String(error)}`);
       return -1;
     } finally {
-      // A little later, so that the transaction that queued the change has ended.
-      clearTimeout(this.notifying);
-      this.notifying = setTimeout(() => this.syncNotifier?.(), 100);
+      this.notifySoon();
     }
+  }
+
+  /** The same for many records of one table, by the numbers that they go by now, in the transaction that stores them. */
+  async addAllToSyncQueue(executor: Executor, changes: readonly Omit<QueuedChange, 'merchantId'>[]): Promise<void> {
+    const merchantId = this.currentMerchantIdStr;
+    if (merchantId === null) return;
+    await queueChanges(executor, changes.map((change) => ({ ...change, merchantId })));
+    this.notifySoon();
+  }
+
+  /** A little later, so that the transaction that queued the change has ended. */
+  private notifySoon(): void {
+    clearTimeout(this.notifying);
+    this.notifying = setTimeout(() => this.syncNotifier?.(), 100);
   }
 
   dispose(): void {

@@ -3,6 +3,7 @@ import { debugLog } from '../utils/debug-logger';
 import type { DatabaseConnection, Transaction } from './connection';
 import { dishViews } from './dish-views';
 import type { Executor } from './executor';
+import { markHandedOver } from './money-rows';
 import { listEarlierCodes, productTriggers } from './product-triggers';
 import { declareReferences } from './references';
 import { fallbackColumnDef, sanitizeColumnDefForAlter } from './schema-alter-utils';
@@ -18,12 +19,15 @@ interface Change {
   sql: string;
   /** What is tried instead when SQLite refuses that. */
   otherwise?: string;
+  /** It reads other tables, too, whose columns must be there. */
+  comesLast?: boolean;
 }
 
 /** What the rows that were there before take in a new column, where its default would be wrong for them. */
 const earlierRows: Readonly<Record<string, string>> = {
   'products.unit_name': 'UPDATE products SET unit_name = unit',
   'member_faces.is_synced': 'UPDATE member_faces SET is_synced = 1',
+  ...markHandedOver,
 };
 
 /** What a file holds, by lower-case name: SQLite tells no letter case apart. */
@@ -40,8 +44,8 @@ interface Existing {
  */
 export async function completeSchema(connection: DatabaseConnection): Promise<void> {
   const isNew = connection.userVersion === 0;
-  const existing = await readExisting(connection);
-  const changes = [...missingParts(await readDefinitions(isNew), existing), ...outdatedViews(existing), ...outdatedTriggers(existing)];
+  const [existing, definitions] = await Promise.all([readExisting(connection), readDefinitions(isNew)]);
+  const changes = [...missingParts(definitions, existing), ...outdatedViews(existing), ...outdatedTriggers(existing)];
   if (!changes.length && connection.userVersion === schemaVersion) return;
 
   // A table may have to make way for a view while others refer to it.
@@ -109,7 +113,7 @@ function missingParts(definitions: Definitions, { tables, indexes, views }: Exis
     const missing = definition.indexes.filter((sql) => !indexes.has(/EXISTS\s+(\w+)/i.exec(sql)![1]!.toLowerCase()));
     changes.push(...missing.map((sql) => ({ sql })));
   }
-  return changes;
+  return [...changes.filter(({ comesLast }) => !comesLast), ...changes.filter(({ comesLast }) => comesLast)];
 }
 
 function missingColumns(table: string, { columns }: TableDefinition, present: ReadonlySet<string>): Change[] {
@@ -120,7 +124,7 @@ function missingColumns(table: string, { columns }: TableDefinition, present: Re
       const filling = earlierRows[`${table}.${column}`];
       return [
         { sql: `${add} ${sanitizeColumnDefForAlter(definition)}`, otherwise: `${add} ${fallbackColumnDef(definition)}` },
-        ...(filling ? [{ sql: filling }] : []),
+        ...(filling ? [{ sql: filling, comesLast: true }] : []),
       ];
     });
 }

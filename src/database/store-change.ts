@@ -1,6 +1,6 @@
 import type { QueuedTable } from '../models/sync-task';
 import { currentId, database } from './database-helper';
-import { type Executor, type Row, stored, type Values } from './executor';
+import { type Executor, places, type Row, stored, type Values } from './executor';
 import { mapReferences } from './references';
 import type { ChangeData } from './sync-queue-writer';
 
@@ -24,13 +24,39 @@ export async function storeChange(txn: Executor, table: QueuedTable, operation: 
   }
   const id = Number(known);
   const [before = null] = await txn.query<StoredRecord>(`SELECT * FROM ${table} WHERE id = ?`, [id]);
-  const changes: Row = {};
-  for (const [column, value] of Object.entries(columns)) if (stored(value) !== before?.[column]) changes[column] = stored(value);
+  const changes = changesOf(before, columns);
   if (operation === 'DELETE' && !Object.keys(columns).length) await txn.delete(table, 'id = ?', [id]);
   else if (!before || saysNothing(changes)) return before;
   else await txn.update(table, changes, 'id = ?', [id]);
   await queue(id, changes);
   return before && { ...before, ...changes };
+}
+
+/**
+ * The same change of many records, as `storeChange` stores that of one: in a few messages, however many there are. A
+ * deletion reaches the server for each of the numbers. Answers the records that there were, as they are now.
+ */
+export async function storeChanges(txn: Executor, table: QueuedTable, operation: 'UPDATE' | 'DELETE', givenIds: readonly number[], given: Values = {}, more: (record: StoredRecord) => ChangeData = () => ({})): Promise<StoredRecord[]> {
+  const ids = [...new Set(givenIds.map((id) => currentId(table, id)))];
+  const columns = mapReferences(table, given, currentId);
+  const records = await txn.query<StoredRecord>(`SELECT * FROM ${table} WHERE id IN (${places(ids)})`, ids);
+  if (operation === 'DELETE') {
+    await txn.delete(table, `id IN (${places(ids)})`, ids);
+    await database().addAllToSyncQueue(txn, ids.map((id) => ({ tableName: table, recordId: id, operation, data: { id } })));
+    return records;
+  }
+  const changed = records.map((record) => ({ record, changes: changesOf(record, columns) })).filter(({ changes }) => !saysNothing(changes));
+  if (!changed.length) return records;
+  const changedIds = changed.map(({ record }) => record.id);
+  await txn.update(table, columns, `id IN (${places(changedIds)})`, changedIds);
+  await database().addAllToSyncQueue(txn, changed.map(({ record, changes }) => ({ tableName: table, recordId: record.id, operation, data: { id: record.id, ...changes, ...more(record) } })));
+  return records.map((record) => ({ ...record, ...changesOf(record, columns) }));
+}
+
+function changesOf(before: Row | null, columns: Values): Row {
+  const changes: Row = {};
+  for (const [column, value] of Object.entries(columns)) if (stored(value) !== before?.[column]) changes[column] = stored(value);
+  return changes;
 }
 
 const saysNothing = (changes: Row): boolean => Object.keys(changes).every((column) => column === 'updated_at');

@@ -1,7 +1,7 @@
 import { type QueuedTable, type SyncOperation, syncPriorityForTable, syncTaskStatus } from '../models/sync-task';
 import { objectOf, parseJson } from '../utils/json';
 import { epochSeconds } from '../utils/local-time';
-import { type Executor, places, type Row } from './executor';
+import { type Executor, insertStatement, places, type Row, type Statement, updateStatement, type Values } from './executor';
 
 export type ChangeData = Readonly<Record<string, unknown>>;
 
@@ -35,6 +35,24 @@ export async function queueChange(executor: Executor, change: QueuedChange): Pro
   if (!merged) return insertChange(executor, change);
   await storeMerged(executor, waiting.id, merged);
   return waiting.id;
+}
+
+/** As `queueChange`, for records of one table, each of them once: in two messages, however many there are. */
+export async function queueChanges(executor: Executor, changes: readonly QueuedChange[]): Promise<void> {
+  const [first] = changes;
+  if (!first) return;
+  const ids = changes.map(({ recordId }) => recordId);
+  const rows = await executor.query(
+    `SELECT * FROM sync_queue WHERE id IN (SELECT MAX(id) FROM sync_queue WHERE table_name = ? AND record_id IN (${places(ids)}) AND (merchant_id = ? OR merchant_id IS NULL) GROUP BY record_id)`,
+    [first.tableName, ...ids, first.merchantId],
+  );
+  const waiting = new Map(rows.map((row) => [row.record_id, waitingChange(row)]));
+  const statements = changes.map((change) => {
+    const before = waiting.get(change.recordId);
+    const merged = before && mergeChanges(before, change);
+    return merged ? mergedStatement(before.id, merged) : insertStatement('sync_queue', queueRow(change));
+  });
+  await executor.batch(statements);
 }
 
 /**
@@ -126,16 +144,20 @@ function waitingChange(row: Row): WaitingChange | null {
 }
 
 /** A change that was refused, or failed for good, is worth a new attempt once it has changed. */
-async function storeMerged(executor: Executor, id: number, merged: Merged): Promise<void> {
-  if (merged === 'cancelled') return void (await executor.delete('sync_queue', 'id = ?', [id]));
+function mergedStatement(id: number, merged: Merged): Statement {
+  if (merged === 'cancelled') return { sql: 'DELETE FROM sync_queue WHERE id = ?', args: [id] };
   const { pending } = syncTaskStatus;
   const values = { ...twins(merged), status: pending.value, sync_status: pending.text, retry_count: 0, error_message: null, last_error: null, updated_at: epochSeconds() };
-  await executor.update('sync_queue', values, 'id = ?', [id]);
+  return updateStatement('sync_queue', values, 'id = ?', [id]);
 }
 
-function insertChange(executor: Executor, { tableName, recordId, operation, data, merchantId, priority }: QueuedChange): Promise<number> {
+const storeMerged = async (executor: Executor, id: number, merged: Merged): Promise<void> => void (await executor.batch([mergedStatement(id, merged)]));
+
+const insertChange = (executor: Executor, change: QueuedChange): Promise<number> => executor.insert('sync_queue', queueRow(change));
+
+function queueRow({ tableName, recordId, operation, data, merchantId, priority }: QueuedChange): Values {
   const { pending } = syncTaskStatus;
-  return executor.insert('sync_queue', {
+  return {
     merchant_id: merchantId,
     table_name: tableName,
     record_id: recordId,
@@ -146,7 +168,7 @@ function insertChange(executor: Executor, { tableName, recordId, operation, data
     retry_count: 0,
     max_retry: 3,
     created_at: epochSeconds(),
-  });
+  };
 }
 
 /** Readers of this table look at one column of each pair or at the other. */

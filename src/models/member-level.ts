@@ -60,6 +60,9 @@ export const MemberLevel = {
   fromJson: (map: JsonRecord): MemberLevel => fields.fromJson(map),
   toJson: (level: MemberLevel): Record<string, unknown> => fields.toNewRow(level),
 
+  /** The columns that a change writes. */
+  columnsFor: (changes: Partial<MemberLevel>) => fields.columnsFor(changes),
+
   /** 85 is "8.5折". */
   discountText: ({ discountRate }: Pick<MemberLevel, 'discountRate'>): string =>
     discountRate >= 100 ? S('members.no_discount') : S('dialogs.discount.quick_discount_format', { v: (discountRate / 10).toFixed(1) }),

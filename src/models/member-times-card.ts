@@ -1,3 +1,4 @@
+import { S } from '../l10n/localization-service';
 import { dateTime, given, integer, type JsonRecord, text } from './read-json';
 
 /** A card with a number of visits, that a member has bought. */
@@ -83,10 +84,14 @@ export const MemberTimesCard = {
 
   isExpired,
 
+  /** Whether the till may ask the server for a use of it. */
+  isUsable: (card: MemberTimesCard): boolean => card.status === 1 && card.remainingTimes > 0 && !isExpired(card),
+
   statusText(card: MemberTimesCard): string {
-    if (card.remainingTimes <= 0) return '已用完';
-    if (isExpired(card)) return '已过期';
-    if (card.status === 3) return '已冻结';
-    return card.dailyUseLimit > 0 && card.todayUsed >= card.dailyUseLimit ? '今日已达上限' : '可用';
+    if (card.remainingTimes <= 0) return S('times_cards.used_up');
+    if (isExpired(card)) return S('times_cards.expired');
+    if (card.status === 3) return S('times_cards.frozen');
+    if (card.status !== 1) return S('times_cards.ended');
+    return S(card.dailyUseLimit > 0 && card.todayUsed >= card.dailyUseLimit ? 'times_cards.no_more_today' : 'times_cards.usable');
   },
 };

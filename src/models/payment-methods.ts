@@ -10,7 +10,7 @@ interface WayToPay {
   chinese: string;
   /** Who moves the money: an aggregator, by the customer's code; a person, from hand to hand; or the member's account. */
   movedBy: 'code' | 'hand' | 'account';
-  /** The way under which orders, handovers and reports add it up. On credit nothing was paid yet. */
+  /** The way under which orders, handovers and reports add it up. On credit nothing was paid yet, and other ways have no column. */
   countedAs: CountedMethod | null;
 }
 
@@ -23,6 +23,7 @@ const waysToPay: Readonly<Record<PaymentMethod, WayToPay>> = {
   unionpay: { name: 'dialogs.checkout.unionpay', chinese: '云闪付', movedBy: 'code', countedAs: 'scan' },
   dcep: { name: 'dialogs.checkout.dcep', chinese: '数字人民币', movedBy: 'code', countedAs: 'scan' },
   bank: { name: 'dialogs.checkout.bank_card', chinese: '银行卡', movedBy: 'hand', countedAs: 'bank' },
+  other: { name: 'times_cards.pay_other', chinese: '其他', movedBy: 'hand', countedAs: null },
   points: { name: 'dialogs.checkout.points', chinese: '积分', movedBy: 'account', countedAs: 'points' },
   credit: { name: 'common.on_credit', chinese: '挂账', movedBy: 'account', countedAs: null },
 };

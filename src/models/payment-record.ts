@@ -1,7 +1,7 @@
 import type { MemberMove } from './member-move';
 
 /** What was paid with. Records from elsewhere may bring other words, which count as another kind of payment. */
-export type PaymentMethod = 'cash' | 'wechat' | 'alipay' | 'unionpay' | 'dcep' | 'scan' | 'balance' | 'points' | 'credit' | 'bank';
+export type PaymentMethod = 'cash' | 'wechat' | 'alipay' | 'unionpay' | 'dcep' | 'scan' | 'balance' | 'points' | 'credit' | 'bank' | 'other';
 
 /** The wallet whose code the customer showed, as the channels name it. */
 export type Wallet = 'WECHAT' | 'ALIPAY' | 'UNIONPAY' | 'DCEP';
@@ -28,8 +28,23 @@ export type PaymentStatus = 'querying' | 'pending' | 'paid' | 'returning' | 'con
 export type Purpose =
   | { kind: 'sale'; saleId: string }
   | { kind: 'member'; move: MemberMove }
+  | { kind: 'timesCard'; sale: TimesCardSale }
   /** From an earlier version of the till: the lines of a sale, as JSON. */
   | { kind: 'goods'; cartItems: string };
+
+/** A times card as it was agreed on, whatever becomes of its template. It bears the number of its payment. */
+export interface TimesCardSale {
+  memberId: number;
+  memberNo: string | null;
+  templateId: number;
+  cardName: string;
+  /** Uses. */
+  times: number;
+  soldAt: string;
+  expiresAt: string | null;
+  /** Epoch milliseconds at which the server was last asked for the card without an answer; null where it has not been, or has answered. */
+  askedAt: number | null;
+}
 
 /** A payment under way, from before its request leaves until it is booked or given back. */
 export interface PendingPayment extends PaymentRecord {

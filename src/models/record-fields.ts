@@ -91,6 +91,16 @@ export class RecordFields<Fields extends FieldList> {
     return this.columns(record, ({ edited }, value) => edited === true || value !== null);
   }
 
+  /** The columns of some properties alone, as a change of them writes. */
+  columnsFor(changes: Partial<RecordOf<Fields>>): Record<string, Stored> {
+    const row: Record<string, Stored> = {};
+    for (const { name, columns, otherwise } of this.places) {
+      const { unset = otherwise } = this.fields[name]!;
+      if (changes[name] !== undefined) for (const column of columns) row[column] = stored(changes[name] ?? unset);
+    }
+    return row;
+  }
+
   /** What the server takes, by its own names, each with the names under which a change has it. */
   sent(): Record<string, { from: readonly string[]; otherwise: Stored }> {
     return Object.fromEntries(

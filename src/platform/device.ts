@@ -28,10 +28,18 @@ export interface MemoryInformation {
   resident: number;
 }
 
+export interface NetworkInformation {
+  /** The machine's own name. */
+  name: string;
+  /** Of every interface, in the system's order, without the loopback. */
+  addresses: string[];
+}
+
 export interface DevicePlatform {
   /** The base address of the merchant back-end server. */
   serverBase(): Promise<string>;
   information(): Promise<DeviceInformation>;
+  network(): Promise<NetworkInformation>;
   package(): Promise<PackageInformation>;
   memory(): Promise<MemoryInformation>;
   /** The volume that holds the till's own folder, in bytes. */

@@ -32,6 +32,8 @@ export interface HttpRequest {
   saveTo?: string;
   /** Bytes of the answer, unpacked, beyond which it is given up; 100 MB when absent, 2 GB for one that is saved. */
   limit?: number;
+  /** By this the till shows a server who it is: a PKCS#12 file of the till's own folder, and the password that opens it. */
+  certificate?: { file: string; password: string };
   /** Names the request, for `cancel` and for the `http.progress` event. */
   id?: string;
 }

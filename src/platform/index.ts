@@ -2,13 +2,17 @@ import type { AssetsPlatform } from './assets';
 import type { DevicePlatform } from './device';
 import type { FilesPlatform } from './files';
 import type { HttpPlatform, HttpProgress } from './http';
+import type { LanRequest, LanServerPlatform } from './lan-server';
 import { Preferences, type PreferencesPlatform } from './preferences';
+import type { PresentationPlatform } from './presentation';
 import type { BluetoothPrinterPlatform, BuiltInPrinterPlatform, UsbPrinterPlatform } from './printers';
 import type { QihuaScalePlatform } from './qihua-scale';
 import type { SecretsPlatform } from './secrets';
 import type { SerialData, SerialPlatform } from './serial';
 import type { SqlitePlatform } from './sqlite';
 import type { TcpData, TcpEnd, TcpPlatform } from './tcp';
+import type { Datagram, UdpPlatform } from './udp';
+import type { WebSocketEnd, WebSocketMessage, WebSocketPlatform } from './web-socket';
 
 /** What the machine under the till can do: each capability is served by one class of the host. */
 export interface Capabilities {
@@ -19,11 +23,15 @@ export interface Capabilities {
   secrets: SecretsPlatform;
   http: HttpPlatform;
   tcp: TcpPlatform;
+  udp: UdpPlatform;
+  lanServer: LanServerPlatform;
+  webSocket: WebSocketPlatform;
   serial: SerialPlatform;
   usbPrinter: UsbPrinterPlatform;
   builtInPrinter: BuiltInPrinterPlatform;
   bluetoothPrinter: BluetoothPrinterPlatform;
   qihuaScale: QihuaScalePlatform;
+  presentation: PresentationPlatform;
   device: DevicePlatform;
 }
 
@@ -32,6 +40,10 @@ export interface PlatformEvents {
   'http.progress': HttpProgress;
   'tcp.data': TcpData;
   'tcp.end': TcpEnd;
+  'udp.data': Datagram;
+  'lanServer.request': LanRequest;
+  'webSocket.message': WebSocketMessage;
+  'webSocket.end': WebSocketEnd;
   'serial.data': SerialData;
   /** A map as the scale's maker gives it. */
   'qihuaScale.reading': unknown;
@@ -51,12 +63,8 @@ export interface Platform extends Omit<Capabilities, 'preferences'>, PlatformEve
 export let platform: Platform;
 
 export async function installPlatform(capabilities: Capabilities & PlatformEventSource): Promise<void> {
-  const { sqlite, files, assets, secrets, http, tcp, serial, usbPrinter, builtInPrinter, bluetoothPrinter, qihuaScale, device } = capabilities;
-  const [preferences, serverBase] = await Promise.all([Preferences.load(capabilities.preferences), device.serverBase()]);
-  platform = {
-    sqlite, files, assets, secrets, http, tcp, serial, usbPrinter, builtInPrinter, bluetoothPrinter, qihuaScale, device,
-    preferences, serverBase, on: capabilities.on.bind(capabilities),
-  };
+  const [preferences, serverBase] = await Promise.all([Preferences.load(capabilities.preferences), capabilities.device.serverBase()]);
+  platform = { ...capabilities, preferences, serverBase, on: capabilities.on.bind(capabilities) };
 }
 
 /** The `code` an error of the platform carries ("SQLITE_FULL", "ENOENT", "CONNECT_TIMEOUT"); empty for any other. */

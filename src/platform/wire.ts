@@ -15,15 +15,22 @@ export const calls: { readonly [Capability in keyof Capabilities]: Names<Capabil
   secrets: { get: true, set: true, remove: true },
   http: { request: true, cancel: true },
   tcp: { connect: true, write: true, close: true },
+  udp: { open: true, send: true, close: true },
+  lanServer: { open: true, answer: true, close: true },
+  webSocket: { open: true, send: true, close: true },
   serial: { list: true, adapters: true, open: true, write: true, close: true },
   usbPrinter: { list: true, print: true },
   builtInPrinter: { bind: true, print: true, cut: true, feed: true, openDrawer: true },
   bluetoothPrinter: { isConnected: true, print: true },
   qihuaScale: { open: true, close: true, zero: true, tare: true },
-  device: { serverBase: true, information: true, package: true, memory: true, storage: true, releaseMemory: true, installable: true, installPackage: true, exit: true },
+  presentation: { displays: true, show: true, hide: true, transfer: true },
+  device: { serverBase: true, information: true, network: true, package: true, memory: true, storage: true, releaseMemory: true, installable: true, installPackage: true, exit: true },
 };
 
-export const events: Names<PlatformEvents> = { 'http.progress': true, 'tcp.data': true, 'tcp.end': true, 'serial.data': true, 'qihuaScale.reading': true };
+export const events: Names<PlatformEvents> = {
+  'http.progress': true, 'tcp.data': true, 'tcp.end': true, 'udp.data': true, 'lanServer.request': true,
+  'webSocket.message': true, 'webSocket.end': true, 'serial.data': true, 'qihuaScale.reading': true,
+};
 
 /** What native terminals serve under names of their own travels by these. */
 const nativeNames: Partial<Record<keyof Capabilities | keyof PlatformEvents, string>> = {

@@ -33,6 +33,16 @@ export const Responsive = {
     const { width, height } = shared(ScreenSize);
     return width > height;
   },
+  /** A phone, whichever way it is held. */
+  get isHandheld(): boolean {
+    const { width, height } = shared(ScreenSize);
+    return Math.min(width, height) < 600;
+  },
+  /** How the parts of a page stand: side by side, or one above the other where the screen is held upright. */
+  get arrangement(): 'row' | 'tablet' | 'phone' {
+    if (this.isLandscape || !(this.isMobile || this.isTablet)) return 'row';
+    return this.isMobile ? 'phone' : 'tablet';
+  },
   /** Too small for the labels of the top bar. */
   get isCompact(): boolean {
     const { width, height } = shared(ScreenSize);

@@ -10,3 +10,6 @@ export function parseJson(text: string): unknown {
 }
 
 export const objectOf = (value: unknown): JsonObject | null => (value && typeof value === 'object' && !Array.isArray(value) ? (value as JsonObject) : null);
+
+/** The objects of a list; none where it is something else. */
+export const objectsOf = (value: unknown): JsonObject[] => (Array.isArray(value) ? value.map(objectOf).filter((each) => each !== null) : []);

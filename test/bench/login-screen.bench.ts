@@ -1,34 +1,24 @@
-import type { CDPSession, Page } from 'playwright-core';
-import { logIn, openTill } from '../browser';
+import type { Page } from 'playwright-core';
+import { logIn, openTill, serveTill } from '../browser';
 import { measure } from '../measure';
+import { openSlowly, type UnwatchedPage } from '../unwatched-page';
 
-const inspect = (page: Page): Promise<CDPSession> => page.context().newCDPSession(page);
-
-/** To the processor of a cheap terminal. */
-async function slowDown(page: Page): Promise<void> {
-  await (await inspect(page)).send('Emulation.setCPUThrottlingRate', { rate: 6 });
+/** When the login has taken a key, in ms since the page was asked for. It listens a little later than it is drawn. */
+async function keyTaken(page: UnwatchedPage): Promise<number> {
+  await page.whenTrue(`document.querySelector('[name=phone]')`);
+  const taken = page.whenTrue(`document.querySelector('[name=phone]')?.value`);
+  let time = 0;
+  while (!time) time = await Promise.race([taken, page.press('1').then(() => 0)]);
+  return time;
 }
 
-/** When the login has taken a key, in ms since the page was asked for. */
-async function keyTaken(page: Page): Promise<number> {
-  await page.locator('[name=phone]').waitFor();
-  await page.keyboard.type('1');
-  const taken = await page.waitForFunction(() => document.querySelector<HTMLInputElement>('[name=phone]')?.value === '1' && performance.now());
-  return Number(await taken.jsonValue());
-}
-
-async function frameStands(page: Page): Promise<number> {
-  await page.locator('header nav').waitFor();
-  return page.evaluate(() => performance.now());
-}
-
-measure('login takes a key, in a browser that sees the till for the first time, the processor slowed six times', '1500 ms', async () => keyTaken((await openTill({ prepare: slowDown })).page));
+measure('login takes a key, in a browser that sees the till for the first time, the processor slowed six times', '1500 ms', async () => keyTaken(await openSlowly((await serveTill()).address)));
 
 measure('the same, the page opened again', '1500 ms', async () => {
-  const { page } = await openTill();
+  const { address } = await serveTill();
+  const page = await openSlowly(address);
   await keyTaken(page);
-  await slowDown(page);
-  await page.reload({ waitUntil: 'commit' });
+  await page.goTo(address);
   return keyTaken(page);
 });
 
@@ -37,16 +27,16 @@ measure('main frame after a restart, slowed as well', '1500 ms', async () => {
   await logIn(page);
   await page.context().close();
   await host.close();
-  return frameStands((await openTill({ data, prepare: slowDown })).page);
+  return (await openSlowly((await serveTill({ data })).address)).whenTrue(`document.querySelector('header nav')`);
 });
 
 measure('download until the login stands, compressed', '350 kB', async () => {
   let bytes = 0;
   const count = async (page: Page): Promise<void> => {
-    const browser = await inspect(page);
+    const browser = await page.context().newCDPSession(page);
     await browser.send('Network.enable');
     browser.on('Network.loadingFinished', ({ encodedDataLength }) => (bytes += encodedDataLength));
   };
-  await keyTaken((await openTill({ prepare: count })).page);
+  await (await openTill({ prepare: count })).page.locator('[name=phone]').waitFor();
   return bytes / 1000;
 });

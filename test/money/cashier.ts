@@ -13,14 +13,15 @@ import { installPlatform, platform } from '../../src/platform';
 import { handOverParts } from '../../src/services/hand-over-parts';
 import { addPiece } from '../../src/services/cart/cart-lines';
 import { chooseMember, removeMember } from '../../src/services/cart/choose-member';
-import { applyEdit, giveLine } from '../../src/services/cart/edit-line';
+import { applyEdit, giveLine, stepQuantity, takeLineOut } from '../../src/services/cart/edit-line';
+import { holdSale, recallSale } from '../../src/services/cart/hold-sale';
 import { changeOrderAmount } from '../../src/services/cart/order-amount';
-import { SaleService } from '../../src/services/cart/sale-service';
+import { SaleRefused, SaleService } from '../../src/services/cart/sale-service';
 import { SaleStore } from '../../src/services/cart/sale-store';
 import { ProductCatalogue } from '../../src/services/products/search/product-catalogue';
 import { PromotionCalculatorService } from '../../src/services/promotions/promotion-calculator-service';
 import { completeSale, outcomeOf, payByCode, payFor, payInCash, type PayOutcome } from '../../src/services/checkout/pay-sale';
-import { ofMember, releasePayments, returnPayments } from '../../src/services/checkout/release-payments';
+import { ofMember, type Released, releasePayments, returnPayments } from '../../src/services/checkout/release-payments';
 import { newMoveNo } from '../../src/services/members/money/member-figures';
 import { getMembers } from '../../src/services/members/member-lookups';
 import { decideMove, isUndecided } from '../../src/services/members/money/member-money';
@@ -181,6 +182,13 @@ export async function takeCash(given = shared(SaleService).totals.left): Promise
   return outcome;
 }
 
+/** Whoever has paid in cash for goods that were left here gets the rest back. */
+async function complete(till: SaleService): Promise<PayOutcome> {
+  const outcome = await completeSale(till);
+  if (outcome.state === 'settled') shop.drawer -= till.lastChange;
+  return outcome;
+}
+
 /** Prices by hand, a gift, a coupon, an amount for the whole: what is agreed before anything is paid. */
 function haggle(random: Random, till: SaleService): void {
   const line = pick(random, till.sale.lines);
@@ -210,10 +218,30 @@ async function sell(random: Random): Promise<void> {
     const outcome = open ? await decide(random, till, open) : await pay(random, till);
     if (outcome?.state === 'open') await decide(random, till, outcome.payment);
     if (random() < 0.08) await release(till);
+    if (random() < 0.1 && !till.isEmpty) reconsider(random, till);
+    if (random() < 0.05 && !till.isEmpty) await comeBackLater(random, till);
     if (random() < 0.04 && !till.isPaying && (await release(till, ofMember(till)))) removeMember(till);
     if (random() < 0.04 && (await release(till))) till.begin();
   }
   if (!till.isEmpty && !till.isPaying && till.totals.left > 0) await takeCash();
+}
+
+/** The customer wants more or less, whatever was paid by then. */
+function reconsider(random: Random, till: SaleService): void {
+  const line = pick(random, till.sale.lines);
+  try {
+    pick(random, [() => scan(random, till), () => stepQuantity(till, line, -1), () => takeLineOut(till, line)])();
+  } catch (error) {
+    if (!(error instanceof SaleRefused)) throw error;
+  }
+}
+
+/** A sale is held, or goes on in the place of the one at the till. */
+async function comeBackLater(random: Random, till: SaleService): Promise<void> {
+  const handBack = async ({ cash }: Released): Promise<void> => void (shop.drawer -= cash);
+  const held = await shared(SaleStore).held('touch');
+  if (held.length && random() < 0.6) await recallSale(till, pick(random, held).sale, handBack);
+  else await holdSale(till, handBack);
 }
 
 async function release(till: SaleService, payments = till.payments): Promise<boolean> {
@@ -224,7 +252,7 @@ async function release(till: SaleService, payments = till.payments): Promise<boo
 
 function pay(random: Random, till: SaleService): Promise<PayOutcome> {
   const { left } = till.totals;
-  if (left <= 0) return completeSale(till);
+  if (left <= 0) return complete(till);
   const { member } = till.sale;
   const part = random() < 0.5 ? left : between(random, 1, left);
   const ways: (() => Promise<PayOutcome>)[] = [
@@ -285,7 +313,8 @@ async function takeRepayment(random: Random): Promise<void> {
 async function refund(random: Random): Promise<void> {
   // Where a debt was paid back already, only a person can tell what the customer gets for the goods.
   const repaid = "SELECT card_no FROM member_moves WHERE move_no LIKE 'HK%'";
-  const rows = await database().query<{ order_no: string }>(`SELECT order_no FROM orders WHERE payment_method <> 'credit' OR member_no NOT IN (${repaid}) ORDER BY id DESC LIMIT 20`);
+  const onCredit = `SELECT order_id FROM payment_records WHERE payment_method = 'credit' AND member_card_no IN (${repaid})`;
+  const rows = await database().query<{ order_no: string }>(`SELECT order_no FROM orders WHERE id NOT IN (${onCredit}) ORDER BY id DESC LIMIT 20`);
   const order = rows.length ? await getOrderByNo(pick(random, rows).order_no) : null;
   if (!order) return;
   const lines = order.items.map(({ id, quantity }) => ({ orderItemId: id!, quantity: between(random, 1, quantity), toStock: true }));
@@ -300,7 +329,7 @@ async function finish(outcome: RefundOutcome): Promise<void> {
     if (outcome.state === 'completed') return void (shop.drawer -= cents(outcome.cash));
     if (!('refund' in outcome)) return;
     const step = outcome.state === 'refused' || outcome.state === 'open' ? outcome.step : null;
-    outcome = step && canBeCash(step) && isClosed(step.payOrderNo) ? await refunds.decide(outcome.refund, step, 'cash') : await refunds.resume(outcome.refund);
+    outcome = step && canBeCash(step) && (step.method === 'credit' || isClosed(step.payOrderNo)) ? await refunds.decide(outcome.refund, step, 'cash') : await refunds.resume(outcome.refund);
   }
 }
 
@@ -319,6 +348,8 @@ async function seeTo(payOrderNo: string, isLate: boolean): Promise<void> {
   const payments = shared(PendingPaymentService);
   const standing = (): PendingPayment | undefined => shared(OpenPayments).find(payOrderNo);
   const can = (action: PaymentAction): boolean => !!standing() && actionsFor(standing()!).includes(action);
+  // The customer's phone shows it, while the channel does not answer.
+  if (can('confirm') && tradeOf(payOrderNo)?.state === 'paid') await payments.confirmByHand(payOrderNo);
   if (can('ask')) await payments.query(payOrderNo);
   if (can('book') && !(await payments.bookAgain(payOrderNo)) && (await isUndecided(payOrderNo)) && isLate) {
     await decideMove(payOrderNo, stands(payOrderNo));
@@ -332,8 +363,9 @@ async function seeTo(payOrderNo: string, isLate: boolean): Promise<void> {
   const hasPaid = payment.channel ? ['paid', 'asked'].includes(tradeOf(payOrderNo)?.state ?? '') : stands(payOrderNo);
   const mustSettle = isByHand(payment) || (payment.taken ? isClosed(payOrderNo) : isLate && !hasPaid);
   if (!mustSettle) return;
-  shop.drawer -= cents(cashOwed(payment));
+  // What could not be written down is still on the list, and is not handed out again.
   await payments.returnedByHand(payOrderNo);
+  shop.drawer -= cents(cashOwed(payment));
 }
 
 /** Whether the office finds a number on the member's account. */
@@ -352,7 +384,8 @@ export async function readShifts(): Promise<{ channels: number; drawer: number }
 export async function closeDay(): Promise<Row[]> {
   const till = shared(SaleService);
   await passTime();
-  if (!till.isEmpty && !till.isPaying) await (till.totals.left > 0 ? takeCash() : completeSale(till));
+  for (const { payOrderNo } of till.payments.filter(isOpen)) await undo(payOrderNo);
+  if (!till.isEmpty && !till.isPaying) await (till.totals.left > 0 ? takeCash() : complete(till));
   for (const { sale } of await shared(SaleStore).held('touch')) {
     if (!(await returnPayments(shared(OpenPayments).ofSale(sale.id))).kept.length) await shared(SaleStore).removeAll([sale.id]);
   }

@@ -3,7 +3,7 @@ import { memo, useEffect, useRef } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { CartItem } from '../../models/cart-item';
 import { Money } from '../../utils/money';
-import { realText } from '../../utils/real-text';
+import { realText, toThousandths } from '../../utils/real-text';
 import styles from './cart-table.module.css';
 import type { KeyboardTillState } from './keyboard-till-state';
 import { tagOf } from './line-tag';
@@ -56,7 +56,7 @@ const Line = memo(function Line({ line, number, isSelected, isForMember, onSelec
         {product.name}
         {tag && <b style={{ color: tag.color }}> {tag.text}</b>}
       </span>
-      <span>{realText(quantity)}</span>
+      <span>{realText(toThousandths(quantity))}</span>
       <span>¥{Money.format(product.price)}</span>
       <span style={{ color: tag?.color }}>¥{Money.format(isGift ? 0 : price)}</span>
       <span data-gift={isGift || undefined}>¥{Money.format(isGift ? 0 : subtotal)}</span>

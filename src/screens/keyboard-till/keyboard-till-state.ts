@@ -4,6 +4,7 @@ import type { Member } from '../../models/member';
 import { CartEntries } from '../../services/cart/cart-entries';
 import { saleAt, type SaleService } from '../../services/cart/sale-service';
 import { printsReceipts } from '../../services/printing/after-sale';
+import { ProductCatalogue } from '../../services/products/search/product-catalogue';
 import { KeyboardShortcutService } from '../../services/shortcuts/keyboard-shortcut-service';
 import { SoundService } from '../../services/voice/sound-service';
 import { debugLog } from '../../utils/debug-logger';
@@ -47,7 +48,10 @@ export class KeyboardTillState {
 
   attach(): () => void {
     shared(KeyboardShortcutService).initialize();
-    this.ready = startSelling(this.service, () => openCheckout(this)).catch((error: unknown) => debugLog(`❌ 加载商品失败: ${String(error)}`));
+    const fail = (error: unknown): void => debugLog(`❌ 加载商品失败: ${String(error)}`);
+    this.ready = startSelling(this.service, () => openCheckout(this)).catch(fail);
+    // Codes are answered meanwhile.
+    void this.ready.then(() => shared(ProductCatalogue).load()).catch(fail);
     const stop = [
       reaction(() => this.service.lastOrder, (order) => (this.change = order ? this.service.lastChange : 0)),
       shared(CartEntries).listen(({ till }) => till === 'keyboard' && shared(SoundService).playAddToCart()),

@@ -1,6 +1,7 @@
 import { S } from '../../l10n/localization-service';
 import * as lines from '../../services/cart/edit-line';
 import { Money } from '../../utils/money';
+import { toThousandths } from '../../utils/real-text';
 import { attemptChange } from '../../widgets/cart/attempt-change';
 import { tillMessages } from '../../widgets/cart/till-messages';
 import { PriceChangeDialog } from '../../widgets/keyboard-till/price-change-dialog';
@@ -24,11 +25,13 @@ export function deleteLine({ service, selectedLine }: KeyboardTillState): void {
 
 export async function askQuantity({ service, selectedLine }: KeyboardTillState): Promise<void> {
   if (!selectedLine) return tillMessages.center(S('keyboard.choose_line_first'), 'red');
-  const { product, quantity, isWeighed } = selectedLine;
+  const { product, isWeighed } = selectedLine;
+  const quantity = toThousandths(selectedLine.quantity);
   const check = (typed: number): string | null => (typed > 0 ? null : S('keyboard.quantity_invalid'));
   const question = { title: S('keyboard.quantity_title', { name: product.name }), label: S('keyboard.new_quantity'), quantity, proposed: quantity, decimals: isWeighed ? 3 : 0, check };
   const value = await ask(QuantityDialog, question, { dismissible: false });
-  if (value) attemptChange(() => lines.applyEdit(service, selectedLine, { kind: 'quantity', value }));
+  // Confirmed as it was proposed, it must not move the amount on the label.
+  if (value && value !== quantity) attemptChange(() => lines.applyEdit(service, selectedLine, { kind: 'quantity', value }));
 }
 
 export async function changePrice({ service, selectedLine }: KeyboardTillState): Promise<void> {

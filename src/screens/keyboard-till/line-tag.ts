@@ -10,7 +10,7 @@ export interface LineTag {
 export function tagOf({ isGift, discount, promotionName, isPriceModified, price, product }: CartItem, isForMember: boolean): LineTag | null {
   const { memberPrice } = product;
   const isLowered = price < product.price;
-  const member = { text: S('keyboard.tag.member'), color: '#ff9800' };
+  const member = { text: S('keyboard.tag.member'), color: 'var(--member-price)' };
   if (isGift) return { text: S('keyboard.tag.gift'), color: '#f44336' };
   if (promotionName && !isPriceModified) return { text: promotionName, color: '#ff9800' };
   if (discount < 1) return member;

@@ -11,7 +11,7 @@ import type { KeyboardTillState } from './keyboard-till-state';
 /** One key for both: finds a member, or takes off the one who is there. */
 export async function toggleMember(state: KeyboardTillState): Promise<void> {
   if (state.member) return clearMember(state);
-  if (!shared(PermissionService).hasPosPermission('cashier', 'member_sale')) return tillMessages.noPermission('会员销售');
+  if (!shared(PermissionService).hasPosPermission('cashier', 'member_sale')) return tillMessages.noPermission('rights.member_sale');
   const member = await ask(MemberSearchDialog, {});
   if (member && (await takeMember(state.service, member))) tillMessages.center(S('keyboard.member_in', { name: member.name }), 'green');
 }

@@ -12,7 +12,7 @@ import { ask } from '../../widgets/shell/layers/navigator';
 import type { KeyboardTillState } from './keyboard-till-state';
 
 export async function reprintLastOrder(): Promise<void> {
-  if (!shared(PermissionService).canPrintOrder) return tillMessages.noPermission('打印订单');
+  if (!shared(PermissionService).canPrintOrder) return tillMessages.noPermission('rights.print_order');
   const [order] = await getOrders({ page: 1, pageSize: 1 });
   if (order) await printAgain(order);
   else tillMessages.center(S('keyboard.nothing_to_reprint'), 'red');

@@ -5,6 +5,7 @@ import { CartItem } from '../../models/cart-item';
 import { Member } from '../../models/member';
 import { Product } from '../../models/product';
 import { CentralBarcodeService } from '../../services/products/codes/central-barcode-service';
+import { ProductCatalogue } from '../../services/products/search/product-catalogue';
 import { ProductService } from '../../services/products/product-service';
 import { PromotionCalculatorService } from '../../services/promotions/promotion-calculator-service';
 import { AuthService } from '../../services/session/auth-service';
@@ -75,6 +76,7 @@ test('what is saved adds up, whoever lowered the prices', async () => {
 
 test('the checkout waits for goods that are looked up, and those that come after the sale are no longer sold', async () => {
   const till = await openTill();
+  await shared(ProductCatalogue).load();
   let answer!: (found: Product) => void;
   registerShared(ProductService, { getProductByBarcode: () => new Promise((resolve) => (answer = resolve)) } as unknown as ProductService);
   const first = takeCode(counterOf(till), '1234567');

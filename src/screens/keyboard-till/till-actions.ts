@@ -28,7 +28,7 @@ export async function holdOrder(state: KeyboardTillState): Promise<void> {
 }
 
 async function restoreOrder(state: KeyboardTillState): Promise<void> {
-  if (!shared(PermissionService).canRecallOrder) return tillMessages.noPermission('取单');
+  if (!shared(PermissionService).canRecallOrder) return tillMessages.noPermission('rights.recall');
   const held = await shared(SaleStore).held('keyboard');
   if (!held.length) return tillMessages.center(S('keyboard.nothing_held'), 'red');
   const { service } = state;

@@ -27,9 +27,9 @@ export function DateRangeDialog({ days, close }: { days: Days } & DialogProps<Da
     </div>
   );
   return (
-    <DialogFrame title="选择日期范围" width={400} actions={actions}>
-      {picker('开始: ', start, setStart)}
-      {picker('结束: ', end, setEnd)}
+    <DialogFrame title={S('order_facts.choose_days')} width={400} actions={actions}>
+      {picker(S('order_facts.from'), start, setStart)}
+      {picker(S('order_facts.until'), end, setEnd)}
     </DialogFrame>
   );
 }

@@ -17,7 +17,7 @@ interface Action {
   Icon: ComponentType<IconProps>;
   isAllowed: boolean;
   /** The right, as it is called when it is missing. */
-  right: string;
+  right: TextKey;
   run: () => unknown;
   isMain?: boolean;
 }
@@ -30,10 +30,10 @@ export const DetailActions = observer(function DetailActions({ state, order }: {
     await state.loadOrders();
   };
   const actions: readonly Action[] = [
-    { label: 'order_management.payment_records', Icon: ReceiptIcon, isAllowed: canViewOrderDetail, right: '订单详情', run: async () => (await import('../../widgets/orders/payment-records-dialog')).showPaymentRecords(order) },
-    { label: 'order_management.refund_records', Icon: HistoryIcon, isAllowed: canViewOrderDetail, right: '订单详情', run: async () => (await import('../../widgets/orders/refunds/refund-records-dialog')).showRefundRecords(order.id!) },
-    { label: 'order_management.refund', Icon: UndoIcon, isAllowed: canRefund, right: '退货处理', run: refund },
-    { label: 'order_management.print_receipt', Icon: PrinterIcon, isAllowed: canPrintOrder, right: '打印订单', run: () => void reprintReceipt(order), isMain: true },
+    { label: 'order_management.payment_records', Icon: ReceiptIcon, isAllowed: canViewOrderDetail, right: 'rights.view_order', run: async () => (await import('../../widgets/orders/payment-records-dialog')).showPaymentRecords(order) },
+    { label: 'order_management.refund_records', Icon: HistoryIcon, isAllowed: canViewOrderDetail, right: 'rights.view_order', run: async () => (await import('../../widgets/orders/refunds/refund-records-dialog')).showRefundRecords(order.id!) },
+    { label: 'order_management.refund', Icon: UndoIcon, isAllowed: canRefund, right: 'rights.refund', run: refund },
+    { label: 'order_management.print_receipt', Icon: PrinterIcon, isAllowed: canPrintOrder, right: 'rights.print_order', run: () => void reprintReceipt(order), isMain: true },
   ];
   return (
     <footer className={styles.actions}>
@@ -43,7 +43,7 @@ export const DetailActions = observer(function DetailActions({ state, order }: {
           kind={isMain ? 'primary' : 'plain'}
           icon={<Icon size={22} />}
           data-refused={!isAllowed || undefined}
-          onClick={isAllowed ? run : () => MessageBar.show(`您没有"${right}"的权限`, { kind: 'warning', seconds: 2 })}
+          onClick={isAllowed ? run : () => MessageBar.show(S('rights.missing', { right: S(right) }), { kind: 'warning', seconds: 2 })}
         >
           {S(label)}
         </TouchButton>

@@ -30,7 +30,7 @@ function card(order: MiniprogramOrder) {
       <b>{order.orderNo}</b>
       <strong>¥{Money.format(order.payAmount)}</strong>
       <span>
-        <MiniprogramSign order={order} /> {miniprogramMethod(order)} <i>取货码: {order.pickupCode}</i>
+        <MiniprogramSign order={order} /> {miniprogramMethod(order)} <i>{S('order_facts.pickup_code', { code: order.pickupCode })}</i>
       </span>
       <em style={{ color }}>{name}</em>
       <span>{order.items.map(({ productName }) => productName).join('、')}</span>

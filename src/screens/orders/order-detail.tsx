@@ -54,10 +54,10 @@ function Status({ order }: { order: Order }) {
       status={status}
       look={statusLook(status)}
       method={paymentMethod}
-      methodText={`支付方式：${methodName(paymentMethod)}`}
+      methodText={S('order_facts.paid_by', { method: methodName(paymentMethod) })}
       amountLabel={S('order_management.paid_amount')}
       finalAmount={finalAmount}
-      refund={(refundAmount ?? 0) > 0 ? { text: `已退款 ¥${Money.format(refundAmount!)}`, tag, isWhole } : null}
+      refund={(refundAmount ?? 0) > 0 ? { text: S('order_facts.refunded', { amount: Money.format(refundAmount!) }), tag, isWhole } : null}
     />
   );
 }

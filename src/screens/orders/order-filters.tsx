@@ -39,8 +39,8 @@ export const OrderFilters = observer(function OrderFilters({ state }: { state: O
           {S('order_management.search_btn')}
         </TouchButton>
         <span className={styles.days}>
-          {day('today', '今天')}
-          {day('yesterday', '昨天')}
+          {day('today', S('order_facts.today'))}
+          {day('yesterday', S('order_facts.yesterday'))}
           {day('custom', daysText(state.days), chooseRange)}
         </span>
       </div>

@@ -34,7 +34,7 @@ function card({ orderNo, paymentMethod, status, refundAmount, finalAmount, creat
       <b>{orderNo}</b>
       <strong>¥{amount}</strong>
       <span>
-        <MethodSign method={paymentMethod} /> {methodName(paymentMethod)} {isRefunded && <i>退¥{Money.format(refundAmount)}</i>}
+        <MethodSign method={paymentMethod} /> {methodName(paymentMethod)} {isRefunded && <i>{S('order_facts.refunded_short', { amount: Money.format(refundAmount) })}</i>}
       </span>
       <em style={{ color }}>
         {isRefunded && <i>{S(isWhole ? 'order_management.full_refund_tag' : 'order_management.partial_refund_tag')}</i>} {name}

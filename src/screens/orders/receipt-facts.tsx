@@ -60,7 +60,7 @@ export function ReceiptFacts({ order, refunds }: { order: Order; refunds: readon
       {order.memberId !== null && <MemberFacts order={order} />}
       <RefundSummary refunds={refunds} />
       <FigureBox kind={isOwed ? 'owed' : 'paid'}>
-        <Figure label={isOwed ? '欠款金额' : S('order_management.actual_amount')}>¥{Money.format(order.finalAmount)}</Figure>
+        <Figure label={isOwed ? S('order_facts.owed') : S('order_management.actual_amount')}>¥{Money.format(order.finalAmount)}</Figure>
       </FigureBox>
     </ReceiptCard>
   );
@@ -85,7 +85,7 @@ function RefundSummary({ refunds }: { refunds: readonly Refund[] }) {
   const pending = refunds.find(({ status }) => status === 'pending');
   if (!completed.length && !pending) return null;
   return (
-    <FigureBox kind="refund" title={<><UndoIcon size={18} />退款记录 ({completed.length}笔)</>}>
+    <FigureBox kind="refund" title={<><UndoIcon size={18} />{S('order_facts.refunds', { count: completed.length })}</>}>
       {pending && (
         <Figure kind="part" label={S('order_management.refund_open')}>
           ¥{Money.format(pending.amount)}

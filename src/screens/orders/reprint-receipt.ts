@@ -1,3 +1,4 @@
+import { S } from '../../l10n/localization-service';
 import type { Order } from '../../models/order';
 import { buyerOf } from '../../services/orders/buyer-of';
 import { ESCPOSReceiptPrinter } from '../../services/printing/escpos-receipt-printer';
@@ -12,7 +13,7 @@ export async function reprintReceipt(order: Order): Promise<void> {
     (isPrinted) => (isPrinted ? ToastUtils.showPrintSuccess : ToastUtils.showPrintFailed),
     (error: unknown) => {
       debugLog(`❌ 打印小票异常: ${String(error)}`);
-      return () => ToastUtils.showPrintFailed('打印异常');
+      return () => ToastUtils.showPrintFailed(S('shell.print_trouble'));
     },
   );
   // Whoever sells by now is not disturbed.

@@ -24,10 +24,10 @@ export async function clearData(): Promise<void> {
     if (depth === 'data' && open.length) return await notice({ title: S('login.open_title'), icon: <RedWarning />, content: <LogInFirst open={open} /> });
     if (depth === 'everything' && !(await ask(FullResetDialog, { open, isServerThere }))) return;
     await clearLocalData({ keepSettings: depth === 'data' });
-    MessageBar.show(depth === 'data' ? '缓存已清除（设置已保留），请重新登录' : '已彻底重置，请重新登录并重新配置设备', { kind: 'success' });
+    MessageBar.show(S(depth === 'data' ? 'clear.done' : 'clear.done_all'), { kind: 'success' });
   } catch (error) {
     debugLog(`❌ 清除缓存失败: ${String(error)}`);
-    MessageBar.show(`清除缓存失败: ${errorText(error)}`, { kind: 'error' });
+    MessageBar.show(S('clear.failed', { reason: errorText(error) }), { kind: 'error' });
   }
 }
 
@@ -35,23 +35,23 @@ function ClearDataDialog({ close }: DialogProps<Depth>) {
   const actions = (
     <>
       <Button variant="default" onClick={() => close()}>
-        取消
+        {S('common.cancel')}
       </Button>
       <Button variant="subtle" color="red" size="md" h={50} onClick={() => close('everything')}>
-        彻底重置…
+        {S('clear.reset')}
       </Button>
       <Button color="orange" onClick={() => close('data')}>
-        确认清除
+        {S('clear.confirm')}
       </Button>
     </>
   );
   return (
-    <DialogFrame title="清除缓存" icon={<BroomIcon size={28} />} width={520} actions={actions}>
+    <DialogFrame title={S('clear.title')} icon={<BroomIcon size={28} />} width={520} actions={actions}>
       <div className={styles.text}>
-        <p>将清除登录信息和本地业务数据（商品、会员、订单等），这些数据重新登录后会从服务器同步回来。</p>
-        <strong>以下设置会保留：</strong>
-        <Lines lines={['打印机设置', '摄像头、电子秤、客显等硬件设置', '小票 / 标签模板']} />
-        <small>提示：如果登录时提示「服务器返回的数据格式不正确」，那是服务器的问题，清除缓存没有用，请直接联系客服。</small>
+        <p>{S('clear.explanation')}</p>
+        <strong>{S('clear.kept')}</strong>
+        <Lines lines={[S('clear.kept_printers'), S('clear.kept_devices'), S('clear.kept_templates')]} />
+        <small>{S('clear.hint')}</small>
       </div>
     </DialogFrame>
   );
@@ -61,13 +61,13 @@ function FullResetDialog({ open, isServerThere, close }: { open: readonly OpenBu
   const actions = (
     <>
       <Button variant="subtle" color="red" onClick={() => close(true)}>
-        我确认，彻底重置
+        {S('clear.reset_confirm')}
       </Button>
-      <Button onClick={() => close(false)}>取消</Button>
+      <Button onClick={() => close(false)}>{S('common.cancel')}</Button>
     </>
   );
   return (
-    <DialogFrame title="彻底重置" icon={<RedWarning />} width={520} actions={actions}>
+    <DialogFrame title={S('clear.reset_title')} icon={<RedWarning />} width={520} actions={actions}>
       <div className={styles.text}>
         {open.length > 0 && (
           <div className={styles.open}>
@@ -76,9 +76,9 @@ function FullResetDialog({ open, isServerThere, close }: { open: readonly OpenBu
           </div>
         )}
         {!isServerThere && <strong className={styles.danger}>{S('login.clear_offline')}</strong>}
-        <p>除了上一步的内容，还会清除：</p>
-        <Lines lines={['AI 已学习的商品特征（无法恢复，只能重新学）', '全部打印机设置', '摄像头位置、电子秤、客显等硬件设置', '小票 / 标签模板']} />
-        <p className={styles.danger}>这些都要在现场重新配置，AI 学习的特征找不回来。只有在设备要转给别家、或者技术人员明确要求时才用。</p>
+        <p>{S('clear.reset_also')}</p>
+        <Lines lines={[S('clear.reset_features'), S('clear.reset_printers'), S('clear.reset_devices'), S('clear.kept_templates')]} />
+        <p className={styles.danger}>{S('clear.reset_warning')}</p>
       </div>
     </DialogFrame>
   );

@@ -60,7 +60,7 @@ const DeviceControls = observer(function DeviceControls({ state }: { state: Logi
       {!state.isLockScreen && (
         <button type="button" className={styles.control} onClick={() => void state.clearData().then(mode.load)}>
           <BroomIcon size={22} />
-          清除缓存
+          {S('clear.title')}
         </button>
       )}
     </div>

@@ -29,7 +29,7 @@ export interface Entry {
 export async function enterTill(entry: Entry): Promise<string | null> {
   let result = await logIn(entry.login);
   if (result.damagedFile && entry.isShown() && (await makeNewFile(result.damagedFile))) result = await logIn(entry.login);
-  if (!result.success) return [`登录失败: ${result.message}`, result.trouble].filter(Boolean).join('\n');
+  if (!result.success) return [S('login.failed_for', { reason: result.message }), result.trouble].filter(Boolean).join('\n');
   if (entry.isShown()) await goIn(entry);
   return null;
 }
@@ -91,7 +91,7 @@ async function openLocalData({ login, isShown }: Entry): Promise<boolean> {
     await database().switchToMerchant(merchantId);
   } catch (error) {
     debugLog(`❌ 离线登录后无法打开数据库: ${String(error)}`);
-    if (isShown()) MessageBar.show('离线登录失败：本地数据不存在，请先在线登录一次', { kind: 'error', seconds: 5 });
+    if (isShown()) MessageBar.show(S('login.offline_failed'), { kind: 'error', seconds: 5 });
     return false;
   }
   if (login.type === 'phone') {

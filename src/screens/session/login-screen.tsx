@@ -64,7 +64,7 @@ function keepFocus(event: MouseEvent): void {
 
 const Support = observer(({ phone }: { phone: string }) => (
   <footer className={styles.support}>
-    <span>版本号:1.0.1</span>
+    <span>{S('login.version', { version: '1.0.1' })}</span>
     <span className={styles.phone}>
       <HeadsetIcon size={22} />
       {S('login.support_phone')}: <strong>{phone}</strong>

@@ -1,9 +1,10 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import dayjs from 'dayjs';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { sealPassword } from '../../../demo/backend';
 import { demoCashier, demoMerchant, type DemoServer, startDemoServer } from '../../../demo/server';
+import { speakChinese } from '../../../test/chinese';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
 import { platform } from '../../platform';
@@ -17,6 +18,8 @@ import { shared } from '../../utils/registry';
 import { navigator } from '../../widgets/shell/layers/navigator';
 import { watchLogin } from './login-again';
 import { LoginState } from './login-state';
+
+beforeEach(speakChinese);
 
 const owner = { type: 'phone', phone: demoMerchant.phone, merchantId: '', employeeNo: '', password: demoMerchant.password } as const;
 const cashier = { type: 'employee', phone: '', ...demoCashier } as const;
@@ -144,13 +147,13 @@ test('what is typed wrongly is told at the field, what the server refuses above'
     await state.logIn();
     return state.form.fields.map((field) => texts.complaint(field));
   };
-  expect(await complaints()).toEqual(['login.phone_required', 'login.password_required']);
+  expect(await complaints()).toEqual(['请填写此项', '请输入密码']);
   texts.set({ phone: '12800138000', password: '12345' });
-  expect(state.form.fields.map((field) => texts.complaint(field))).toEqual(['login.phone_required', 'login.password_required']);
-  expect(await complaints()).toEqual(['login.phone_invalid', 'login.password_min_length']);
+  expect(state.form.fields.map((field) => texts.complaint(field))).toEqual(['请填写此项', '请输入密码']);
+  expect(await complaints()).toEqual(['手机号格式不正确', '密码至少6位']);
   state.form.show('employee');
   texts.set({ merchantId: '', employeePassword: '12345' });
-  expect(await complaints()).toEqual(['login.phone_required', 'login.employee_id_required', 'login.password_min_length']);
+  expect(await complaints()).toEqual(['请填写此项', '请输入员工号', '密码至少6位']);
   expect(control.requests.filter(({ method }) => method === 'POST')).toEqual([]);
 
   state.form.fillIn({ ...owner, password: 'wrong!' });
@@ -175,7 +178,7 @@ test('a damaged data file is kept for support, and the shop comes back from the 
   await inFront('ConfirmDialog');
   navigator().top!.close(false);
   await refused;
-  expect([state.problem, kept()]).toEqual(['登录失败: database.damaged', []]);
+  expect([state.problem, kept()]).toEqual([expect.stringMatching(/^登录失败: 数据文件 .+ 已损坏/), []]);
   await logIn(state, [['ConfirmDialog', true], ['DataSyncDialog']]);
   expect(readFileSync(join(folder, kept()[0]!), 'utf8')).toContain('not a database');
   expect(await database().query('SELECT login_account FROM local_employees')).toEqual([{ login_account: owner.phone }]);
@@ -194,7 +197,7 @@ test('who works with a login that the server has ended is asked for a new one, b
   expect(await callServer({ path: '/backend/merchant-backend/api/products.php' })).toMatchObject({ verdict: 'turned away' });
   expect(asked()).toEqual([]);
   endSale();
-  expect(asked()).toEqual(['login.again']);
+  expect(asked()).toEqual(['登录已失效，数据暂时无法同步。请重新登录']);
   shared(Notices).answer(shared(Notices).current[0]!);
   expect([navigator().top, asked()]).toMatchObject([{ name: '/login', args: { isLockScreen: true } }, []]);
   const locked = await openScreen({ isLockScreen: true });

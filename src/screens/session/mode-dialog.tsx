@@ -19,8 +19,8 @@ const looks: Readonly<Record<TillMode, Look>> = {
   keyboard: { Icon: KeyboardIcon, color: '#2e8b3a', description: () => S('settings.mode_keyboard_desc') },
   wholesale: { Icon: ShopIcon, color: '#e07b00', description: () => S('settings.mode_wholesale_desc') },
   label_print: { Icon: LabelIcon, color: '#7b4fc9', description: () => S('settings.mode_label_print_desc') },
-  catering: { Icon: RestaurantIcon, color: '#d6336c', description: () => '桌台点餐、堂食快餐、后厨出品、扫码点餐' },
-  kds: { Icon: KitchenIcon, color: '#0c8599', description: () => '开机直达后厨出品显示屏，专供后厨/档口使用' },
+  catering: { Icon: RestaurantIcon, color: '#d6336c', description: () => S('settings.mode_catering_desc') },
+  kds: { Icon: KitchenIcon, color: '#0c8599', description: () => S('settings.mode_kds_desc') },
 };
 
 export function ModeDialog({ mode, close }: { mode: TillModeChoice } & DialogProps<void>) {

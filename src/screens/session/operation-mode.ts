@@ -13,8 +13,8 @@ export const tillModeTitles: Readonly<Record<TillMode, () => string>> = {
   keyboard: () => S('settings.mode_keyboard'),
   wholesale: () => S('settings.mode_wholesale'),
   label_print: () => S('settings.mode_label_print'),
-  catering: () => '餐饮模式',
-  kds: () => '后厨KDS模式',
+  catering: () => S('settings.mode_catering'),
+  kds: () => S('settings.mode_kds'),
 };
 
 type FlaggedMode = Exclude<TillMode, OperationMode>;

@@ -91,15 +91,20 @@ const IndustryChoice = observer(function IndustryChoice({ state }: { state: Regi
 });
 
 async function showAccount({ form, industry }: RegisterState, merchantId: string): Promise<void> {
-  const rows = { 商户ID: merchantId, 手机号: form.values.phone, 商户名称: form.values.merchantName, 行业类型: industry === 'retail' ? '零售版' : '餐饮版' };
+  const rows = {
+    [S('register.row_merchant')]: merchantId,
+    [S('register.row_phone')]: form.values.phone,
+    [S('register.row_name')]: form.values.merchantName,
+    [S('register.row_industry')]: S(industry === 'retail' ? 'register.edition_retail' : 'register.edition_catering'),
+  };
   await ask(AccountDialog, { merchantId, rows }, { dismissible: false });
   navigator().pop();
 }
 
 function AccountDialog({ merchantId, rows, close }: { merchantId: string; rows: Readonly<Record<string, string>> } & DialogProps<void>) {
   return (
-    <DialogFrame title="注册成功" icon={<CheckCircleIcon size={30} />} actions={<Button onClick={() => close()}>去登录</Button>}>
-      <p className={styles.welcome}>恭喜！您的商户账号已成功注册</p>
+    <DialogFrame title={S('register.done')} icon={<CheckCircleIcon size={30} />} actions={<Button onClick={() => close()}>{S('register.to_login')}</Button>}>
+      <p className={styles.welcome}>{S('register.welcome')}</p>
       <dl className={styles.account}>
         {Object.entries(rows).map(([label, value]) => (
           <div key={label}>
@@ -110,9 +115,9 @@ function AccountDialog({ merchantId, rows, close }: { merchantId: string; rows: 
       </dl>
       <div className={styles.note}>
         <strong>
-          <InfoIcon /> 重要提示
+          <InfoIcon /> {S('register.important')}
         </strong>
-        {`\n• 请牢记您的商户ID: ${merchantId}\n• 现在可以使用手机号和密码登录`}
+        {S('register.remember', { id: merchantId })}
       </div>
     </DialogFrame>
   );

@@ -46,15 +46,15 @@ test('a sign-up that fails says why, and keeps what was typed', async () => {
   expect(await submit()).toBe('该手机号已注册');
   const cases = [
     [{ status: 400, body: { message: '名称不可用' } }, '名称不可用'],
-    [{ status: 500, body: {} }, '注册失败'],
-    [{ status: 200, body: { success: false } }, '注册失败'],
-    ['html', '注册失败'],
+    [{ status: 500, body: {} }, 'register.failed'],
+    [{ status: 200, body: { success: false } }, 'register.failed'],
+    ['html', 'register.failed'],
   ] as const;
   for (const [fault, message] of cases) {
     control.fail(fault, { times: 1 });
     expect([fault, await submit()]).toEqual([fault, message]);
   }
   await control.goOffline();
-  expect(await submit()).toBe('无法连接到服务器，请检查网络连接');
+  expect(await submit()).toBe('register.no_server');
   expect([opened, state.form.values.merchantName]).toEqual([[], '小店']);
 });

@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
 import dayjs from 'dayjs';
+import { S } from '../../l10n/localization-service';
 import type { ShiftInfo } from '../../services/session/storage-service';
 import { Money } from '../../utils/money';
 import { DialogFrame } from '../../widgets/shell/layers/dialog-frame';
@@ -12,27 +13,27 @@ export function ShiftDialog({ shift, close }: { shift: ShiftInfo } & DialogProps
   const actions = (
     <>
       <Button variant="default" onClick={() => close(false)}>
-        开始新班次
+        {S('shift.begin_new')}
       </Button>
       <Button leftSection={<PlayIcon size={20} />} onClick={() => close(true)}>
-        继续上一班次
+        {S('shift.go_on')}
       </Button>
     </>
   );
   return (
-    <DialogFrame title="检测到未交班次" icon={<ClockIcon size={28} />} width={400} actions={actions}>
+    <DialogFrame title={S('shift.found')} icon={<ClockIcon size={28} />} width={400} actions={actions}>
       <div className={styles.shift}>
-        <p>开班时间: {dayjs(shift.lastLoginTime).format('M月D日 HH:mm')}</p>
-        <p>收银员: {shift.cashierName}</p>
-        <p>已完成订单: {shift.orderCount} 笔</p>
+        <p>{S('shift.since', { time: dayjs(shift.lastLoginTime).format('MM-DD HH:mm') })}</p>
+        <p>{S('shift.cashier', { name: shift.cashierName })}</p>
+        <p>{S('shift.orders', { count: shift.orderCount })}</p>
         <p>
-          <strong>销售额: ¥{Money.format(shift.totalSales)}</strong>
+          <strong>{S('shift.sales', { amount: Money.format(shift.totalSales) })}</strong>
         </p>
-        <p className={styles.length}>已持续: {shift.hoursDiff} 小时</p>
+        <p className={styles.length}>{S('shift.lasts', { hours: shift.hoursDiff })}</p>
       </div>
       <p className={styles.note}>
         <InfoIcon size={20} />
-        选择"继续上一班次"将保留班次统计数据
+        {S('shift.hint')}
       </p>
     </DialogFrame>
   );

@@ -13,7 +13,14 @@ interface Section {
 
 /** In the order of their buttons. */
 const sections: readonly Section[] = [
+  { key: 'printer', label: 'settings.tab_printer', load: async () => (await import('../../widgets/printing/printer-settings-widget')).PrinterSettingsWidget },
   { key: 'receipt', label: 'settings.tab_receipt', load: async () => (await import('../printing/receipt-template-screen')).ReceiptTemplateScreen },
+  { key: 'ai_recognition', label: 'settings.tab_ai', load: async () => (await import('./card-sections')).RecognitionSection },
+  { key: 'douyin', label: 'settings.tab_douyin', isForAll: true, load: async () => (await import('../../widgets/cloud-orders/douyin-settings-widget')).DouyinSettingsWidget },
+  { key: 'mode', label: 'settings.tab_mode', load: async () => (await import('./card-sections')).ModeSection },
+  { key: 'other', label: 'settings.tab_other', load: async () => (await import('./card-sections')).DevicesSection },
+  { key: 'system', label: 'settings.tab_system', load: async () => (await import('./card-sections')).SystemSection },
+  { key: 'member_level', label: 'member_management.member_level', load: async () => (await import('../../widgets/members/terms/member-level-management-panel')).MemberLevelManagementPanel },
 ];
 
 export function visibleSections(): Section[] {

@@ -44,7 +44,7 @@ const PageView = observer(function PageView({ page }: { page: FramePage }) {
   return (
     <div className={styles.notice}>
       <ConstructionIcon size={72} />
-      {page.name} 开发中...
+      {S('shell.not_built', { page: S(page.label) })}
     </div>
   );
 });

@@ -30,7 +30,7 @@ export const PageButtons = observer(function PageButtons({ frame }: { frame: Mai
 
 function open(frame: MainFrame, page: FramePage): void {
   if (mayOpen(page)) frame.switchPage(page);
-  else MessageBar.show(`您没有"${S(page.label)}"的访问权限`, { kind: 'warning', seconds: 2 });
+  else MessageBar.show(S('shell.no_page_right', { page: S(page.label) }), { kind: 'warning', seconds: 2 });
 }
 
 const canvas = document.createElement('canvas').getContext('2d')!;

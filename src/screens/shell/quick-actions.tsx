@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { S } from '../../l10n/localization-service';
 import { type IconProps, ToolIcon } from '../../widgets/shell/icons';
 import { ask } from '../../widgets/shell/layers/navigator';
 
@@ -14,7 +15,7 @@ export interface QuickAction {
 export const quickActions: readonly QuickAction[] = [
   {
     name: 'maintenance',
-    label: () => '维护工具',
+    label: () => S('shell.maintenance'),
     Icon: ToolIcon,
     color: '#EF6C00',
     run: async () => ask((await import('../../widgets/maintenance/maintenance-tools-dialog')).MaintenanceToolsDialog, {}),

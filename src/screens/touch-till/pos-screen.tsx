@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { SaleService } from '../../services/cart/sale-service';
 import { SettingsService } from '../../services/shell/settings-service';
+import { Responsive } from '../../theme/responsive';
 import { shared } from '../../utils/registry';
 import { lookUpsOf } from '../../widgets/cart/look-ups';
 import { takeCode } from '../../widgets/cart/take-code';
@@ -10,6 +11,7 @@ import { addMemberToSale } from '../../widgets/members/choose-member';
 import { useKeys } from '../../widgets/shell/keys/keyboard';
 import { usePageShown } from '../../widgets/shell/layers/page-shown';
 import { CartPanel } from './cart/cart-panel';
+import { FunctionBar } from './functions/function-bar';
 import { FunctionColumn } from './functions/function-column';
 import { holdCart } from './cart/held-sales';
 import { openCheckout, touchCounter } from './open-checkout';
@@ -46,10 +48,12 @@ export const POSScreen = observer(function POSScreen() {
       </div>
     );
   }
+  const { arrangement } = Responsive;
   return (
-    <div className={styles.screen} data-cart={shared(SettingsService).cartOnLeft ? 'left' : 'right'}>
+    <div className={styles.screen} data-arrangement={arrangement} data-handheld={Responsive.isHandheld || undefined} data-searching={state.isSearchShown || undefined} data-cart={arrangement !== 'row' ? 'below' : shared(SettingsService).cartOnLeft ? 'left' : 'right'}>
       <CartPanel state={state} />
-      <FunctionColumn />
+      {arrangement === 'row' && <FunctionColumn />}
+      {arrangement === 'tablet' && <FunctionBar />}
       <ProductSection state={state} />
     </div>
   );

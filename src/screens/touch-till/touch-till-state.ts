@@ -45,14 +45,15 @@ export class TouchTillState {
 
   async load(): Promise<void> {
     this.loadError = '';
-    try {
-      await startSelling(shared(SaleService), openCheckout);
-      await this.loadCategories();
-    } catch (error) {
+    const fail = (error: unknown): void => {
       debugLog(`❌ 刷新商品失败: ${String(error)}`);
       this.loadError = String(error);
-    }
+    };
+    await startSelling(shared(SaleService), openCheckout).catch(fail);
+    await this.loadCategories();
     this.isLoaded = true;
+    // Codes are answered meanwhile.
+    await shared(ProductCatalogue).load().catch(fail);
   }
 
   chooseCategory(id: number | null): void {

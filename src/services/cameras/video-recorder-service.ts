@@ -13,4 +13,20 @@ export class VideoRecorderService {
     await database().delete('video_clips', 'id = ?', [clip.id]);
     return null;
   }
+
+  /** What the clips that are still there take, in bytes. */
+  async getStorageStats(): Promise<{ total_clips: number; total_size: number }> {
+    const stats = { total_clips: 0, total_size: 0 };
+    for (const row of await database().query('SELECT * FROM video_clips')) {
+      const clip = VideoClip.fromJson(row);
+      const file = await platform.files.status(clip.filePath);
+      if (file) {
+        stats.total_clips += 1;
+        stats.total_size += file.size;
+      } else {
+        await database().delete('video_clips', 'id = ?', [clip.id]);
+      }
+    }
+    return stats;
+  }
 }

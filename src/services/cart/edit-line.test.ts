@@ -57,6 +57,8 @@ test('a cart that is held, taken back or cleared is logged; nothing that has gon
   const service = saleAt('touch');
   sellPiece(service, tea);
   const line = lineOf(service);
+  // Agreed at a checkout that the customer has left.
+  discountOrder(service, 500);
   expect(await holdSale(service, tell)).toBe(true);
   applyEdit(service, line, { kind: 'price', value: 1 });
   takeLineOut(service, line);
@@ -64,7 +66,9 @@ test('a cart that is held, taken back or cleared is logged; nothing that has gon
   expect(await recallSale(service, held!.sale, tell)).toBe(true);
   expect(service.totals.due).toBe(1000);
   await clearSale(service, tell);
-  expect(await logged()).toEqual(['挂单，共1件商品，金额¥10.00', '取单，共1件商品，金额¥10.00', '清空购物车，共1件商品，金额¥10.00']);
+  // A second tap, or a list from before another merchant's login.
+  expect([await recallSale(service, held!.sale, tell), service.isEmpty]).toEqual([false, true]);
+  expect(await logged()).toEqual(['整单5.0折，优惠¥5.00', '挂单，共1件商品，金额¥10.00', '取单，共1件商品，金额¥10.00', '清空购物车，共1件商品，金额¥10.00']);
 });
 
 test('who may not change prices sells no part of a piece either, by whatever key', async () => {

@@ -5,7 +5,8 @@ import { OperationLogService } from '../logs/operation-log-service';
 import { ProductService } from '../products/product-service';
 import { changeQuantity, removeLine, replaceLine } from './cart-lines';
 import { actionOf, changeLine, type LineChange } from './change-line';
-import type { SaleService } from './sale-service';
+import { type SaleService, SaleRefused } from './sale-service';
+import { isPrepaid } from './sell-coupon-goods';
 import { tillRules } from './till-rules';
 
 // What a cashier does to the lines of a sale, by whichever till, key or button. Each of these finds the line as it is by
@@ -17,6 +18,7 @@ const find = ({ sale }: SaleService, { id }: Pick<CartItem, 'id'>): CartItem | u
 export function applyEdit(service: SaleService, { id }: Pick<CartItem, 'id'>, edit: LineChange): void {
   const line = find(service, { id });
   if (!line) return;
+  if (isPrepaid(line)) throw new SaleRefused('prepaid', actionOf(line, edit));
   service.change(actionOf(line, edit), (sale) => ({ ...sale, lines: replaceLine(sale.lines, id, (changed) => changeLine(changed, edit)) }));
   const { name: productName, price: total } = line.product;
   const log = shared(OperationLogService);
@@ -50,7 +52,7 @@ export function giveLine(service: SaleService, { id }: Pick<CartItem, 'id'>, cou
   const line = find(service, { id });
   if (!line) return;
   const { isGift, quantity, product } = line;
-  if (isGift || count >= quantity) return applyEdit(service, line, { kind: 'gift', value: !isGift });
+  if (isGift || count >= quantity || isPrepaid(line)) return applyEdit(service, line, { kind: 'gift', value: !isGift });
   const gift = CartItem.create({ product, quantity: count, price: 0, subtotal: 0, isGift: true, promotionName: manualGift });
   const split = (each: CartItem): CartItem | CartItem[] => (each.id === id ? [...changeQuantity([each], id, each.quantity - count), gift] : each);
   service.change('giveLine', (sale) => ({ ...sale, lines: sale.lines.flatMap(split) }));

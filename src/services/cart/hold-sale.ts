@@ -20,6 +20,8 @@ export type TellReleased = (released: Released) => Promise<void>;
 export async function holdSale(service: SaleService, tell: TellReleased): Promise<boolean> {
   service.check('hold');
   if (!(await giveBack(service, tell))) return false;
+  // What was agreed for the whole order was meant for the payment that has gone back.
+  service.leaveCheckout();
   const { id } = service.sale;
   let sale: Sale;
   do {
@@ -38,6 +40,8 @@ export async function holdSale(service: SaleService, tell: TellReleased): Promis
 export async function recallSale(service: SaleService, held: Sale, tell: TellReleased): Promise<boolean> {
   service.check('recall');
   if (!(await (service.isEmpty ? giveBack(service, tell) : holdSale(service, tell)))) return false;
+  // It may have been sold since, or lie in another merchant's file.
+  if (!(await shared(SaleStore).find(held.id))) return false;
   service.begin(held);
   await service.save();
   void shared(OperationLogService).logResume(held.lines.length, amountOf(held));

@@ -21,8 +21,8 @@ import { overpaidWith, type Totals, totalsOf } from './totals';
 /** Milliseconds after a change until the sale is stored. */
 const saveAfter = 300;
 
-/** "right": the cashier may not. "paying": money moves, or the sale is being stored. "paid": money was taken for what stands. "overpaid": card or codes have paid more than would be due. */
-export type RefusalReason = 'right' | 'paying' | 'paid' | 'overpaid';
+/** "right": the cashier may not. "paying": money moves, or the sale is being stored. "paid": money was taken for what stands. "overpaid": card or codes have paid more than would be due. "prepaid": a coupon has paid for the line. */
+export type RefusalReason = 'right' | 'paying' | 'paid' | 'overpaid' | 'prepaid';
 
 export class SaleRefused extends Error {
   override name = 'SaleRefused';

@@ -1,6 +1,8 @@
 import type { Wallet } from '../../models/payment-record';
 import type { Product } from '../../models/product';
+import type { GoodsNames } from '../products/search/product-catalogue';
 import { Money } from '../../utils/money';
+import { checkDigit } from './in-store-code';
 
 /** Where scanned codes are looked up. */
 export interface CodeSources {
@@ -34,6 +36,9 @@ export type ScannedCode =
   | { kind: 'product'; product: Product; traceNo: string | null }
   | { kind: 'unknown' };
 
+/** A prefix, the number of the goods, grams or cents, and a check digit. */
+const scaleLabel = /^(2\d)(\d{5})(\d{5})\d$/;
+
 /** Says what was scanned, in a fixed order of tests. */
 export function readCode(code: string, sources: CodeSources): ScannedCode {
   const price = sources.typedPrices ? typedPrice(code) : null;
@@ -53,6 +58,14 @@ export function readCode(code: string, sources: CodeSources): ScannedCode {
 function typedPrice(code: string): number | null {
   if (!/^(\d+\.?\d*|\.\d+)$/.test(code) || code.replace('.', '').length > 4) return null;
   return Money.centsToYuan(Money.yuanToCents(Number(code))) || null;
+}
+
+/** What goods a code can name, whatever else it may be. */
+export function goodsNamedBy(code: string): GoodsNames {
+  // A traced label begins with a barcode or with the label of a scale.
+  const start = code.slice(0, 13);
+  const [, , plu] = scaleLabel.exec(start) ?? [];
+  return { barcodes: [code, start], plu: plu ? Number(plu) : null };
 }
 
 /** The part of it that finds goods. */
@@ -88,7 +101,7 @@ function readTracedLabel(code: string, sources: CodeSources): ScannedCode | null
 }
 
 function readScaleLabel(code: string, traceNo: string | null, { findByPlu, weightMode }: CodeSources): ScaleLabel | null {
-  const [, prefix, plu, digits] = /^(2\d)(\d{5})(\d{5})\d$/.exec(code) ?? [];
+  const [, prefix, plu, digits] = scaleLabel.exec(code) ?? [];
   const value = Number(digits);
   if (!prefix || !Number(plu) || !value) return null;
   const product = findByPlu(plu!);
@@ -96,7 +109,4 @@ function readScaleLabel(code: string, traceNo: string | null, { findByPlu, weigh
   return product && { product, isWeight: prefix !== '22' && weightMode, value, traceNo };
 }
 
-export function hasRightCheckDigit(barcode: string): boolean {
-  const sum = [...barcode].reduce((total, digit, index) => total + Number(digit) * (index % 2 ? 3 : 1), 0);
-  return /^\d{13}$/.test(barcode) && sum % 10 === 0;
-}
+export const hasRightCheckDigit = (barcode: string): boolean => /^\d{13}$/.test(barcode) && barcode.endsWith(checkDigit(barcode.slice(0, 12)));

@@ -5,6 +5,7 @@ import type { Sale } from '../../models/sale';
 import { S } from '../../l10n/localization-service';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
+import { tellOfPurchase } from '../cloud-orders/tell-of-purchase';
 import { OperationLogService } from '../logs/operation-log-service';
 import { carryOutMoves } from '../members/money/carry-out-moves';
 import { MemberTagService } from '../members/member-tag-service';
@@ -37,6 +38,7 @@ export const afterSaleSteps: AfterSaleStep[] = [
   { name: '小票', run: ({ order, sale }) => void printSaleReceipt(order, sale) },
   { name: '异常订单提示', run: ({ atTill }) => void (!atTill && tell(S('cashier.pending_order_confirmed'), { kind: 'success', topic: 'payment' })) },
   { name: '会员标签', run: ({ order }) => void (order.memberId !== null && shared(MemberTagService).autoTagMember(order.memberId)) },
+  { name: '会员通知', run: ({ order, sale, payments }) => sale.member && tellOfPurchase(sale.member, order, payments) },
   { name: '操作日志', run: ({ order }) => shared(OperationLogService).logCheckout(order) },
 ];
 

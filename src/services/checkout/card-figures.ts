@@ -1,3 +1,4 @@
+import { database } from '../../database/database-helper';
 import { Member } from '../../models/member';
 import { debugLog } from '../../utils/debug-logger';
 import { SaleRefused, type SaleService } from '../cart/sale-service';
@@ -20,10 +21,15 @@ export async function refreshBalance(service: SaleService): Promise<void> {
   const cardNo = cardOf(service);
   if (!cardNo) return;
   try {
+    const books = await database().database();
+    const [before] = await books.query('SELECT total_balance FROM members WHERE member_no = ?', [cardNo]);
     const record = await memberOnServer(cardNo);
     if (!record) return;
     const { balance, principalBalance, giftBalance } = Member.fromJson(record);
-    show(service, cardNo, { balance, principalBalance, giftBalance });
+    const figures = { total_balance: balance, principal_balance: principalBalance, gift_balance: giftBalance };
+    // The receipt reads the till's copy. What the card has paid here meanwhile is newer than this answer.
+    const isNewest = !before || (await books.update('members', figures, 'member_no = ? AND total_balance IS ?', [cardNo, before.total_balance ?? null])) > 0;
+    if (isNewest) show(service, cardNo, { balance, principalBalance, giftBalance });
   } catch (error) {
     debugLog(`⚠️ [结算] 会员余额未刷新: ${String(error)}`);
   }

@@ -14,6 +14,7 @@ import { addPiece, addWeighed, changeQuantity, replaceLine } from '../cart/cart-
 import { changeLine, type LineChange } from '../cart/change-line';
 import { priceLines } from '../cart/price-lines';
 import { totalsOf } from '../cart/totals';
+import { paymentsOf } from '../orders/order-payments';
 import { planRefund, type RefundWish } from '../orders/refunds/refund-plan';
 import { PromotionCalculatorService } from '../promotions/promotion-calculator-service';
 import { orderOfSale } from './order-of-sale';
@@ -70,6 +71,14 @@ test.each<[what: string, more: Partial<Sale>, lines: () => readonly CartItem[], 
   await run(['full_reduction', { threshold: 80, reduction: 50 }]);
   const made = order(sell(lines(), more)).order;
   expect([made.items.map(({ paidAmount }) => paidAmount), made.activityDiscount]).toEqual([expected, activityDiscount]);
+});
+
+test('change comes from the cash, though the code was charged after it', () => {
+  const payments = [paid('cash', 7000), paid('wechat', 5000)];
+  const made = orderOfSale(sell(several(soap, 1, several(tea, 1))), payments, facts);
+  expect(made).toMatchObject({ cashAmount: 50, wechatAmount: 50, changeAmount: 20 });
+  const records = payments.map(({ method, amount, payOrderNo }) => ({ payment_method: method, amount, pay_order_no: payOrderNo }));
+  expect(paymentsOf(made, records).map(({ method, amount }) => [method, amount])).toEqual([['cash', 50], ['wechat', 50]]);
 });
 
 test('random sales, returned piece by piece, give back exactly what was paid', async () => {

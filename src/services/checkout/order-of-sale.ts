@@ -8,6 +8,7 @@ import type { Sale } from '../../models/sale';
 import { S } from '../../l10n/localization-service';
 import { Money } from '../../utils/money';
 import { type Totals, totalsOf } from '../cart/totals';
+import { coveredCents } from '../orders/order-payments';
 
 /** What an order says besides the sale and its payments. */
 export interface OrderFacts {
@@ -76,15 +77,13 @@ export function methodOf(payments: readonly PaymentRecord[]): PaymentMethod | 'm
   return methods.size > 1 ? 'mixed' : (payments[0]?.method ?? 'cash');
 }
 
-/** In cents, each payment up to what was still due: change was paid by nobody. */
+/** In cents, each payment as far as it covers what was due. */
 function amountsByMethod(payments: readonly PaymentRecord[], due: number): Record<CountedMethod, number> {
   const amounts = { cash: 0, wechat: 0, alipay: 0, scan: 0, balance: 0, points: 0, bank: 0 };
-  let left = due;
-  for (const { method, amount } of payments) {
-    const cents = Math.max(0, Math.min(left, Money.yuanToCents(amount)));
+  const covered = coveredCents(payments, due);
+  for (const [index, { method }] of payments.entries()) {
     const counted = countedAs(method);
-    if (counted) amounts[counted] += cents;
-    left -= cents;
+    if (counted) amounts[counted] += covered[index]!;
   }
   return amounts;
 }

@@ -1,4 +1,5 @@
-import { expect, test, vi } from 'vitest';
+import { when } from 'mobx';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Control } from '../../../demo/control';
 import { demoMerchant } from '../../../demo/logins';
 import { download, openShop } from '../../../test/shop';
@@ -16,6 +17,7 @@ import { PaymentConfigService } from '../payments/payment-config-service';
 import { PendingPaymentService } from '../payments/pending-payment-service';
 import { AuthService } from '../session/auth-service';
 import { NetworkManager } from '../sync/network-manager';
+import { refreshBalance } from './card-figures';
 import { payByCode, payFor, payInCash } from './pay-sale';
 import { balanceBehindCode } from './quick-pay';
 import { releasePayments, returnPayments } from './release-payments';
@@ -205,6 +207,30 @@ test('a sale that is booked at a start does not come back to the till, nor does 
   await till.restore();
   await expect.poll(orders).toMatchObject([{ wechat_amount: due / 100 }]);
   expect([till.isEmpty, await database().query('SELECT id FROM open_sales')]).toEqual([true, []]);
+});
+
+test('the receipt tells what the card holds, though another till has used it', async () => {
+  const { control, till, sell } = await openTill();
+  const members = control.shop().records('members');
+  const { member_no } = members.change(members.all()[0]!, { principal_balance: 500, gift_balance: 0, total_balance: 500 });
+  await download();
+  sell();
+  await chooseMember(till, (await getMemberByCardNo(String(member_no)))!);
+  members.change(members.all()[0]!, { principal_balance: 20, total_balance: 20 });
+  await refreshBalance(till);
+  await payInCash(till, till.totals.left);
+  expect(till.lastOrder?.memberBalanceAfter).toBe(20);
+});
+
+test('at the end of a login no sale stands at the till without what was paid for it', async () => {
+  const { control, till, sell } = await openTill();
+  control.openShop({ merchantId: '100002', phone: '13900139000', password: '654321', name: '二店' });
+  sell();
+  await payByCode(till, code.pays, 'checkout', 100);
+  const seemsUnpaid = vi.fn<() => void>();
+  onTestFinished(when(() => !till.isEmpty && !till.payments.length, seemsUnpaid));
+  await shared(AuthService).loginWithPhone('13900139000', '654321');
+  expect([till.isEmpty, seemsUnpaid.mock.calls]).toEqual([true, []]);
 });
 
 test('a card with a password pays in passing only where its owner shows the code', async () => {

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { release, type } from 'node:os';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startDemoServer } from '../../../demo/server';
+import { speakChinese } from '../../../test/chinese';
 import { serve } from '../../../test/serve';
 import { startTill } from '../../../test/till';
 import { platform } from '../../platform';
@@ -13,6 +14,8 @@ import type { UpdateInfo } from './device-answers';
 import { DeviceService } from './device-service';
 import { UpdateOffer } from './update-offer';
 import { UpdateRun } from './update-run';
+
+beforeEach(speakChinese);
 
 const content = Buffer.alloc(300_000, 'package');
 const digest = createHash('md5').update(content).digest('hex');

@@ -1,4 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx';
+import { S } from '../../l10n/localization-service';
 import { platform } from '../../platform';
 import { type HttpResponse, isPrivateLine } from '../../platform/http';
 import { debugLog } from '../../utils/debug-logger';
@@ -24,29 +25,29 @@ export class AutoUpdateService {
     if (this.downloading || !downloadUrl) return null;
     this.downloading = true;
     this.progress = 0;
-    this.report('正在准备下载...');
+    this.report(S('update.preparing'));
     const stopListening = platform.on('http.progress', ({ id, direction, done, total }) => {
       if (id !== downloadId || direction !== 'receive' || total <= 0) return;
       runInAction(() => {
         this.progress = done / total;
-        this.status = `下载中 ${mebibytes(done)} / ${mebibytes(total)} MB`;
+        this.status = S('update.progress', { done: mebibytes(done), total: mebibytes(total) });
       });
     });
     try {
       const path = `${downloadDir}/${packageName(latestVersion, downloadUrl)}`;
       // Packages of earlier updates are of no use any more.
       await platform.files.remove(downloadDir);
-      this.report(`正在下载 ${latestVersion}...`);
+      this.report(S('update.fetching_version', { version: latestVersion }));
       await download(downloadUrl, path);
       if (fileMd5 && (await platform.files.md5(path)) !== fileMd5.toLowerCase()) {
         await platform.files.remove(path);
         throw new Error('安装包校验失败');
       }
       this.progress = 1;
-      this.report('下载完成');
+      this.report(S('update.fetched'));
       return path;
     } catch (error) {
-      this.report(`下载失败: ${error}`);
+      this.report(S('update.fetch_trouble', { reason: String(error) }));
       debugLog(`❌ 下载升级包失败: ${error}`);
       return null;
     } finally {
@@ -59,14 +60,14 @@ export class AutoUpdateService {
   async executeUpdate(path: string): Promise<boolean> {
     try {
       if (!(await isInstallable(path))) {
-        this.report(`${(await platform.device.information()).system}暂不支持该类型升级: ${packageKind(path)}`);
+        this.report(S('update.unknown_kind', { system: (await platform.device.information()).system, kind: packageKind(path) }));
         return false;
       }
-      this.report('请点击安装APK...');
+      this.report(S('update.tap_package'));
       await platform.device.installPackage(path);
       return true;
     } catch (error) {
-      this.report(`升级失败: ${error}`);
+      this.report(S('update.trouble', { reason: String(error) }));
       debugLog(`❌ 执行升级失败: ${error}`);
       return false;
     }

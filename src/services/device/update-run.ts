@@ -1,4 +1,5 @@
 import { makeAutoObservable, when } from 'mobx';
+import { S } from '../../l10n/localization-service';
 import { shared } from '../../utils/registry';
 import { Interruption } from '../shell/interruption';
 import { silentHandover } from '../shifts/silent-handover';
@@ -22,18 +23,18 @@ export class UpdateRun {
   async start(): Promise<void> {
     const updates = shared(AutoUpdateService);
     this.phase = 'downloading';
-    updates.report('正在下载升级包...');
+    updates.report(S('update.fetching'));
     const path = await updates.downloadUpdate(this.update);
-    if (!path) return this.fail('下载失败，请检查网络后重试');
+    if (!path) return this.fail(S('update.not_fetched'));
     this.phase = 'installing';
     // A payment that was set aside may still be on its way.
     await when(() => shared(Interruption).mayEnd);
-    updates.report('正在启动升级程序...');
-    if (!(await updates.executeUpdate(path))) return this.fail('升级失败，请手动下载安装');
+    updates.report(S('update.starting'));
+    if (!(await updates.executeUpdate(path))) return this.fail(S('update.not_installed'));
     await shared(UpdateOffer).leaveToUser(this.update);
-    updates.report('正在自动交班...');
+    updates.report(S('update.handing_over'));
     await silentHandover();
-    updates.report('升级程序已启动，即将关闭...');
+    updates.report(S('update.closing'));
     await new Promise((resolve) => setTimeout(resolve, 2000));
     await this.closeProgram();
   }

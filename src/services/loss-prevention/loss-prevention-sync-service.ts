@@ -7,27 +7,27 @@ import { objectOf, parseJson } from '../../utils/json';
 import { shared } from '../../utils/registry';
 import { DeviceService } from '../device/device-service';
 import { AuthService } from '../session/auth-service';
+import { LossPreventionService } from './loss-prevention-service';
 
 const script = '/backend/merchant-backend/api/loss_prevention.php';
 
-const stationKey = 'loss_prevention_device_seq';
-const aliasKey = 'loss_prevention_device_alias';
-/** Which number was given for which merchant: it tells apart the tills of that one only. */
+/** The number that the server gave this till, and the merchant for whom: it tells apart the tills of that one only. */
 const givenKey = 'loss_prevention_device_seq_given';
-const gift = (merchantId: string | null, station: number | null): string => `${merchantId} ${station}`;
 
 /** Asks the merchant back-end for what the stations of a shop share. */
 export class LossPreventionSyncService {
-  /** After a login with the server. A number that staff have entered stays. */
-  async ensureStation(): Promise<void> {
-    const { preferences } = platform;
-    const station = preferences.getInt(stationKey);
-    const given = preferences.getString(givenKey);
-    const isForeign = given?.endsWith(` ${station}`) && given !== gift(shared(AuthService).currentMerchantIdStr, station);
-    if (!station || isForeign) await this.registerDevice();
+  /** By which the numbers of this till's sales differ from those of all others; null until the server has given one. */
+  get givenStation(): number | null {
+    const [merchantId, station] = (platform.preferences.getString(givenKey) ?? '').split(' ');
+    return merchantId === (shared(AuthService).currentMerchantIdStr ?? '') ? Number(station) || null : null;
   }
 
-  /** Has this till given its station number, by which the numbers of its payments differ from those of all others. */
+  /** After a login with the server. */
+  async ensureStation(): Promise<void> {
+    if (!this.givenStation) await this.registerDevice();
+  }
+
+  /** Has this till given its station number. Its labels bear the same, unless staff have entered another. */
   async registerDevice(): Promise<boolean> {
     try {
       const merchantId = shared(AuthService).currentMerchantIdStr ?? '';
@@ -37,14 +37,11 @@ export class LossPreventionSyncService {
       const { success, message, data } = objectOf(parseJson(answer.text)) ?? {};
       const { device_seq, device_alias } = objectOf(data) ?? {};
       const station = integer(device_seq);
-      if (success !== true || station === null) throw new Error(text(message) || `HTTP ${answer.status}`);
-      const alias = filledText(device_alias);
-      await platform.preferences.set({
-        [stationKey]: { type: 'int', value: station },
-        [givenKey]: { type: 'string', value: gift(merchantId, station) },
-        ...(alias !== null && { [aliasKey]: { type: 'string', value: alias } }),
-      });
-      debugLog(`[防损] 称台号已分配: ${station} (${alias ?? '无别名'})`);
+      if (success !== true || station === null || station < 1 || station > 99) throw new Error(text(message) || `HTTP ${answer.status}`);
+      const labels = shared(LossPreventionService);
+      const isEntered = labels.deviceSeq !== null && !platform.preferences.getString(givenKey)?.endsWith(` ${labels.deviceSeq}`);
+      await platform.preferences.setString(givenKey, `${merchantId} ${station}`);
+      if (!isEntered) await labels.saveDeviceSeq(station, filledText(device_alias) ?? undefined);
       return true;
     } catch (error) {
       debugLog(`⚠️ [防损] 称台号分配失败: ${errorText(error)}`);

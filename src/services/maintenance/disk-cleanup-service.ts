@@ -1,3 +1,4 @@
+import { S } from '../../l10n/localization-service';
 import { platform } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
 import { setting } from '../shell/stored-settings';
@@ -121,7 +122,7 @@ const readStorage = (): Promise<{ total: number; free: number } | null> =>
   });
 
 export function summaryOf({ freedBytes, filesDeleted }: DiskCleanupResult): string {
-  return freedBytes > 0 ? `已清理 ${formatBytes(freedBytes)}（${filesDeleted} 个文件）` : '没有需要清理的文件，存储是干净的';
+  return freedBytes > 0 ? S('maintenance.cleared', { size: formatBytes(freedBytes), count: filesDeleted }) : S('maintenance.nothing_to_clear');
 }
 
 const units = ['B', 'KB', 'MB', 'GB', 'TB'];

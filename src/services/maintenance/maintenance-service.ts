@@ -1,5 +1,7 @@
 import type { DatabaseConnection } from '../../database/connection';
 import { database } from '../../database/database-helper';
+import { S } from '../../l10n/localization-service';
+import type { TextKey } from '../../l10n/text-keys';
 import { platform } from '../../platform';
 import { errorText } from '../../utils/error-text';
 import { shared } from '../../utils/registry';
@@ -19,17 +21,17 @@ const memoryWanted = 300 * 1024 * 1024;
 /** The tools with which a shop looks after its own till. None of them throws: a failure is a result too. */
 export class MaintenanceService {
   cleanJunk(): Promise<MaintenanceResult> {
-    return guarded('清理失败', async () => {
+    return guarded('maintenance.clean_failed', async () => {
       const result = await shared(DiskCleanupService).cleanNow('维护工具手动触发');
       const { breakdown, freeBefore, freeAfter, elapsedMs } = result;
-      const details = [...breakdown].map(([place, bytes]) => `${place}：${formatBytes(bytes)}`);
-      if (freeBefore !== null && freeAfter !== null) details.push(`可用空间：${formatBytes(freeBefore)} → ${formatBytes(freeAfter)}`);
-      return { ok: true, message: summaryOf(result), details: [...details, `耗时 ${elapsedMs} ms`] };
+      const details = [...breakdown].map(sizeOfPlace);
+      if (freeBefore !== null && freeAfter !== null) details.push(S('maintenance.space_change', { before: formatBytes(freeBefore), after: formatBytes(freeAfter) }));
+      return { ok: true, message: summaryOf(result), details: [...details, S('maintenance.took', { count: elapsedMs })] };
     });
   }
 
   releaseMemory(): Promise<MaintenanceResult> {
-    return guarded('释放失败', async () => {
+    return guarded('maintenance.release_failed', async () => {
       const before = await ownMemory();
       await platform.device.releaseMemory();
       // The system takes the memory back a little later.
@@ -37,70 +39,86 @@ export class MaintenanceService {
       const after = await ownMemory();
       return {
         ok: true,
-        message: before > after ? `已释放 ${formatBytes(before - after)}` : '内存已回收，占用无明显变化',
-        details: [`释放前占用：${formatBytes(before)}`, `释放后占用：${formatBytes(after)}`],
+        message: before > after ? S('maintenance.released', { size: formatBytes(before - after) }) : S('maintenance.released_little'),
+        details: [S('maintenance.used_before', { size: formatBytes(before) }), S('maintenance.used_after', { size: formatBytes(after) })],
       };
     });
   }
 
   /** Holds the database for its whole duration: whoever starts it has told the user to wait. */
   checkDatabase(): Promise<MaintenanceResult> {
-    return guarded('体检失败', async () => {
+    return guarded('maintenance.check_failed', async () => {
       const connection = await database().database();
       await emptyLog(connection);
       const before = await platform.sqlite.size(connection.file);
-      const details = [`整理前：${formatBytes(before)}`];
+      const details = [S('maintenance.size_before', { size: formatBytes(before) })];
       const [found] = await connection.query<{ integrity_check: string }>('PRAGMA integrity_check');
       const answer = found?.integrity_check ?? '';
-      if (answer.toLowerCase() !== 'ok') return { ok: false, message: '数据库完整性异常，请联系技术支持', details: [answer, ...details] };
+      if (answer.toLowerCase() !== 'ok') return { ok: false, message: S('maintenance.database_damaged'), details: [answer, ...details] };
       await compact(connection);
       const after = await platform.sqlite.size(connection.file);
-      details.push('完整性校验：通过', `整理后：${formatBytes(after)}`);
-      if (before > after) details.push(`回收空间：${formatBytes(before - after)}`);
-      return { ok: true, message: '数据库正常', details };
+      details.push(S('maintenance.database_is_sound'), S('maintenance.size_after', { size: formatBytes(after) }));
+      if (before > after) details.push(S('maintenance.won', { size: formatBytes(before - after) }));
+      return { ok: true, message: S('maintenance.database_good'), details };
     });
   }
 
   storageInfo(): Promise<MaintenanceResult> {
-    return guarded('读取失败', async () => {
+    return guarded('maintenance.read_failed', async () => {
       const disk = shared(DiskCleanupService);
       const [free, total, usage] = [await disk.freeBytes(), await disk.totalBytes(), await disk.usageBreakdown()];
       const details = [
-        ...(total === null ? [] : [`分区总容量：${formatBytes(total)}`]),
-        ...[...usage].filter(([, bytes]) => bytes > 0).map(([place, bytes]) => `${place}：${formatBytes(bytes)}`),
-        `可清理合计：${formatBytes(sum(usage.values()))}`,
+        ...(total === null ? [] : [S('maintenance.disk_total', { size: formatBytes(total) })]),
+        ...[...usage].filter(([, bytes]) => bytes > 0).map(sizeOfPlace),
+        S('maintenance.clearable', { size: formatBytes(sum(usage.values())) }),
       ];
-      if (free === null) return { ok: false, message: '读不到可用空间', details };
+      if (free === null) return { ok: false, message: S('maintenance.no_space_known'), details };
       const low = disk.isLow(free);
-      return { ok: !low, message: `可用空间 ${formatBytes(free)}${low ? '（偏低，建议清理）' : ''}`, details };
+      return { ok: !low, message: S(low ? 'maintenance.space_low' : 'maintenance.space', { size: formatBytes(free) }), details };
     });
   }
 
   memoryInfo(): Promise<MaintenanceResult> {
-    return guarded('读取失败', async () => {
+    return guarded('maintenance.read_failed', async () => {
       const { total, free, available, swapTotal, swapFree } = await platform.device.memory();
-      const details = [`整机内存：${formatBytes(total)}`, `完全空闲：${formatBytes(free)}`, `本程序占用：${formatBytes(await ownMemory())}`];
-      if (swapTotal > 0) details.push(`已压缩换出：${formatBytes(swapTotal - swapFree)}`, '换出量大说明内存吃紧，关掉机器上无关的应用会更顺');
+      const details = [
+        S('maintenance.memory_total', { size: formatBytes(total) }),
+        S('maintenance.memory_free', { size: formatBytes(free) }),
+        S('maintenance.memory_own', { size: formatBytes(await ownMemory()) }),
+      ];
+      if (swapTotal > 0) details.push(S('maintenance.memory_swapped', { size: formatBytes(swapTotal - swapFree) }), S('maintenance.memory_swapped_hint'));
       const tight = available < memoryWanted;
-      return { ok: !tight, message: `可用内存 ${formatBytes(available)}${tight ? '（偏紧）' : ''}`, details };
+      return { ok: !tight, message: S(tight ? 'maintenance.memory_short' : 'maintenance.memory_left', { size: formatBytes(available) }), details };
     });
   }
 
   logsInfo(): Promise<MaintenanceResult> {
-    return guarded('读取失败', async () => {
+    return guarded('maintenance.read_failed', async () => {
       const usage = await shared(DiskCleanupService).usageBreakdown();
       const logs = ['当前日志', '历史日志备份', '日志目录', 'AI 日志'].map((place) => [place, usage.get(place) ?? 0] as const);
       return {
         ok: true,
-        message: `日志共占用 ${formatBytes(sum(logs.map(([, bytes]) => bytes)))}`,
-        details: logs.map(([place, bytes]) => `${place}：${formatBytes(bytes)}`),
+        message: S('maintenance.logs_use', { size: formatBytes(sum(logs.map(([, bytes]) => bytes))) }),
+        details: logs.map(sizeOfPlace),
       };
     });
   }
 }
 
-const guarded = (failure: string, work: () => Promise<MaintenanceResult>): Promise<MaintenanceResult> =>
-  work().catch((error: unknown) => maintenanceFailure(`${failure}：${errorText(error)}`));
+/** By the names under which the cleaning counts them. */
+const places: Readonly<Record<string, TextKey>> = {
+  历史日志备份: 'maintenance.place.backups',
+  当前日志: 'maintenance.place.current',
+  日志目录: 'maintenance.place.folder',
+  过期日志: 'maintenance.place.expired',
+  临时文件: 'maintenance.place.temporary',
+  'AI 日志': 'maintenance.place.recognition',
+};
+
+const sizeOfPlace = ([place, bytes]: readonly [string, number]): string => S('maintenance.place', { place: places[place] ? S(places[place]) : place, size: formatBytes(bytes) });
+
+const guarded = (failure: TextKey, work: () => Promise<MaintenanceResult>): Promise<MaintenanceResult> =>
+  work().catch((error: unknown) => maintenanceFailure(S(failure, { reason: errorText(error) })));
 
 async function compact(connection: DatabaseConnection): Promise<void> {
   try {

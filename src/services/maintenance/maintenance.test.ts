@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, utimesSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { speakChinese } from '../../../test/chinese';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
 import { platform } from '../../platform';
@@ -8,6 +9,8 @@ import { shared } from '../../utils/registry';
 import { AppCleanupService } from './app-cleanup-service';
 import { DiskCleanupService, formatBytes } from './disk-cleanup-service';
 import { MaintenanceService } from './maintenance-service';
+
+beforeEach(speakChinese);
 
 const hour = 3_600_000;
 const day = 24 * hour;

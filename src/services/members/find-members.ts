@@ -14,12 +14,14 @@ export interface FoundMembers {
 
 /** By a part of phone, card or name: from the server, since other tills move balances too, else from this till. */
 export async function findMembers(text: string): Promise<FoundMembers> {
-  const members = shared(NetworkManager).isOnline ? await askServer(text) : null;
+  const members = await membersOnServer(text, 50);
   return members ? { members, fromServer: true } : { members: await searchMembers(text), fromServer: false };
 }
 
-async function askServer(search: string): Promise<Member[] | null> {
+/** The first of the server's own list, disabled ones too; null where it gives none. */
+export async function membersOnServer(search: string, count: number): Promise<Member[] | null> {
+  if (!shared(NetworkManager).isOnline) return null;
   // A customer stands at the till: the till's own copies are better than a server that lets them wait.
-  const { verdict, body } = await askMembers({ path: memberScript, query: { action: 'list', search, page_size: '50' }, timeouts: { connect: 5000, receive: 5000 } });
+  const { verdict, body } = await askMembers({ path: memberScript, query: { action: 'list', search, page_size: String(count) }, timeouts: { connect: 5000, receive: 5000 } });
   return verdict === 'accepted' ? readList(objectOf(body.data)?.members, Member.fromJson, '会员') : null;
 }

@@ -1,5 +1,5 @@
-import { database } from '../../database/database-helper';
-import type { Bindable, Row } from '../../database/executor';
+import { currentId, database } from '../../database/database-helper';
+import { type Bindable, places, type Row } from '../../database/executor';
 import { containing } from '../../database/like';
 import { Member } from '../../models/member';
 import { MemberCoupon } from '../../models/member-coupon';
@@ -30,13 +30,24 @@ async function attempt<T>(what: string, otherwise: T, work: () => Promise<T>): P
   }
 }
 
+/** A page of them, the newest first. Throws where it cannot be read. */
+export async function readMembers(page: number, pageSize: number): Promise<Pick<MemberPage, 'members' | 'totalCount'>> {
+  const [[counted], rows] = await Promise.all([
+    database().query<{ count: number }>('SELECT COUNT(*) AS count FROM members WHERE status = 1'),
+    // The page is found in the index alone: what lies before it is not read.
+    database().query(
+      `${joined} WHERE m.id IN (SELECT id FROM members WHERE status = 1 ORDER BY created_at DESC, id DESC LIMIT ? OFFSET ?) ORDER BY m.created_at DESC, m.id DESC`,
+      [pageSize, (page - 1) * pageSize],
+    ),
+  ]);
+  return { members: read(rows), totalCount: counted?.count ?? 0 };
+}
+
 export function getMembers(page = 1, pageSize = 20): Promise<MemberPage> {
   const nobody = { members: [], totalCount: 0, currentPage: 1, pageSize, totalPages: 0 };
   return attempt('获取会员列表失败', nobody, async () => {
-    const [counted] = await database().query<{ count: number }>('SELECT COUNT(*) AS count FROM members WHERE status = 1');
-    const rows = await database().query(`${joined} WHERE m.status = 1 ORDER BY m.created_at DESC, m.id DESC LIMIT ? OFFSET ?`, [pageSize, (page - 1) * pageSize]);
-    const totalCount = counted?.count ?? 0;
-    return { members: read(rows), totalCount, currentPage: page, pageSize, totalPages: Math.ceil(totalCount / pageSize) };
+    const { members, totalCount } = await readMembers(page, pageSize);
+    return { members, totalCount, currentPage: page, pageSize, totalPages: Math.ceil(totalCount / pageSize) };
   });
 }
 
@@ -81,5 +92,30 @@ export function usableCoupons(memberId: number): Promise<MemberCoupon[]> {
       [memberId, localTimeText().replace('T', ' ')],
     );
     return readList(rows, MemberCoupon.fromJson, '会员优惠券');
+  });
+}
+
+/** The picture by which a member is known: an address, or a file of the till. */
+export function getMemberFace({ id, memberNo }: Pick<Member, 'id' | 'memberNo'>): Promise<string | null> {
+  return attempt('获取会员人脸数据失败', null, async () => {
+    const rows = await database().query<{ face_image: string | null }>(
+      `SELECT face_image FROM member_faces WHERE (member_no = ? AND member_no <> '' OR member_id = ?) AND ${database().getMerchantIdWhereClause()} ORDER BY member_no = ? DESC LIMIT 1`,
+      [memberNo, currentId('members', id), ...database().getMerchantIdWhereArgs(), memberNo],
+    );
+    return rows[0]?.face_image || null;
+  });
+}
+
+/** Those of several members, by the members' ids; empty for who has none. */
+export function getMemberFaces(members: readonly Member[]): Promise<ReadonlyMap<number, string>> {
+  return attempt('获取会员人脸数据失败', new Map(), async () => {
+    const cards = members.map(({ memberNo }) => memberNo).filter(Boolean);
+    const ids = members.map(({ id }) => currentId('members', id));
+    const rows = await database().query<{ member_no: string | null; member_id: number; face_image: string }>(
+      `SELECT member_no, member_id, face_image FROM member_faces WHERE face_image <> '' AND (member_no IN (${places(cards)}) OR member_id IN (${places(ids)})) AND ${database().getMerchantIdWhereClause()}`,
+      [...cards, ...ids, ...database().getMerchantIdWhereArgs()],
+    );
+    const find = ({ id, memberNo }: Member) => rows.find(({ member_no }) => member_no && member_no === memberNo) ?? rows.find(({ member_id }) => member_id === currentId('members', id));
+    return new Map(members.flatMap((member) => (member.id === null ? [] : [[member.id, find(member)?.face_image ?? ''] as const])));
   });
 }

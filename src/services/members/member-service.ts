@@ -12,6 +12,7 @@ export class MemberService {
   readonly getMemberByCardNo = lookups.getMemberByCardNo;
   readonly getMemberByPhone = lookups.getMemberByPhone;
   readonly getMemberById = lookups.getMemberById;
+  readonly getMemberFace = lookups.getMemberFace;
 
   /** The card whose figures changed last, and how often any did: lists follow by these. */
   changedCardNo: string | null = null;

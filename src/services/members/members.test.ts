@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { speakChinese } from '../../../test/chinese';
 import { download, openShop, upload } from '../../../test/shop';
 import { database } from '../../database/database-helper';
 import { CouponTemplate } from '../../models/coupon-template';
@@ -77,11 +78,11 @@ test('a member is added once, and an edit changes neither money nor what it did 
   expect(await saveMember(Member.create({ name: '重复', memberNo: '90000001', phone: '13700000002', levelId: null }))).toBe('会员已存在');
 
   const there = members.find({ member_no: '90000001' })!;
-  members.change(there, { debt: 30, tags: 'vip', total_balance: 5 });
+  members.change(there, { debt: 30, tags: 'vip', total_balance: 5, credit_limit: 300 });
   const here = (await getMemberByCardNo('90000001'))!;
   expect(here.id).toBe(there.id);
-  expect(await saveMember({ ...here, name: '改名', debt: 99, balance: 99, creditLimit: 0 })).toBeNull();
-  expect(members.get(there.id)).toMatchObject({ member_name: '改名', debt: 30, tags: 'vip', total_balance: 5 });
+  expect(await saveMember({ ...here, name: '改名', remarks: '', debt: 99, balance: 99 }, here)).toBeNull();
+  expect(members.get(there.id)).toMatchObject({ member_name: '改名', remarks: '', debt: 30, tags: 'vip', total_balance: 5, credit_limit: 300 });
   expect(await getMemberByCardNo('90000001')).toMatchObject({ name: '改名', balance: 0, debt: 0 });
 });
 
@@ -94,7 +95,7 @@ test('an answer that comes after the end of the login changes nobody in the next
   await database().insert('members', { id: member.id, member_no: '1', member_name: '邻居', phone: '1', merchant_id: 100002 });
   const known = await neighbours();
   for (const [action, work] of [
-    ['update', () => saveMember({ ...member, name: '改名' })],
+    ['update', () => saveMember({ ...member, name: '改名' }, member)],
     ['add', () => saveMember(Member.create({ name: '新会员', memberNo: '90000001', phone: '13700000001', levelId: null }))],
     ['add_member_transaction', credit],
     ['delete', () => deleteMember(member.id!)],
@@ -143,25 +144,31 @@ test('nothing is taken for an account where it cannot be stored first', async ()
   expect([control.trades(), members.get(member.id)]).toMatchObject([[], { total_balance: member.balance }]);
 });
 
-test('a recharge brings its gifts, each as often as its limit allows', async () => {
-  const { first } = await openMembers();
+test('a recharge brings its gifts, each as often as its limit allows, and off the shelf', async () => {
+  const { control, first } = await openMembers();
   const member = await first();
   const [offer] = await database().query("SELECT recharge_config_id AS id FROM member_recharge_gift_products LIMIT 1");
   await database().update('member_recharge_gift_products', { quantity: 3, limit_type: 'per_recharge', limit_quantity: 2 }, '1');
   const outcome = await recharge({ member, amount: 500.5, bonus: 50, packageId: Number(offer!.id) }, 'RC1');
   expect(outcome).toMatchObject({ state: 'done', member: { balance: member.balance + 550.5 } });
 
+  speakChinese();
   const gifts = shared(GiftClaimService);
   const [gift] = await gifts.getMemberGiftProducts(member.id!);
   expect(gift).toMatchObject({ rechargeAmount: 500.5, remainingQuantity: 2 });
   const { id: giftProductId, productId, productName } = gift!.giftProduct;
   const claim = { memberId: member.id!, rechargeRecordId: gift!.rechargeRecordId, giftProductId: giftProductId!, productId, productName, quantity: 2, operatorName: '古丽' };
+  const there = () => control.shop().records('products').get(productId)!.current_stock;
+  const before = Number(there());
+  await database().update('products', { current_stock: 10.5 }, 'id = ?', [productId]);
   const [one, other] = await Promise.all([gifts.claimGift(claim), gifts.claimGift(claim)]);
+  expect(await database().query('SELECT quantity_change, stock_before, stock_after FROM stock_records WHERE product_id = ?', [productId])).toEqual([{ quantity_change: -2, stock_before: 10.5, stock_after: 8.5 }]);
   expect([one.success, other]).toEqual([true, { success: false, message: '每次充值限领2个，已达上限' }]);
   expect(await gifts.getMemberGiftProducts(member.id!)).toEqual([]);
   expect(await gifts.getMemberClaimRecords(member.id!)).toMatchObject([{ productName, quantity: 2, operatorName: '古丽' }]);
-  // The server tells the time in its own way; limits by the day compare it.
+  // The server tells the time in its own way; limits by the day compare it. Of the stock it is told what was taken.
   await upload();
+  expect(there()).toBe(before - 2);
   await download();
   expect((await gifts.getMemberClaimRecords(member.id!))[0]!.createdAt).toMatch(/^\d{4}-\d\d-\d\dT/);
 
@@ -174,10 +181,11 @@ test('a recharge brings its gifts, each as often as its limit allows', async () 
 });
 
 test('coupons are given to all who were chosen, or to nobody where there are too few', async () => {
+  speakChinese();
   const { control, first } = await openMembers();
   const coupons = shared(CouponService);
   const template = CouponTemplate.fromJson({ template_name: '满100减10', coupon_type: 'discount', discount_value: 10, min_amount: 100, total_quantity: 5, valid_days: 30 });
-  const id = (await coupons.addCouponTemplate(template))!;
+  const id = await coupons.addCouponTemplate(template);
   const { id: memberId } = await first();
   expect(await coupons.distributeCoupons(id, 1, { type: 'allMembers' })).toMatchObject({ success: false, message: expect.stringMatching(/^剩余优惠券不足，需要 \d+ 张，剩余 5 张$/) });
   expect(await coupons.distributeCoupons(id, 1, { type: 'byLevel', levelIds: [] })).toMatchObject({ message: '没有找到符合条件的会员' });
@@ -188,16 +196,17 @@ test('coupons are given to all who were chosen, or to nobody where there are too
   expect(shared(SaleService).sale.member!.coupons).toEqual((await first()).coupons);
   await upload();
   expect(control.shop().records('coupon_templates').find({ template_name: '满100减10' })).toMatchObject({ issued_quantity: 2 });
-  expect(await coupons.deleteCouponTemplate(id)).toBe(true);
+  await coupons.deleteCouponTemplate(id);
   expect((await coupons.getCouponTemplates()).some((known) => known.templateName === '满100减10')).toBe(false);
 });
 
 test('an undecided correction tells the figure as it stands, and is carried out by itself', async () => {
   const { control, members, first } = await openMembers();
+  speakChinese();
   const { id, memberNo, giftBalance } = await first();
   control.fail('drop', { action: 'adjust_gift_balance', times: 1 });
-  expect(await adjustGiftBalance(5, memberNo!, '补赠')).toEqual({ success: false, message: `members.move_unconfirmed（当前赠送: ¥${giftBalance.toFixed(2)}）` });
-  expect(await adjustGiftBalance(-1000, memberNo!, '')).toMatchObject({ success: false, message: 'members.card_busy' });
+  expect(await adjustGiftBalance(5, memberNo!, '补赠')).toEqual({ success: false, message: `网络异常，结果待确认，系统会自动核对，请勿重复操作（当前赠送: ¥${giftBalance.toFixed(2)}）` });
+  expect(await adjustGiftBalance(-1000, memberNo!, '')).toMatchObject({ success: false, message: '操作繁忙，请稍后重试' });
   await askAgain();
   await expect.poll(() => members.get(id)).toMatchObject({ gift_balance: giftBalance + 5 });
   expect(await adjustGiftBalance(-1000, memberNo!, '')).toEqual({ success: false, message: `赠送余额不足，当前赠送: ¥${(giftBalance + 5).toFixed(2)}` });
@@ -220,7 +229,7 @@ test('a live code names its member, and tags reach the server', async () => {
   await expect.poll(first).toMatchObject({ id, balance: known.balance });
   expect(await verifyMemberPayCode(`66${phone}12345`)).toMatchObject({ success: true, member: { id } });
   expect(await verifyMemberPayCode('661390000000012345')).toEqual({ success: false, message: '支付码已失效' });
-  expect(await verifyMemberPayCode(`MEMBER_100001_${id}_1000_x`)).toEqual({ success: false, message: '支付码已过期，请刷新' });
+  expect(await verifyMemberPayCode(`MEMBER_100001_${id}_1000_x`)).toEqual({ success: false, message: 'members.pay_code_old' });
   await database().update('members', { total_times: 1, total_amount: 50, total_balance: 0, available_points: 0, last_consume_at: null, birthday: null, tags: '老客户' }, 'id = ?', [id]);
   expect(await shared(MemberTagService).autoTagMember(id!)).toEqual(['老客户', 'new_member']);
   expect(members.get(id)).toMatchObject({ tags: '老客户,new_member' });

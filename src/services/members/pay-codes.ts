@@ -1,4 +1,5 @@
 import { database } from '../../database/database-helper';
+import { S } from '../../l10n/localization-service';
 import { Member } from '../../models/member';
 import { integer } from '../../models/read-json';
 import { objectOf } from '../../utils/json';
@@ -21,18 +22,18 @@ export function parseMemberPayCode(code: string): ParsedCode | null {
   if (!code.startsWith('MEMBER_')) return { format: 'new', pay_code: code };
   const [, merchant, member, time, sign] = code.split('_');
   const [merchant_id, member_id, timestamp] = [merchant, member, time].map((part) => (part ? integer(part) : null));
-  if (merchant_id == null || member_id == null || timestamp == null || sign === undefined) return { error: 'invalid_format', message: '支付码格式无效' };
-  if (Math.floor(Date.now() / 1000) - timestamp > oldCodeLasts) return { error: 'expired', message: '支付码已过期，请刷新' };
+  if (merchant_id == null || member_id == null || timestamp == null || sign === undefined) return { error: 'invalid_format', message: S('members.pay_code_malformed') };
+  if (Math.floor(Date.now() / 1000) - timestamp > oldCodeLasts) return { error: 'expired', message: S('members.pay_code_old') };
   return { format: 'old', merchant_id, member_id, timestamp, sign };
 }
 
 /** Whose code it is, as the server says; it lets the member pay without a password, and is never logged. */
 export async function verifyMemberPayCode(code: string): Promise<VerifiedPayCode> {
   const parsed = parseMemberPayCode(code);
-  if (!parsed) return { success: false, message: '无效的支付码' };
+  if (!parsed) return { success: false, message: S('members.pay_code_invalid') };
   if ('error' in parsed) return { success: false, message: parsed.message };
   const merchantId = database().currentMerchantIdStr;
-  if (merchantId === null) return { success: false, message: '无法获取商户ID' };
+  if (merchantId === null) return { success: false, message: S('members.shop_unknown') };
   const { verdict, body, message } = await askMembers({
     method: 'POST',
     path: '/backend/miniprogram/api/member_join.php',
@@ -40,9 +41,9 @@ export async function verifyMemberPayCode(code: string): Promise<VerifiedPayCode
     multipart: [{ name: 'pay_code', text: code }],
     timeouts: { connect: 5000, send: 5000, receive: 5000 },
   });
-  if (verdict === 'refused') return { success: false, message: message || '验证失败' };
+  if (verdict === 'refused') return { success: false, message: message || S('members.pay_code_refused') };
   const known = parsed.format === 'old' ? await getMemberById(parsed.member_id) : null;
   const record = objectOf(body.data);
-  if (verdict !== 'accepted' || !(known || record)) return { success: false, message: '网络异常，请重试' };
+  if (verdict !== 'accepted' || !(known || record)) return { success: false, message: S('members.try_again') };
   return { success: true, member: known ?? Member.fromJson(record!) };
 }

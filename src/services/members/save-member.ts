@@ -1,11 +1,13 @@
+import { localFrom } from '../../database/adopt-server-id';
 import { currentId, database } from '../../database/database-helper';
 import type { Values } from '../../database/executor';
+import { S } from '../../l10n/localization-service';
 import { Member, memberFields, normalizeGender } from '../../models/member';
 import { given, integer, text } from '../../models/read-json';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { objectOf } from '../../utils/json';
-import { epochSeconds } from '../../utils/local-time';
+import { epochSeconds, localTimeText } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
 import { OperationLogService } from '../logs/operation-log-service';
 import { NetworkManager } from '../sync/network-manager';
@@ -14,25 +16,28 @@ import { MemberService } from './member-service';
 import { askMembers, findOnServer, memberScript } from './server-member';
 
 /**
- * Adds a member, or changes the one with this id: on the server first. Answers why not, in words for the user; null when it
- * is saved. An answer that comes after the end of the login changes nothing here: by then another merchant's file is open.
+ * Adds a member, or stores an edited one: on the server first. `before` is the member as the edit found it: what the edit
+ * left alone stays as others have changed it since. Answers why not, in words for the user; null when it is saved. An answer
+ * that comes after the end of the login changes nothing here: by then another merchant's file is open.
  */
-export async function saveMember(member: Member): Promise<string | null> {
-  const isNew = member.id === null;
-  if (!shared(NetworkManager).isOnline) return isNew ? '网络不可用，新增会员需要联网' : '网络不可用，会员编辑需要联网';
-  const refused = await (isNew ? add(member) : update(member));
+export async function saveMember(edited: Member, before: Member | null = null): Promise<string | null> {
+  if (!shared(NetworkManager).isOnline) return S(before ? 'members.edit_needs_network' : 'members.new_needs_network');
+  const refused = await (before ? update(edited, before) : add(edited));
   if (refused === null) shared(MemberService).notifySingleMemberChanged(null);
   return refused;
 }
 
-async function update(member: Member): Promise<string | null> {
+async function update(edited: Member, before: Member): Promise<string | null> {
+  const changes = changesOf(edited, before);
+  if (!Object.keys(changes).length) return null;
+  if ('level_id' in changes) changes.level_id = currentId('member_levels', edited.levelId);
+  if (Number(changes.level_id) >= localFrom) return S('members.level_unsent', { name: edited.levelName ?? '' });
   const books = await database().database();
-  const { verdict, message } = await askMembers({ method: 'PUT', path: memberScript, query: { action: 'update' }, body: { id: currentId('members', member.id), ...changesOf(member) } });
-  if (verdict !== 'accepted') return verdict === 'refused' ? message || '云端更新失败' : `网络异常，会员更新失败: ${message}`;
+  const { verdict, message } = await askMembers({ method: 'PUT', path: memberScript, query: { action: 'update' }, body: { id: currentId('members', edited.id), ...changes } });
+  if (verdict !== 'accepted') return verdict === 'refused' ? message || S('members.not_changed') : S('members.change_unanswered', { reason: message });
   if (!books.isOpen) return null;
-  const gender = member.gender && { gender: normalizeGender(member.gender) };
-  await stored(member.name, () => books.update('members', { ...changesOf(member), ...gender, updated_at: epochSeconds() }, 'id = ?', [currentId('members', member.id)]));
-  void shared(OperationLogService).logMemberEdit(member.name);
+  await stored(edited.name, () => books.update('members', { ...changes, updated_at: epochSeconds() }, 'id = ?', [currentId('members', edited.id)]));
+  void shared(OperationLogService).logMemberEdit(edited.name);
   return null;
 }
 
@@ -40,14 +45,14 @@ async function add(member: Member): Promise<string | null> {
   const books = await database().database();
   const answer = await askMembers({ method: 'POST', path: memberScript, query: { action: 'add' }, body: additionOf(member) });
   const { verdict, message } = answer;
-  if (verdict === 'refused') return message || '未知错误';
+  if (verdict === 'refused') return message || S('members.unknown_error');
   const isAccepted = verdict === 'accepted';
   const told = isAccepted ? objectOf(answer.body.data) : null;
   const data = told ?? (isAccepted || verdict === 'unclear' ? await lookFor(member) : null);
-  if (!data && !isAccepted) return `网络异常，创建会员失败: ${message}`;
+  if (!data && !isAccepted) return S('members.add_unanswered', { reason: message });
   // Without its number, the new member comes with the next download.
   if (!data || !books.isOpen) return null;
-  const row = { ...rowOf(member), ...given({ id: integer(data.member_id ?? data.id), member_no: text(data.member_no) }), created_at: epochSeconds() };
+  const row = { ...rowOf(member), ...given({ id: integer(data.member_id ?? data.id), member_no: text(data.member_no) }), created_at: localTimeText() };
   await stored(member.name, () => books.insert('members', row, 'replace'));
   void shared(OperationLogService).logMemberAdd(member);
   return null;
@@ -68,11 +73,13 @@ async function stored(name: string, write: () => Promise<unknown>): Promise<void
 /** A phone names one member: without one, the card does. */
 const rowOf = (member: Member): Values => ({ ...Member.toJson(member), merchant_id: database().currentMerchantIdStr, phone: member.phone?.trim() || member.memberNo || String(Date.now()), updated_at: epochSeconds() });
 
-/**
- * Neither money nor debt: another till may have moved them. What the record lacks is left out, so that nothing is blanked
- * that its editor did not show.
- */
-const changesOf = (member: Member) => given(memberFields.toRow(member));
+/** Neither money nor debt: they move by themselves. A text that was emptied is told as an empty one. */
+function changesOf(edited: Member, before: Member): Values {
+  const found = memberFields.toRow(before);
+  const changed = Object.entries(memberFields.toRow(edited)).filter(([column, value]) => value !== found[column]);
+  const changes = Object.fromEntries(changed.map(([column, value]) => [column, value ?? (typeof found[column] === 'string' ? '' : null)]));
+  return 'gender' in changes ? { ...changes, gender: normalizeGender(changes.gender) } : changes;
+}
 
 const additionOf = (member: Member) => ({
   member_no: '',
@@ -81,7 +88,7 @@ const additionOf = (member: Member) => ({
   member_level: 'ordinary',
   address: '',
   card_expiry_date: '',
-  ...changesOf(member),
+  ...given(memberFields.toRow(member)),
   principal_balance: member.principalBalance,
   gift_balance: member.giftBalance,
   total_points: member.points,

@@ -1,5 +1,6 @@
 import { database } from '../../database/database-helper';
 import type { Executor, Values } from '../../database/executor';
+import { S } from '../../l10n/localization-service';
 import { Member } from '../../models/member';
 import { given, integer, type JsonRecord, readList, real, text } from '../../models/read-json';
 import { debugLog } from '../../utils/debug-logger';
@@ -19,8 +20,11 @@ const mostPages = 10;
 /** For the member scripts of the server. They know other logins than the till's too: a refused one does not end it. */
 export const askMembers = (request: ServerRequest): Promise<ServerAnswer> => callServer({ ...request, keepsLogin: true });
 
-/** The first record of one of the server's lists that fits; null where none does. Throws where no answer came. */
-export async function findOnServer(action: string, { pageSize, ...query }: Readonly<Record<string, string>> & { pageSize: string }, fits: (record: JsonRecord) => boolean): Promise<JsonRecord | null> {
+/**
+ * The first record of one of the server's lists that fits; null where none does. Throws where no answer came, and with
+ * `mustBeWhole` also where the list goes on beyond what is read of it.
+ */
+export async function findOnServer(action: string, { pageSize, ...query }: Readonly<Record<string, string>> & { pageSize: string }, fits: (record: JsonRecord) => boolean, { mustBeWhole = false } = {}): Promise<JsonRecord | null> {
   for (let page = 1; page <= mostPages; page++) {
     const paged = { action, ...query, page_size: pageSize, page: page > 1 ? String(page) : undefined };
     const { verdict, body, message } = await askMembers({ path: memberScript, query: paged, timeouts: { connect: 5000, receive: 5000 } });
@@ -29,6 +33,7 @@ export async function findOnServer(action: string, { pageSize, ...query }: Reado
     const found = readList(list, (record) => record, '会员').find(fits);
     if (found || list.length < Number(pageSize)) return found ?? null;
   }
+  if (mustBeWhole) throw new Error(S('members.try_again'));
   return null;
 }
 

@@ -24,7 +24,7 @@ test('a number that has been sold under is not given again, after a restart neit
 
 test('a station counts its numbers, and gives none twice: in a rush, over a restart, with a clock set back', async () => {
   vi.useFakeTimers({ now: new Date(2025, 2, 2, 13, 5, 9), toFake: ['Date'] });
-  await platform.preferences.setInt('loss_prevention_device_seq', 7);
+  await platform.preferences.setString('loss_prevention_device_seq_given', ' 7');
   const take = (numbers: OrderNumberGenerator, count: number): string[] => Array.from({ length: count }, () => numbers.generate());
   const before = new OrderNumberGenerator();
   vi.setSystemTime(new Date(2025, 2, 2, 13, 5, 20));

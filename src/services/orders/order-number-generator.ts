@@ -1,6 +1,7 @@
 import { database } from '../../database/database-helper';
-import { platform } from '../../platform';
 import { epochSeconds, localTimeText } from '../../utils/local-time';
+import { shared } from '../../utils/registry';
+import { LossPreventionSyncService } from '../loss-prevention/loss-prevention-sync-service';
 
 const remembered = 1000;
 const attemptsAtMost = 99;
@@ -19,7 +20,7 @@ export class OrderNumberGenerator {
   private count = perSecond;
 
   generate(): string {
-    const station = platform.preferences.getInt('loss_prevention_device_seq') ?? 0;
+    const station = shared(LossPreventionSyncService).givenStation ?? 0;
     const hasStation = station > 0 && station < 100;
     // A count passes each number that was given once.
     for (let attempt = 0; attempt < (hasStation ? remembered + 1 : attemptsAtMost); attempt++) {

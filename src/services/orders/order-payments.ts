@@ -23,15 +23,25 @@ export async function cardNoOf(executor: Executor, memberId: number | null): Pro
 export function paymentsOf(order: Order, records: readonly JsonRecord[]): PaymentRecord[] {
   const payments = records.length ? records.map((record) => readRecord(order, record)) : paymentsByMethod(order);
   const names = new Set<string>();
-  let due = Money.yuanToCents(order.finalAmount);
+  const covered = coveredCents(payments, Money.yuanToCents(order.finalAmount));
   return payments.map((payment, index) => {
     // Each is known by its number.
     const payOrderNo = names.has(payment.payOrderNo) ? `${payment.payOrderNo}_${index + 1}` : payment.payOrderNo;
     names.add(payOrderNo);
-    const cents = Math.max(0, Math.min(due, Money.yuanToCents(payment.amount)));
-    due -= cents;
-    return { ...payment, payOrderNo, amount: Money.centsToYuan(cents) };
+    return { ...payment, payOrderNo, amount: Money.centsToYuan(covered[index]!) };
   });
+}
+
+/** What each payment covers of an amount, in cents. Change comes from the cash, whenever that was paid. */
+export function coveredCents(payments: readonly Pick<PaymentRecord, 'method' | 'amount'>[], due: number): number[] {
+  let left = due;
+  const cover = ({ amount }: Pick<PaymentRecord, 'amount'>): number => {
+    const cents = Math.max(0, Math.min(left, Money.yuanToCents(amount)));
+    left -= cents;
+    return cents;
+  };
+  const exact = payments.map((payment) => (payment.method === 'cash' ? null : cover(payment)));
+  return payments.map((payment, index) => exact[index] ?? cover(payment));
 }
 
 function readRecord(order: Order, record: JsonRecord): PaymentRecord {
@@ -71,8 +81,7 @@ function paymentsByMethod(order: Order): PaymentRecord[] {
   const amounts: [PaymentMethod, number][] = paidWith(order);
   // Points can have been worth nothing, and have to come back all the same.
   if ((order.pointsUsed ?? 0) > 0 && !order.pointsDiscount) amounts.push(['points', 0]);
-  // Cash may hold the change.
-  const paid = amounts.toSorted(([one], [other]) => Number(one === 'cash') - Number(other === 'cash')).map(([method, amount]) => paymentOf(order, method, amount));
+  const paid = amounts.map(([method, amount]) => paymentOf(order, method, amount));
   if (paid.length || order.paidAmount <= 0) return paid;
   return [paymentOf(order, order.paymentMethod as PaymentMethod, order.paidAmount)];
 }

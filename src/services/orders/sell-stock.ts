@@ -29,7 +29,7 @@ export interface StockMovement {
   productId: number;
   barcode: string;
   productName: string;
-  changeType: 'auto_unpack' | 'auto_unpack_in' | 'sale_multi_code' | 'refund_multi_code';
+  changeType: 'auto_unpack' | 'auto_unpack_in' | 'sale_multi_code' | 'refund_multi_code' | 'gift_claim' | 'times_card';
   change: number;
   stockAfter: number;
 }
@@ -123,11 +123,17 @@ export class Shelves {
     this.changed.add(product);
   }
 
-  async moveMaster(barcode: string, change: number, changeType: 'sale_multi_code' | 'refund_multi_code'): Promise<void> {
+  /** What no order tells the server of. */
+  moveAlone(product: StockedProduct, change: number, changeType: StockMovement['changeType']): void {
+    this.move(product, change);
+    const { id, barcode, name, stock } = product;
+    this.movements.push({ productId: id, barcode: barcode ?? '', productName: name, changeType, change, stockAfter: stock });
+  }
+
+  async moveMaster(barcode: string, change: number, changeType: StockMovement['changeType']): Promise<void> {
     const [master] = await this.find('barcode', barcode);
     if (!master) return debugLog(`⚠️ 主商品不存在, 跳过一品多码库存变动: 条码=${barcode}`);
-    this.move(master, change);
-    this.note(master, changeType, change);
+    this.moveAlone(master, change, changeType);
   }
 
   /** Opens as many larger packages as are needed, and those that hold them, level by level. */
@@ -142,10 +148,8 @@ export class Shelves {
       await this.unpackFor(larger, packages, seen, level + 1);
       const opened = Math.min(Math.floor(larger.stock), packages);
       if (opened <= 0) continue;
-      this.move(larger, -opened);
-      this.note(larger, 'auto_unpack', -opened);
-      this.move(product, opened * larger.packagingQuantity);
-      this.note(product, 'auto_unpack_in', opened * larger.packagingQuantity);
+      this.moveAlone(larger, -opened, 'auto_unpack');
+      this.moveAlone(product, opened * larger.packagingQuantity, 'auto_unpack_in');
     }
   }
 
@@ -162,9 +166,5 @@ export class Shelves {
       if (product.barcode) this.byBarcode.set(product.barcode, product);
       return product;
     });
-  }
-
-  private note({ id, barcode, name, stock }: StockedProduct, changeType: StockMovement['changeType'], change: number): void {
-    this.movements.push({ productId: id, barcode: barcode ?? '', productName: name, changeType, change, stockAfter: stock });
   }
 }

@@ -14,6 +14,7 @@ import { SaleStore } from '../cart/sale-store';
 import { totalsOf } from '../cart/totals';
 import { settleSale } from '../checkout/settle-sale';
 import { decideMove, moveMemberMoney, withdrawMove } from '../members/money/member-money';
+import { bookTimesCard, withdrawTimesCard } from '../members/times-cards/book-times-card';
 import { isByHand, isOpen, OpenPayments } from './open-payments';
 
 /** What each purpose becomes once it is paid. What cannot be booked now stays "paid", and is tried again. */
@@ -21,6 +22,7 @@ const bookings: { readonly [Kind in Purpose['kind']]: (payment: PendingPayment, 
   sale: (payment, { saleId }) => bookSale(payment, saleId),
   goods: bookGoods,
   member: bookMove,
+  timesCard: bookTimesCard,
 };
 
 /** `isAwaited`: its customer still stands at the till. */
@@ -64,6 +66,7 @@ async function bookMove(payment: PendingPayment, { move }: Extract<Purpose, { ki
 
 /** Before money goes back: null when nothing was booked for it, nor will be; otherwise why it has to stay. */
 export async function withdrawBooking({ purpose, payOrderNo }: PendingPayment): Promise<string | null> {
+  if (purpose.kind === 'timesCard') return withdrawTimesCard(payOrderNo, purpose.sale);
   if (purpose.kind !== 'member') return null;
   const answer = await withdrawMove(purpose.move, payOrderNo);
   if (answer.state === 'done') return null;

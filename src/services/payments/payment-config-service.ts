@@ -29,19 +29,24 @@ export class PaymentConfigService {
 
   /** From the back-end, or what it said last. */
   async refreshConfig(): Promise<JsonObject> {
-    const merchantId = shared(AuthService).currentMerchantIdStr;
     try {
-      if (!merchantId) throw new Error('商户ID不存在');
-      const answer = await new ApiService().get('/backend/merchant-backend/api/pos_payment_api.php', { params: { action: 'config' }, headers: { 'X-Merchant-ID': merchantId } });
-      const document = answer.success === true ? objectOf(answer.data) : null;
-      if (!document) throw new Error(text(answer.message) || '获取配置失败');
-      return await this.keep(merchantId, withTerminal(document, await this.find(merchantId)));
+      return await this.askServer();
     } catch (error) {
       debugLog(`❌ 获取支付配置失败: ${errorText(error)}`);
-      const former = await this.find(merchantId);
+      const former = await this.find(shared(AuthService).currentMerchantIdStr);
       if (former) debugLog('⚠️ 使用缓存的支付配置');
       return former ?? nothingSetUp;
     }
+  }
+
+  /** What the back-end says now; fails where it says nothing. */
+  async askServer(): Promise<JsonObject> {
+    const merchantId = shared(AuthService).currentMerchantIdStr;
+    if (!merchantId) throw new Error('商户ID不存在');
+    const answer = await new ApiService().get('/backend/merchant-backend/api/pos_payment_api.php', { params: { action: 'config' }, headers: { 'X-Merchant-ID': merchantId } });
+    const document = answer.success === true ? objectOf(answer.data) : null;
+    if (!document) throw new Error(text(answer.message) || '获取配置失败');
+    return this.keep(merchantId, withTerminal(document, await this.find(merchantId)));
   }
 
   /** The next use reads what is stored. */

@@ -58,7 +58,7 @@ export class PendingPaymentService {
     type Own = 'turn' | 'session' | 'steps' | 'unanswered' | 'declined' | 'begun' | 'withdraw' | 'stopListening';
     makeAutoObservable<this, Own>(this, { questions: false, turn: false, session: false, steps: false, unanswered: false, declined: false, begun: false, withdraw: false, stopListening: false }, { autoBind: true });
     this.withdraw = shared(Interruption).register(() => (shared(OpenPayments).payments.some(({ status }) => status === 'querying') ? 'paying' : null));
-    this.stopListening = reaction(() => shared(NetworkManager).isOnline, (isOnline) => isOnline && this.goOn(shared(OpenPayments).payments.filter(({ purpose, status }) => purpose.kind === 'member' || status === 'returning')));
+    this.stopListening = reaction(() => shared(NetworkManager).isOnline, (isOnline) => isOnline && this.goOn(shared(OpenPayments).payments.filter(({ purpose, status }) => purpose.kind === 'member' || purpose.kind === 'timesCard' || status === 'returning')));
   }
 
   /**
@@ -116,7 +116,8 @@ export class PendingPaymentService {
    * has been booked meanwhile. Cash whose customer has gone stays on the list until somebody has handed it back.
    */
   async undo(payOrderNo: string, { isCustomerHere = true } = {}): Promise<boolean> {
-    const payment = await shared(OpenPayments).change(payOrderNo, ({ status }) => (status === 'returning' ? null : { status: 'returning' }));
+    const freed = await shared(OpenPayments).change(payOrderNo, (before) => (before.status === 'returning' || isForAccount(before) ? null : { status: 'returning' }));
+    const payment = freed ?? (await this.takeOffAccount(payOrderNo));
     if (!payment) return isFreeOf(shared(OpenPayments).find(payOrderNo));
     await bookNothing(payment);
     let isFree = true;
@@ -131,6 +132,23 @@ export class PendingPaymentService {
     if (payment.taken) await tried;
     this.followOn(payOrderNo);
     return isFree;
+  }
+
+  /**
+   * What was paid for a member's account begins to go back once nothing stands there for it, nor will: should the till stop
+   * before, nobody hands out what was credited. Null where it has to stay.
+   */
+  private async takeOffAccount(payOrderNo: string): Promise<PendingPayment | null> {
+    let returning: PendingPayment | null = null;
+    await this.step(payOrderNo, async () => {
+      const payment = shared(OpenPayments).find(payOrderNo);
+      if (!payment || !isForAccount(payment)) return;
+      const booked = await withdrawBooking(payment);
+      if (booked === null) returning = await shared(OpenPayments).change(payOrderNo, () => ({ status: 'returning' }));
+      else await shared(OpenPayments).change(payOrderNo, () => ({ message: booked }));
+    });
+    if (!returning) this.followOn(payOrderNo);
+    return returning;
   }
 
   /** Nobody waits for it any longer: it is on the list, and followed on. */
@@ -343,11 +361,6 @@ export class PendingPaymentService {
   private async refund(payment: PendingPayment, isCustomerHere = false): Promise<ChannelAnswer> {
     const { payOrderNo } = payment;
     this.mustBeHere(payment);
-    const booked = await withdrawBooking(payment);
-    if (booked) {
-      await shared(OpenPayments).change(payOrderNo, () => ({ status: 'paid', message: booked }));
-      return { state: 'refused', message: booked };
-    }
     if (isByHand(payment) && !isCustomerHere) return { state: 'open', message: payment.message };
     const step: RefundStep = {
       no: `R${payOrderNo}`,
@@ -396,6 +409,9 @@ const atOnce = (): Waits => [0, ...laterWaits];
 
 /** Whether a payment that can no longer be undone has left free what it was for: one that is in the books has not. */
 const isFreeOf = (payment: PendingPayment | undefined): payment is PendingPayment => payment?.status === 'returning' || payment?.status === 'failed' || payment?.status === 'cancelled';
+
+/** Whether it may stand on a member's account already, as money or as a times card, or be on its way there. */
+const isForAccount = ({ purpose, status }: PendingPayment): boolean => (purpose.kind === 'member' || purpose.kind === 'timesCard') && status === 'paid';
 
 /** Without a network nobody could refuse. */
 const isRefusal = (answer: ChannelAnswer): answer is ChannelAnswer & { message: string } => answer.state === 'refused' && !answer.notAsked;

@@ -41,6 +41,7 @@ const channelBy = <Key extends ChannelKey>(key: Key): PaymentChannel => aggregat
 const others = (): Partial<Readonly<Record<PaymentMethod, PaymentChannel>>> => ({
   cash: byHand,
   bank: byHand,
+  other: byHand,
   balance: balanceChannel,
   points: pointsChannel,
   credit: creditChannel,

@@ -6,6 +6,7 @@ import { shared } from '../../utils/registry';
 import { tell } from '../shell/notices';
 import { saveSettings, setting } from '../shell/stored-settings';
 import { ESCPOSReceiptPrinter, type PrintResult } from './escpos-receipt-printer';
+import type { HandoverSlip } from './handover-slip';
 import { PrinterConfigService } from './printer-config-service';
 import type { RechargeReceipt } from './recharge-receipt';
 import type { RefundReceipt } from './refund-receipt';
@@ -39,6 +40,12 @@ export async function printRefundSlip(refund: RefundReceipt): Promise<void> {
 /** The slip that follows a recharge. */
 export async function printRechargeSlip(recharge: RechargeReceipt): Promise<void> {
   if (usesPrinter()) tellTrouble(await shared(ESCPOSReceiptPrinter).printRecharge(recharge));
+}
+
+/** The slip of what a member takes home without paying for it now. A shop without a printer for it prints none. */
+export async function printHandoverSlip(handover: HandoverSlip): Promise<void> {
+  const result = await shared(ESCPOSReceiptPrinter).printHandover(handover);
+  if (result.state === 'failed') tellTrouble(result);
 }
 
 export const printsReceipts = (): boolean => setting('receipt_print_enabled');

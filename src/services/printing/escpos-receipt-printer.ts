@@ -5,8 +5,9 @@ import type { ReceiptTemplateModel } from '../../models/receipt-template-model';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { StorageService } from '../session/storage-service';
-import { checkoutReceipt, type MemberFigures } from './checkout-receipt';
+import { checkoutReceipt, defaultShopName, type MemberFigures } from './checkout-receipt';
 import { GBKEncoderService } from './gbk-encoder-service';
+import { type HandoverSlip, handoverSlip } from './handover-slip';
 import { isOfDevice, PrintQueue, printTrouble } from './print-queue';
 import { DevicePrinter } from './printer-adapter';
 import { PrinterConfigService } from './printer-config-service';
@@ -76,6 +77,17 @@ export class ESCPOSReceiptPrinter {
   async printDouyinVerifyReceipt(verification: VerifyReceipt): Promise<boolean> {
     const [printer] = shared(PrinterConfigService).getPrintersByType('receipt');
     return isPrinted(await this.print(printer?.isEnabled ? printer : null, (printer) => verifyReceipt(verification, printer)));
+  }
+
+  /** Likewise. The shop's name is the one that its receipts bear. */
+  printHandover(handover: HandoverSlip): Promise<PrintResult> {
+    const [printer] = shared(PrinterConfigService).getPrintersByType('receipt');
+    return this.print(printer?.isEnabled ? printer : null, async (printer) => {
+      await shared(ReceiptTemplateService).initialize();
+      const own = shared(ReceiptTemplateService).getCurrentTemplate()?.storeName.customValue;
+      const shopName = own || (await shared(StorageService).getSetting('merchant_name').catch(() => null)) || defaultShopName;
+      return handoverSlip(handover, shopName, printer);
+    });
   }
 
   async printTestReceipt(printer: PrinterConfigModel, title: string): Promise<boolean> {

@@ -300,6 +300,26 @@ test('a recharge', async () => {
   `);
 });
 
+test('a gift that is handed out', async () => {
+  const handover = { title: '赠品领取', items: [{ name: '鲜鸡蛋10枚', quantity: 2, unit: '个' }], payment: '充值赠品', member: '李雷 (13812345678)', referenceNo: 'GC1' };
+  expect(await printed(58, async (till) => (await till.printHandover(handover)).state === 'printed')).toMatchInlineSnapshot(`
+    "
+             tamsu收银系统
+
+            赠品领取
+
+    ================================
+    单号: GC1
+    时间: 2026-03-01 21:30:05
+    会员: 李雷 (13812345678)
+    --------------------------------
+    鲜鸡蛋10枚                   2个
+    --------------------------------
+    支付方式                充值赠品
+    "
+  `);
+});
+
 test('redeemed coupons', async () => {
   const coupons = [
     { success: true, sku_title: '双人水果拼盘下午茶套餐', origin_code: '8812', pay_amount: '1990' },

@@ -1,6 +1,6 @@
 import { currentId, database } from '../../database/database-helper';
 import { type Executor, places, type Values } from '../../database/executor';
-import { storeChange, type StoredRecord } from '../../database/store-change';
+import { storeChange, storeChanges, type StoredRecord } from '../../database/store-change';
 import type { ChangeData } from '../../database/sync-queue-writer';
 import { debugLog } from '../../utils/debug-logger';
 import { epochSeconds } from '../../utils/local-time';
@@ -85,7 +85,7 @@ export const clearPackageRelation = (productId: number): Promise<boolean> =>
 
 export const deleteProduct = (productId: number): Promise<boolean> =>
   attempt('删除商品失败', false, async () => {
-    const [product] = await remove([productId]);
+    const [product] = await removeProducts([productId]);
     if (!product) {
       debugLog(`⚠️ 删除商品失败: 未找到商品 ID=${productId}`);
       return false;
@@ -98,7 +98,7 @@ export const deleteProduct = (productId: number): Promise<boolean> =>
 export async function deleteProducts(productIds: readonly number[]): Promise<number> {
   if (!productIds.length) return 0;
   return attempt('批量删除商品失败', 0, async () => {
-    const { length } = await remove(productIds);
+    const { length } = await removeProducts(productIds);
     if (length) void shared(OperationLogService).log(`批量删除 ${length} 个商品`, 'product_batch_delete');
     return length;
   });
@@ -117,13 +117,13 @@ interface RemovedProduct {
 }
 
 /** A deletion reaches the server for each of the ids, also where the till has no such product any more. */
-async function remove(givenIds: readonly number[]): Promise<RemovedProduct[]> {
+export async function removeProducts(givenIds: readonly number[]): Promise<RemovedProduct[]> {
   const removed = await database().transaction('delete products', async (txn) => {
     const productIds = givenIds.map((id) => currentId('products', id));
     const products = await txn.query<RemovedProduct>(`SELECT id, COALESCE(product_name, '') AS name, barcode FROM products WHERE id IN (${places(productIds)})`, productIds);
     if (!products.length) return [];
     await forgetUnsentBatches(txn, productIds);
-    for (const id of productIds) await storeChange(txn, 'products', 'DELETE', { id });
+    await storeChanges(txn, 'products', 'DELETE', productIds);
     return products;
   });
   if (removed.length) shared(ProductEvents).tell({ kind: 'deleted', products: removed });

@@ -53,11 +53,16 @@ export async function readChoices(kind: ChoiceKind): Promise<ProductChoice[]> {
   return choices.filter(({ name }) => name);
 }
 
-/** The row of that name; made, here and at the server, where there is none. */
-export async function findOrAddChoice(kind: ChoiceKind, { name, sortOrder = 1000, isShown = true }: NewChoice): Promise<{ id: number; isNew: boolean }> {
-  const { table, column, read, rest } = sources[kind];
-  const offered = (await read()).find((row) => row[column] === name && !row.is_deleted);
-  if (offered) return { id: Number(offered.id), isNew: false };
+/** The one of that name that is offered; made, here and at the server, where there is none. */
+export async function findOrAddChoice(kind: ChoiceKind, choice: NewChoice): Promise<{ id: number; isNew: boolean }> {
+  const { column, read } = sources[kind];
+  const offered = (await read()).find((row) => row[column] === choice.name && !row.is_deleted);
+  return offered ? { id: Number(offered.id), isNew: false } : addChoice(kind, choice);
+}
+
+/** As it is stored: the usual units are offered without. */
+export function addChoice(kind: ChoiceKind, { name, sortOrder = 1000, isShown = true }: NewChoice): Promise<{ id: number; isNew: boolean }> {
+  const { table, column, rest } = sources[kind];
   return database().transaction(`new ${kind}`, async (txn) => {
     const isAlive = kind === 'supplier' ? '' : 'AND COALESCE(is_deleted, 0) = 0';
     const [hidden] = await txn.query<{ id: number }>(`SELECT id FROM ${table} WHERE ${column} = ? AND ${database().getMerchantIdWhereClause()} ${isAlive}`, [name, ...database().getMerchantIdWhereArgs()]);

@@ -1,4 +1,4 @@
-const greatestPrice = 99_999_999.99;
+export const greatestPrice = 99_999_999.99;
 
 export const canBePrice = (text: string): boolean => text.trim() !== '' && Number(text) >= 0 && Number(text) <= greatestPrice;
 

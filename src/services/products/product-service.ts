@@ -1,6 +1,10 @@
 import * as edits from './edit-product';
 import * as lookups from './product-lookups';
-import * as saves from './save-product';
+
+type Saves = typeof import('./save-product');
+
+/** Fetched when it is first needed: the letters under which names are found take a table of all Chinese characters, as large as the till's page. */
+const saves = (): Promise<Saves> => import('./save-product');
 
 /** The merchant's products in the till's own database. A write and the change for the server are stored together. */
 export class ProductService {
@@ -13,10 +17,11 @@ export class ProductService {
   readonly searchProducts = lookups.searchProducts;
   readonly getLowStockProducts = lookups.getLowStockProducts;
 
-  readonly createProduct = saves.createProduct;
-  readonly updateProduct = saves.updateProduct;
-  readonly saveProductToLocalWithSupplier = saves.saveProductToLocalWithSupplier;
-  readonly saveProductToLocal = saves.saveProductToLocal;
+  readonly saveProducts: Saves['saveProducts'] = async (...args) => (await saves()).saveProducts(...args);
+  readonly createProduct: Saves['createProduct'] = async (...args) => (await saves()).createProduct(...args);
+  readonly updateProduct: Saves['updateProduct'] = async (...args) => (await saves()).updateProduct(...args);
+  readonly saveProductToLocalWithSupplier: Saves['saveProductToLocalWithSupplier'] = async (...args) => (await saves()).saveProductToLocalWithSupplier(...args);
+  readonly saveProductToLocal: Saves['saveProductToLocal'] = async (...args) => (await saves()).saveProductToLocal(...args);
 
   readonly updatePrice = edits.updatePrice;
   readonly updateProductPrice = edits.updateProductPrice;

@@ -19,74 +19,96 @@ import { ProductBatchService } from './shelf/product-batch-service';
 import { productRow, withOneWeighing } from './product-row';
 import { tellScales } from './tell-scales';
 
+/** A new product, or an edit of the one that `before` shows as the edit found it. */
+export interface ProductSave {
+  product: Product;
+  before?: Product | null;
+}
+
+/**
+ * Stores products that belong together, all of them or none. Answers their ids; null where one that was edited is there no
+ * longer. What an edit left alone stays as it is stored by now, such as a stock from which was sold meanwhile.
+ */
+export async function saveProducts(saves: readonly ProductSave[]): Promise<number[] | null> {
+  const whole = saves.map(({ product, before }) => ({ before, product: before ? withOneWeighing(product, before) : { ...product, unit: product.unit || '件' } }));
+  const rows = await database()
+    .transaction('save products', async (txn) => {
+      const stored: StoredRecord[] = [];
+      for (const { product, before } of whole) stored.push(await (before ? storeEdit(txn, product, before) : insertProduct(txn, product)));
+      return stored;
+    })
+    .catch((error: unknown) => {
+      if (!(error instanceof ProductGone)) throw error;
+      debugLog(`⚠️ 更新商品失败: ${error.message}`);
+      return null;
+    });
+  if (!rows) return null;
+  for (const [index, { product, before }] of whole.entries()) {
+    const row = rows[index]!;
+    tellScalesOf(row.id, product, row);
+    if (before) void shared(OperationLogService).logProductEdit(product.name);
+    else await followNewProduct(row.id, product);
+  }
+  return rows.map(({ id }) => id);
+}
+
 /** Answers the new product's id; null when it could not be stored. */
 export async function createProduct(product: Product): Promise<number | null> {
-  const unit = product.unit || '件';
-  const row: Values = { ...productRow({ ...product, unit }), mnemonic_code: product.mnemonic || generateMnemonicCode(product.name) };
-  let id: number;
   try {
-    id = await database().transaction('new product', (txn) => insertProduct(txn, product, row));
+    return (await saveProducts([{ product }]))?.[0] ?? null;
   } catch (error) {
     if (error instanceof DuplicateProductException) throw error;
     debugLog(`❌ 创建商品失败: ${String(error)}`);
     return null;
   }
-  tellScalesOf(id, product, row);
-  if (product.barcode && product.isWeighed !== 1) void addToLibrary(product);
-  if (product.stock > 0 && (product.shelfLife ?? 0) > 0) {
-    await new ProductBatchService().createBatch(id, product.productionDate || localDateText(), product.costPrice, product.stock, product.shelfLife!);
-  }
-  void shared(OperationLogService).logProductAdd(product);
-  return id;
 }
 
-async function insertProduct(txn: Executor, product: Product, row: Values): Promise<number> {
-  await database().ensureProductRelationColumns(txn);
-  await mustBeFree(txn, codesOf(product));
-  const now = localTimeText();
-  const category_name = product.categoryName || (await categoryName(txn, currentId('product_categories', product.categoryId)));
-  const { id } = await storeChange(txn, 'products', 'INSERT', { merchant_id: database().currentMerchantIdStr, ...row, created_at: now, updated_at: now }, { category_name });
-  return id;
-}
-
-/**
- * Stores an edited product. `before` is the record as the edit found it: what the edit left alone stays as it is
- * stored by now, such as a stock from which was sold meanwhile.
- */
+/** As `saveProducts`, for one product. */
 export async function updateProduct(edited: Product, before: Product): Promise<boolean> {
-  const product = withOneWeighing(edited, before);
-  const { id } = product;
-  if (id === null) {
-    debugLog('❌ 更新商品失败: 商品ID为空');
-    return false;
-  }
   try {
-    const row = await database().transaction('edit product', (txn) => storeEdit(txn, currentId('products', id), product, before));
-    if (!row) {
-      debugLog(`⚠️ 更新商品失败: 未找到商品 ID=${id}`);
-      return false;
-    }
-    tellScalesOf(row.id, product, row);
-    void shared(OperationLogService).logProductEdit(product.name);
-    return true;
+    return (await saveProducts([{ product: edited, before }])) !== null;
   } catch (error) {
     if (!(error instanceof DuplicateProductException)) debugLog(`❌ 更新商品失败: ${String(error)}`);
     throw error;
   }
 }
 
-/** Answers the whole row as it is now; null when there is none. */
-async function storeEdit(txn: Executor, id: number, product: Product, before: Product): Promise<StoredRecord | null> {
+class ProductGone extends Error {
+  constructor(id: number | null) {
+    super(id === null ? '商品ID为空' : `未找到商品 ID=${id}`);
+  }
+}
+
+async function followNewProduct(id: number, product: Product): Promise<void> {
+  if (product.barcode && product.isWeighed !== 1) void addToLibrary(product);
+  if (product.stock > 0 && (product.shelfLife ?? 0) > 0) {
+    await new ProductBatchService().createBatch(id, product.productionDate || localDateText(), product.costPrice, product.stock, product.shelfLife!);
+  }
+  void shared(OperationLogService).logProductAdd(product);
+}
+
+async function insertProduct(txn: Executor, product: Product): Promise<StoredRecord> {
   await database().ensureProductRelationColumns(txn);
-  const [stored] = await txn.query('SELECT * FROM products WHERE id = ?', [id]);
-  if (!stored) return null;
+  await mustBeFree(txn, codesOf(product));
+  const now = localTimeText();
+  const row = { ...productRow(product), mnemonic_code: product.mnemonic || generateMnemonicCode(product.name) };
+  const category_name = product.categoryName || (await categoryName(txn, currentId('product_categories', product.categoryId)));
+  return storeChange(txn, 'products', 'INSERT', { merchant_id: database().currentMerchantIdStr, ...row, created_at: now, updated_at: now }, { category_name });
+}
+
+/** Answers the whole row as it is now. */
+async function storeEdit(txn: Executor, product: Product, before: Product): Promise<StoredRecord> {
+  const id = currentId('products', product.id);
+  await database().ensureProductRelationColumns(txn);
+  const [stored] = id === null ? [] : await txn.query('SELECT * FROM products WHERE id = ?', [id]);
+  if (!stored || id === null) throw new ProductGone(id);
   // Two products that have one barcode already can still be edited.
   const known = new Set([before, Product.fromJson(stored)].flatMap(codesOf));
   await mustBeFree(txn, codesOf(product).filter((code) => !known.has(code)), id);
   const found = productRow(withCurrentCategory(before));
   const wanted = productRow({ ...withCurrentCategory(product), mnemonic: product.name === before.name ? product.mnemonic : mnemonicAfterRename(product, stored) });
   const edited = Object.fromEntries(Object.entries(wanted).filter(([column, value]) => value !== found[column]));
-  return changeProduct(txn, id, edited, (barcode) => ({ locate_barcode: barcode }));
+  return (await changeProduct(txn, id, edited, (barcode) => ({ locate_barcode: barcode })))!;
 }
 
 /** A form can have been open while its category got another number. */

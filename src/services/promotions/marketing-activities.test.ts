@@ -23,7 +23,7 @@ test('an activity is made once though the first answer is lost, changes as a who
   const atServer = () => control.shop().records('promotions').all().filter(({ promotion_name }) => promotion_name === '半价');
   const here = async () => (await service.getActivities()).filter(({ name }) => name === '半价');
 
-  control.fail('lose-answer', { when: ({ method }) => method === 'POST', times: 1 });
+  control.fail('lose-answer', { path: 'marketing.php', when: ({ method }) => method === 'POST', times: 1 });
   expect(await service.createActivity(halfPrice)).toBe(false);
   expect(await service.createActivity(halfPrice)).toBe(true);
   expect(atServer()).toHaveLength(1);
@@ -33,8 +33,10 @@ test('an activity is made once though the first answer is lost, changes as a who
   // What stands in columns of its own is read before the rule.
   control.shop().records('promotions').change(atServer()[0]!, { applicable_products: { type: 'specific', products: [1] }, min_amount: 10, usage_limit: 7 });
   await download();
+  // The office stops it while it is edited here.
+  control.shop().records('promotions').change(atServer()[0]!, { status: 0, description: '仅限周末' });
   expect(await service.updateActivity({ ...made!, promotionRule: { discountRate: 5, minAmount: 0, productScope: 'all' } })).toBe(true);
-  expect(atServer()).toMatchObject([{ applicable_products: null, min_amount: 0, product_scope: 'all', usage_limit: 7 }]);
+  expect(atServer()).toMatchObject([{ applicable_products: null, min_amount: 0, product_scope: 'all', usage_limit: 7, status: 0, description: '仅限周末' }]);
 
   expect(await service.deleteActivity(made!.id!)).toBe(true);
   expect([atServer(), await here()]).toEqual([[], []]);
@@ -50,6 +52,7 @@ test('every activity is listed, however many there are: each of them takes part 
 
 test.each([
   ['discount', { discountRate: 8.5 }, '全场8.5折'],
+  ['discount', { discountRate: 8.5, productScope: 'category' }, '8.5折'],
   ['discount', { discount_rate: 0.88 }, '全场8.8折'],
   ['full_reduction', { levels: [{ full: '100', reduce: 12.5 }, { threshold: 50, reduction: 5 }, { threshold: 20, reduction: 0 }] }, '满50减5，满100减12.50'],
   ['full_reduction', { levels: [], threshold: 200, reduction: 30 }, '满200减30'],

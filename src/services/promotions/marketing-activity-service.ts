@@ -15,11 +15,16 @@ const script = '/backend/merchant-backend/api/marketing.php';
 
 /** The shop's marketing activities: changed on the server first, then here. The till prices by them at once. */
 export class MarketingActivityService {
-  /** The most important first, also those that do not run. */
+  /** The most important first, also those that do not run. Throws where they cannot be read. */
+  async readActivities(): Promise<MarketingActivity[]> {
+    const rows = await database().query(`SELECT * FROM promotions WHERE ${database().getMerchantIdWhereClause()} ORDER BY priority DESC, id DESC`, database().getMerchantIdWhereArgs());
+    return readList(rows, MarketingActivity.fromJson, '营销活动');
+  }
+
+  /** Likewise, or none. */
   async getActivities(): Promise<MarketingActivity[]> {
     try {
-      const rows = await database().query(`SELECT * FROM promotions WHERE ${database().getMerchantIdWhereClause()} ORDER BY priority DESC, id DESC`, database().getMerchantIdWhereArgs());
-      return readList(rows, MarketingActivity.fromJson, '营销活动');
+      return await this.readActivities();
     } catch (error) {
       debugLog(`❌ [营销活动] 读取失败: ${errorText(error)}`);
       return [];
@@ -41,12 +46,15 @@ export class MarketingActivityService {
     return true;
   }
 
+  /** Whether it runs, and how it is described, stays as the office has it: no editor here changes that. */
   async updateActivity(activity: MarketingActivity): Promise<boolean> {
     const books = await database().database();
     const [known] = await books.query('SELECT promotion_rule FROM promotions WHERE id = ?', [activity.id]);
     const changed = known ? columnsFrom(activity.promotionRule, objectOf(parseJson(String(known.promotion_rule)))) : {};
-    if (!(await accepted('更新', { method: 'PUT', query: { action: 'update' }, body: { ...MarketingActivity.toJson(activity), ...changed } }))) return false;
-    await mirrored(books, '更新', () => books.update('promotions', { ...ownColumns(activity), ...changed, updated_at: localTimeText() }, 'id = ?', [activity.id]));
+    const { status: _status, description: _description, ...edited } = MarketingActivity.toJson(activity);
+    if (!(await accepted('更新', { method: 'PUT', query: { action: 'update' }, body: { ...edited, ...changed } }))) return false;
+    const { status: _stored, ...columns } = ownColumns(activity);
+    await mirrored(books, '更新', () => books.update('promotions', { ...columns, ...changed, updated_at: localTimeText() }, 'id = ?', [activity.id]));
     return true;
   }
 

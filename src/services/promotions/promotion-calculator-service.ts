@@ -79,7 +79,7 @@ export class PromotionCalculatorService {
     const products = named.map((id) => this.gifts.get(id)).filter((product) => product !== undefined);
     if (chargedCents(lines) < Money.yuanToCents(amount) || !products.length) return null;
     const giftItems = products.map((product) =>
-      CartItem.create({ id: `gift-${activity.id}-${product.id}`, product, quantity: 1, price: 0, subtotal: 0, isGift: true, discount: 0, promotionName: `满${amount}元赠送` }),
+      CartItem.create({ id: `gift-${activity.id}-${product.id}`, product, quantity: 1, price: 0, subtotal: 0, isGift: true, discount: 0, promotionName: S('marketing.dialog.gift_from_desc', { amount }) }),
     );
     const description = S('marketing.dialog.buy_gift_desc', { amount, count: named.length });
     return { ...blankResult(activity, lines), description, giftItems };

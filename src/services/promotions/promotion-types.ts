@@ -30,7 +30,7 @@ type Rule = (offer: Offer) => Gain | null;
 
 /** The activities of which only the best counts. Goods for which a rule has no sense, such as groups of none, gain nothing. */
 export const exclusiveTypes: Readonly<Record<string, Rule>> = {
-  discount: (offer) => reduceAll(offer, 'marketing.dialog.store_discount_desc'),
+  discount: (offer) => reduceAll(offer, offer.activity.products.kind === 'all' ? 'marketing.dialog.store_discount_desc' : 'marketing.dialog.goods_discount_desc'),
   member_only: (offer) => (offer.member ? reduceAll(offer, 'marketing.dialog.member_exclusive_desc') : null),
   seckill: reduceNth,
   n_yuan_n_items: reduceNth,
@@ -102,7 +102,7 @@ function sellGroups({ activity: { rule }, lines }: Offer): Gain | null {
   const price = ruleNumber(rule, ['totalPrice', 'total_price', 'price'], 10);
   const { groups, parts } = group(lines, n);
   const off = sum(parts.map(({ cents }) => cents)) - groups * Money.yuanToCents(price);
-  return gain(spread(off, parts), `${S('marketing.dialog.n_items_m_yuan_desc', { n, m: plain(price) })}(${groups}组)`, { locked: n * groups, capped: false });
+  return gain(spread(off, parts), `${S('marketing.dialog.n_items_m_yuan_desc', { n, m: plain(price) })}(${groups}${S('marketing.dialog.items_suffix')})`, { locked: n * groups, capped: false });
 }
 
 function reduceGroups({ activity: { rule }, lines }: Offer): Gain | null {
@@ -134,7 +134,7 @@ function sellSet({ activity: { rule }, lines, apart }: Offer): Gain | null {
   if (!parts?.length) return null;
   const priceCents = Money.yuanToCents(price);
   if (sum(parts.map(({ line, quantity }) => apart(line, quantity))) <= priceCents) return null;
-  return gain(spread(sum(parts.map(({ cents }) => cents)) - priceCents, parts), `套餐优惠价¥${plain(price)}`);
+  return gain(spread(sum(parts.map(({ cents }) => cents)) - priceCents, parts), S('marketing.dialog.set_price_desc', { price: plain(price) }));
 }
 
 /** Null while the set is not complete. */

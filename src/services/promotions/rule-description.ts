@@ -9,7 +9,7 @@ const yuan = (amount: number): string => (Number.isInteger(amount) ? String(amou
 const rate = (rule: JsonRecord, otherwise?: number): string => ruleRate(rule, otherwise).toFixed(1);
 
 const descriptions: Readonly<Record<string, (rule: JsonRecord) => string>> = {
-  discount: (rule) => S('marketing.dialog.store_discount_desc', { rate: rate(rule) }),
+  discount: (rule) => S((rule.productScope ?? 'all') === 'all' ? 'marketing.dialog.store_discount_desc' : 'marketing.dialog.goods_discount_desc', { rate: rate(rule) }),
   member_exclusive: (rule) => S('marketing.dialog.member_exclusive_desc', { rate: rate(rule) }),
   full_discount: (rule) => S('marketing.dialog.full_discount_desc', { threshold: ruleNumber(rule, ['threshold'], 0), rate: rate(rule) }),
   full_reduction(rule) {

@@ -25,6 +25,8 @@ export class CommScaleService {
   /** What is wrong, for the weight display; null while all is well. */
   errorMessage: string | null = null;
   isConnected = false;
+  /** Whether it has told a weight lately: a line can stand and say nothing. */
+  hasWeight = false;
   private connection: Connection | null = null;
   private line: ScaleLine | null = null;
   private lastHeard = 0;
@@ -114,7 +116,7 @@ export class CommScaleService {
     const { line } = this;
     this.line = null;
     this.isConnected = false;
-    this.weight = 0;
+    this.forget();
     await line?.close().catch(() => undefined);
   }
 
@@ -124,21 +126,27 @@ export class CommScaleService {
     const weight = weights.at(-1);
     if (weight === undefined) return;
     this.lastWeighed = this.lastHeard;
+    this.hasWeight = true;
     this.attempts = 0;
     this.errorMessage = null;
     if (Math.abs(weight - this.weight) > smallestChange) this.weight = weight;
   }
 
+  private forget(): void {
+    this.weight = 0;
+    this.hasWeight = false;
+  }
+
   private listen(request: number): void {
     const now = Date.now();
-    if (now - this.lastWeighed >= silentAfter) this.weight = 0;
+    if (now - this.lastWeighed >= silentAfter) this.forget();
     if (now - this.lastHeard >= lostAfter) this.lose(request);
   }
 
   private lose(request: number): void {
     if (request !== this.request || !this.connection) return;
     this.isConnected = false;
-    this.weight = 0;
+    this.forget();
     this.errorMessage = '连接断开，正在重连...';
     clearInterval(this.watch);
     this.tryLater(request);

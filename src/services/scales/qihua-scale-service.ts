@@ -13,6 +13,7 @@ export class QihuaScaleService {
   weight = 0;
   errorMessage: string | null = null;
   isConnected = false;
+  hasWeight = false;
   private stop: (() => void) | null = null;
   private line = '';
 
@@ -43,6 +44,7 @@ export class QihuaScaleService {
     if (!this.isConnected) return;
     this.stop?.();
     this.isConnected = false;
+    this.hasWeight = false;
     this.weight = 0;
     this.errorMessage = null;
     await platform.qihuaScale.close().catch(() => undefined);
@@ -63,7 +65,9 @@ export class QihuaScaleService {
   private hear(reading: unknown): void {
     const map = objectOf(reading);
     const weight = real(map?.weight);
-    if (weight !== null) this.weight = toKilograms(weight, text(map?.unit)) * (map?.sign === '-' ? -1 : 1);
+    if (weight === null) return;
+    this.hasWeight = true;
+    this.weight = toKilograms(weight, text(map?.unit)) * (map?.sign === '-' ? -1 : 1);
   }
 
   private async send(command: () => Promise<void>): Promise<boolean> {

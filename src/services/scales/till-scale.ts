@@ -10,6 +10,7 @@ interface Scale {
   weight: number;
   errorMessage: string | null;
   isConnected: boolean;
+  hasWeight: boolean;
   close: () => Promise<void>;
   sendZero: () => Promise<boolean>;
   sendTare: () => Promise<boolean>;
@@ -19,7 +20,7 @@ interface Scale {
 const kinds: Readonly<Record<string, 'uan' | 'qihua' | 'longfei'>> = { '有安(DLL)': 'uan', '七华(DLL)': 'qihua', '龙飞(DLL)': 'longfei' };
 
 /** Its maker's library exists for another system only. */
-const longfei: Scale = { weight: 0, errorMessage: 'DLL文件未找到: lf_pos_dll.dll', isConnected: false, close: async () => undefined, sendZero: async () => false, sendTare: async () => false };
+const longfei: Scale = { weight: 0, errorMessage: 'DLL文件未找到: lf_pos_dll.dll', isConnected: false, hasWeight: false, close: async () => undefined, sendZero: async () => false, sendTare: async () => false };
 
 interface ScaleSettings {
   isEnabled: boolean;
@@ -61,6 +62,11 @@ export class TillScale {
 
   get isConnected(): boolean {
     return this.isEnabled && this.scale.isConnected;
+  }
+
+  /** Whether weights come, and not only the line stands. */
+  get hasReading(): boolean {
+    return this.isEnabled && this.scale.hasWeight;
   }
 
   /** For the weight display. */

@@ -13,6 +13,7 @@ export class UanScaleService {
   weight = 0;
   errorMessage: string | null = null;
   isConnected = false;
+  hasWeight = false;
   private line: ScaleLine | null = null;
   private text = '';
   private pause: ReturnType<typeof setTimeout> | undefined;
@@ -99,6 +100,7 @@ export class UanScaleService {
   private take(reading: string): void {
     const [, sign, digits] = /([+-])?\s*(\d+\.?\d*)/.exec(reading) ?? [];
     if (!digits) return;
+    this.hasWeight = true;
     this.weight = Number(digits) * (sign === '-' ? -1 : 1);
     clearTimeout(this.silence);
     this.silence = setTimeout(this.fallSilent, silentAfter);
@@ -115,6 +117,7 @@ export class UanScaleService {
     this.line = null;
     this.text = '';
     this.isConnected = false;
+    this.hasWeight = false;
     this.weight = 0;
   }
 

@@ -23,11 +23,11 @@ export interface AfterLoginStep {
 export const afterLoginSteps: AfterLoginStep[] = [
   { name: '订单号', delay: 0, offline: true, run: () => shared(OrderNumberGenerator).rememberStoredNumbers() },
   { name: '称台号', delay: 0, offline: false, run: () => shared(LossPreventionSyncService).ensureStation() },
+  // The till's own page fetches the sale that it left there. It leaves before its payments do: without them it would seem unpaid.
+  { name: '当前购物车', delay: 0, offline: true, run: () => undefined, end: leaveSales },
   { name: '未完成的支付', delay: 0, offline: true, run: () => shared(PendingPaymentService).resume(), end: () => shared(PendingPaymentService).pause() },
   { name: '已撤销的会员操作', delay: 0, offline: true, run: () => shared(UnwantedMoves).follow(), end: () => shared(UnwantedMoves).dispose() },
   { name: '未完成的退款', delay: 0, offline: true, run: () => shared(RefundService).resumeAll(), end: () => shared(RefundService).pause() },
-  // The till's own page fetches the sale that it left there.
-  { name: '当前购物车', delay: 0, offline: true, run: () => undefined, end: leaveSales },
   { name: '批量任务', delay: 0, offline: true, run: () => undefined, end: endLongJobs },
   { name: '支付配置', delay: 2000, offline: false, run: async () => (await import('../payments/prepare-payments')).preparePayments() },
   { name: '抖音团购', delay: 2000, offline: false, run: async () => shared((await import('../cloud-orders/douyin-verify-service')).DouyinVerifyService).loadBoundCache() },

@@ -32,10 +32,10 @@ async function openShop(): Promise<{ server: DemoServer; restart: () => Promise<
 
 test('whoever logged in with the server works on without it, with the same rights, after a restart too', async () => {
   const { server, restart } = await openShop();
-  expect(await loginAsOwner()).toEqual({ success: true, message: '登录成功' });
+  expect(await loginAsOwner()).toEqual({ success: true, message: 'login.login_success' });
   expect(auth().currentUser).toMatchObject({ merchantId: '100001', employeeId: '1001', userName: '老板', userType: 'merchant' });
   expect(shared(PermissionService).canRefund).toBe(true);
-  expect(await loginAsCashier()).toEqual({ success: true, message: '登录成功' });
+  expect(await loginAsCashier()).toEqual({ success: true, message: 'login.login_success' });
   const rights = () => {
     const { canRefund, canPrintOrder, canOrderDiscount } = shared(PermissionService);
     return { canRefund, canPrintOrder, canOrderDiscount };
@@ -49,10 +49,10 @@ test('whoever logged in with the server works on without it, with the same right
   expect(auth().currentUser).toMatchObject({ merchantId: '100001', employeeId: '101', userName: demoCashier.name, userType: 'employee' });
   expect(rights()).toEqual(cashierRights);
 
-  expect(await loginAsCashier('wrong!')).toMatchObject({ success: false, message: '商户ID、员工号或密码错误，或无离线登录凭据', trouble: '连不上服务器，请检查网络' });
-  expect(await loginAsOwner()).toEqual({ success: true, message: '离线登录成功' });
+  expect(await loginAsCashier('wrong!')).toMatchObject({ success: false, message: 'login.offline_employee_wrong', trouble: 'login.error.no_line' });
+  expect(await loginAsOwner()).toEqual({ success: true, message: 'login.offline_success' });
   expect(auth()).toMatchObject({ isOfflineMode: true, loginEmployeeNo: null, currentEmployeeId: '1001' });
-  expect(await loginAsCashier()).toEqual({ success: true, message: '离线登录成功' });
+  expect(await loginAsCashier()).toEqual({ success: true, message: 'login.offline_success' });
   expect(rights()).toEqual(cashierRights);
   await restart();
   expect(await auth().checkLoginStatus()).toBe(true);
@@ -86,8 +86,8 @@ test('whom the shop has dismissed, or who has a new password, the till lets in n
 test('a merchant who never logged in here cannot without the server', async () => {
   const { server } = await openShop();
   server.control.fail('drop');
-  expect(await loginAsOwner()).toMatchObject({ success: false, message: '请先在线登录一次' });
-  expect(await loginAsCashier()).toMatchObject({ success: false, message: '本地数据不存在，请先在线登录一次' });
+  expect(await loginAsOwner()).toMatchObject({ success: false, message: 'login.online_first' });
+  expect(await loginAsCashier()).toMatchObject({ success: false, message: 'login.no_local_data' });
   expect((await platform.sqlite.list()).map(({ file }) => file)).toEqual([]);
 });
 
@@ -96,7 +96,7 @@ test('the server decides where it answers; where it says nothing sound, the till
   const { control } = server;
   const log = vi.spyOn(console, 'log');
   await loginAsOwner();
-  const offline = { success: true, message: '离线登录成功' };
+  const offline = { success: true, message: 'login.offline_success' };
   const refused = (message: string) => ({ success: false, message });
   const cases: [Fault, unknown][] = [
     ['html', offline],
@@ -106,8 +106,8 @@ test('the server decides where it answers; where it says nothing sound, the till
     [{ status: 200, body: '' }, offline],
     [{ status: 200, body: { success: true, data: {} } }, offline],
     [{ status: 200, body: { success: false, message: '账号已停用' } }, refused('账号已停用')],
-    [{ status: 401, body: '' }, refused('登录失败（HTTP 401）')],
-    [{ status: 200, body: `<br>Warning: x\n${JSON.stringify({ success: true, data: { merchant_id: 100001 } })}` }, { success: true, message: '登录成功' }],
+    [{ status: 401, body: '' }, refused('login.refused_status')],
+    [{ status: 200, body: `<br>Warning: x\n${JSON.stringify({ success: true, data: { merchant_id: 100001 } })}` }, { success: true, message: 'login.login_success' }],
   ];
   for (const [fault, expected] of cases) {
     control.fail(fault, { path: '/merchants/login' });
@@ -121,7 +121,7 @@ test('the server decides where it answers; where it says nothing sound, the till
 test('who cannot log in is told what to mend: the server, or the data file', async () => {
   const { server } = await openShop();
   server.control.fail('html', { path: '/merchants/login' });
-  expect(await loginAsOwner()).toEqual({ success: false, message: '请先在线登录一次', trouble: expect.stringContaining('可能正在维护或升级') });
+  expect(await loginAsOwner()).toEqual({ success: false, message: 'login.online_first', trouble: 'login.error.unreadable' });
   server.control.heal();
   await loginAsOwner();
   await database().close();
@@ -136,7 +136,7 @@ test('a login that fails leaves everything as it was', async () => {
   const { server, restart } = await openShop();
   server.control.openShop({ merchantId: 'shop-a', phone: '13700000000', password: 'abcdef', name: '甲店' });
   const here = () => [auth().currentMerchantIdStr, database().currentMerchantIdStr, platform.preferences.getString('last_login_merchant_id')];
-  expect(await auth().loginWithPhone('13700000000', 'abcdef')).toEqual({ success: true, message: '登录成功' });
+  expect(await auth().loginWithPhone('13700000000', 'abcdef')).toEqual({ success: true, message: 'login.login_success' });
   expect([...here(), auth().currentMerchantId]).toEqual(['shop-a', 'shop-a', 'shop-a', null]);
   await loginAsOwner();
   await server.control.goOffline();
@@ -163,7 +163,7 @@ test('the owner may log in without the server for seven days after the last logi
     await database().execute('UPDATE local_employees SET last_sync_time = ?', [dayjs().subtract(days, 'day').format('YYYY-MM-DDTHH:mm:ss.SSS')]);
     return (await loginAsOwner()).message;
   };
-  expect([await loginDaysLater(7), await loginDaysLater(8)]).toEqual(['离线登录成功', '离线凭据已过期（超过7天），请联网登录']);
+  expect([await loginDaysLater(7), await loginDaysLater(8)]).toEqual(['login.offline_success', 'login.offline_too_old']);
   expect(await loginAsCashier()).toMatchObject({ success: true });
   expect(await auth().loginWithPhone('100001-101', demoCashier.password)).toMatchObject({ success: false });
   expect(auth().userType).toBe('employee');
@@ -186,7 +186,7 @@ test('after a refused token the next start asks for a login, which works without
   await server.control.goOffline();
   await restart();
   expect([await auth().checkLoginStatus(), auth().currentUser]).toEqual([false, null]);
-  expect(await loginAsOwner()).toEqual({ success: true, message: '离线登录成功' });
+  expect(await loginAsOwner()).toEqual({ success: true, message: 'login.offline_success' });
   await restart();
   expect([await auth().checkLoginStatus(), auth().isOfflineMode]).toEqual([true, true]);
 });
@@ -198,7 +198,7 @@ test('logging out forgets the login', async () => {
   expect(await auth().getCurrentUser()).toEqual({ id: '1001', name: demoMerchant.name, userType: 'phone', merchantId: 100001 });
   await auth().logout();
   expect(auth()).toMatchObject({ isLoggedIn: false, currentUser: null, currentMerchantIdStr: null });
-  expect(await auth().getEmployees()).toEqual({ success: false, message: '未登录' });
+  expect(await auth().getEmployees()).toEqual({ success: false, message: 'login.not_logged_in' });
   await restart();
   expect(await auth().checkLoginStatus()).toBe(false);
 });

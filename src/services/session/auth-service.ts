@@ -125,8 +125,8 @@ export class AuthService {
   async checkLoginStatus(): Promise<boolean> {
     if (this.isLoggedIn || this.isBusy) return this.isLoggedIn;
     const storage = shared(StorageService);
-    const user = await storage.getUser();
-    if (!user?.merchant_id || (await storage.isLoginExpired())) return false;
+    const [user, isExpired] = await Promise.all([storage.getUser(), storage.isLoginExpired()]);
+    if (!user?.merchant_id || isExpired) return false;
     const { user_id: userId, user_type: userType, merchant_id: merchantId, user_name: userName, token } = user;
     const isEmployee = userType === 'employee';
     if (isEmployee && (await isDismissed(userId))) return false;
@@ -151,7 +151,7 @@ export class AuthService {
 
   /** The merchant's staff, as the server answers it. */
   async getEmployees(): Promise<JsonObject> {
-    return this.session ? fetchEmployees(this.session) : { success: false, message: '未登录' };
+    return this.session ? fetchEmployees(this.session) : { success: false, message: S('login.not_logged_in') };
   }
 
   /** One login at a time: a second one finds the door closed until the first has gone its whole way. */
@@ -164,7 +164,7 @@ export class AuthService {
       void refusal?.then(() => this.hearRefusal(session, roads));
       if (!session.offline) void shared(DeviceService).registerDevice(session.merchantId, session.userName);
       if (await startDataLayer(session)) shared(SessionSteps).begin(session);
-      return { success: true, message: session.offline ? '离线登录成功' : '登录成功' };
+      return { success: true, message: S(session.offline ? 'login.offline_success' : 'login.login_success') };
     } catch (error) {
       // Whoever worked here before works on.
       if (this.session && !shared(SessionSteps).isOn) shared(SessionSteps).begin(this.session);

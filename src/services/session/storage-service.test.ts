@@ -82,7 +82,7 @@ test('a refused token ends the stored login, but neither a newer login nor the l
   expect([await storage().getToken(), await storage().getUser()]).toEqual([null, null]);
 });
 
-test('a shift can be gone on with for a day and an hour, and counts its own sales', async () => {
+test('a shift can be gone on with for a day and an hour, and counts what was not handed over', async () => {
   await startShop();
   await storage().saveUserCredentials(owner);
   expect(await storage().getLastShiftInfo()).toBeNull();
@@ -94,8 +94,11 @@ test('a shift can be gone on with for a day and an hour, and counts its own sale
   await order('refunded', now - 120, 3);
   await order('pending', now - 60, 100);
   await order('paid', now - 25 * 3600, 100);
+  await database().execute('UPDATE orders SET shift_id = 1 WHERE created_at < ?', [now - 3600]);
+  // Sold before anybody logged in anew.
+  await order('paid', now - 25 * 3600 + 1, 4.5);
   await storage().saveUserCredentials(owner);
-  expect(await storage().getLastShiftInfo()).toMatchObject({ cashierName: '小店', hoursDiff: 24, orderCount: 2, totalSales: 15.5 });
+  expect(await storage().getLastShiftInfo()).toMatchObject({ cashierName: '小店', hoursDiff: 24, orderCount: 3, totalSales: 20 });
   await beginShift(25 * 60);
   expect(await storage().getLastShiftInfo()).toBeNull();
   await beginShift(60);

@@ -5,6 +5,8 @@ import type { Executor } from '../../database/executor';
 import type { PermissionModel } from '../../models/user-model';
 import { debugLog } from '../../utils/debug-logger';
 import { epochSeconds } from '../../utils/local-time';
+import { Money } from '../../utils/money';
+import { readTakings } from '../shifts/takings';
 import { readToken, removeTokens, saveTokens } from './login/login-tokens';
 import { digestPassword, isOutdated, matchesDigest } from './login/password-digest';
 import { ownerId } from './session';
@@ -213,27 +215,22 @@ export class StorageService {
     return (await this.getSetting('login_expired')) !== null;
   }
 
-  /** The shift that whoever logs in now may go on with, whoever began it. */
+  /** The shift that whoever logs in now may go on with, whoever began it, with all that its handover will count. */
   async getLastShiftInfo(): Promise<ShiftInfo | null> {
     try {
       const shift = await firstOfShift();
       if (!shift?.last_login_time) return null;
-      const now = new Date();
       const lastLoginTime = new Date(shift.last_login_time);
-      const length = now.getTime() - lastLoginTime.getTime();
+      const length = Date.now() - lastLoginTime.getTime();
       const hoursDiff = Math.floor(length / hour);
       if (!(length >= minute && hoursDiff < longestShift)) return null;
-      const [sales] = await database().query<{ order_count: number; total_sales: number }>(
-        `SELECT COUNT(*) AS order_count, COALESCE(SUM(final_amount), 0) AS total_sales FROM orders
-         WHERE created_at >= ? AND created_at < ? AND payment_status IN ('paid', 'refunded')`,
-        [epochSeconds(lastLoginTime), epochSeconds(now)],
-      );
+      const { orders, ordered } = await readTakings(database(), { shiftId: null });
       return {
         lastLoginTime,
         lastLoginTimeStr: shift.last_login_time,
         cashierName: shift.employee_name ?? '未知',
-        orderCount: sales!.order_count,
-        totalSales: sales!.total_sales,
+        orderCount: orders,
+        totalSales: Money.centsToYuan(ordered),
         hoursDiff,
       };
     } catch (error) {
@@ -244,14 +241,15 @@ export class StorageService {
 
   private async userOf(row: LocalEmployee, userId: string): Promise<StoredUser> {
     const connection = await database().database();
+    const [token, refreshToken] = await Promise.all([readToken(connection, 'auth_token'), readToken(connection, 'refresh_token')]);
     return {
       user_id: userId,
       merchant_id: String(row.merchant_id),
       merchant_name: row.employee_name,
       user_name: row.employee_name,
       user_type: row.role === 'owner' ? 'phone' : 'employee',
-      token: (await readToken(connection, 'auth_token')) ?? '',
-      refresh_token: await readToken(connection, 'refresh_token'),
+      token: token ?? '',
+      refresh_token: refreshToken,
       last_login_time: row.last_login_time,
       last_sync_time: row.last_sync_time,
     };

@@ -16,11 +16,14 @@ export interface JobOptions {
 /** Answers which of them failed, and why; those that it names not are done. What it throws counts for all of them. */
 export type JobStep<Item> = (items: readonly Item[], run: SyncRun) => Promise<readonly JobFailure<Item>[] | void>;
 
-const underWay = new Set<{ forget(): void }>();
+const underWay = new Set<object>();
 
-/** At the end of a login: nothing goes on in the next merchant's shop, or for who may not do it. */
+/** Those that have something to tell, ended ones too. */
+const begun = new Set<{ forget(): void }>();
+
+/** At the end of a login: nothing goes on in the next merchant's shop, or for who may not do it, and nobody there is told of it. */
 export function endLongJobs(): void {
-  for (const job of underWay) job.forget();
+  for (const job of begun) job.forget();
 }
 
 /**
@@ -55,6 +58,7 @@ export class LongJob<Item> {
     Object.assign(this, { state: 'running', total: items.length, done: 0, failures: [] });
     this.run = run;
     underWay.add(this);
+    begun.add(this);
     try {
       await run.begin();
       for (let first = 0; first < items.length && this.run === run && this.isRunning; first += together) {
@@ -87,6 +91,7 @@ export class LongJob<Item> {
   forget(): void {
     this.run?.cancel();
     this.run = null;
+    begun.delete(this);
     Object.assign(this, { state: 'idle', total: 0, done: 0, failures: [] });
   }
 

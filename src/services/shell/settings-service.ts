@@ -54,6 +54,11 @@ export class SettingsService {
     return setting('unit_jin_display_enabled');
   }
 
+  /** Whoever shows a weight at the tills shows it in this unit. */
+  get showsJin(): boolean {
+    return this.unitJinDisplayEnabled || this.aiScaleUnitJin;
+  }
+
   get quickWeighMode(): SettingValue<'quick_weigh_mode'> {
     return setting('quick_weigh_mode');
   }

@@ -40,7 +40,15 @@ const settings = {
   unit_jin_display_enabled: flag(false),
   sound_enabled: flag(true),
   sound_volume: real(0.5),
+
+  // The voice
   tts_enabled: flag(true),
+  tts_speak_normal_product: flag(true),
+  tts_speak_weight_product: flag(true),
+  tts_speak_payment_amount: flag(true),
+  tts_speak_online_order: flag(true),
+  tts_speak_show_payment_code: flag(true),
+  tts_speak_join_member: flag(false),
 
   // Taking money
   default_scan_pay_enabled: flag(true),
@@ -49,16 +57,24 @@ const settings = {
   scan_as_member_enabled: flag(false),
   group_price_enabled: flag(false),
   group_price_no_balance: flag(false),
+  group_price_voice: flag(false),
+  group_price_screen: flag(true),
+  send_consume_notify_enabled: flag(false),
   change_to_balance_enabled: flag(false),
   long_term_rounding_enabled: flag(false),
   long_term_rounding_mode: oneOf('none', 'fen', 'jiao'),
   long_term_rounding_cash_only: flag(false),
+  nfc_enabled: flag(false),
+  nfc_sn: text(''),
   default_member_password: text('907518'),
 
   // Paper
   receipt_print_enabled: flag(true),
   shift_print_on_exit: flag(true),
   auto_print_label: flag(false),
+  auto_print_weight_label: flag(true),
+  auto_print_normal_label: flag(false),
+  online_order_print_enabled: flag(true),
 
   // Scales and displays
   comm_scale_port: serialPort('/dev/ttyS9'),
@@ -66,10 +82,17 @@ const settings = {
   ai_comm_port: serialPort('/dev/ttyS9'),
   ai_comm_baud_rate: text('9600'),
   ai_comm_protocol: text('顶尖'),
+  comm_scale_mode: oneOf('stable', 'fast'),
   led_display_enabled: flag(false),
   led_display_port: serialPort('/dev/ttyS3'),
-  led_display_baud_rate: text('9600'),
+  led_display_baud_rate: text('2400'),
   led_display_protocol: text('兼容'),
+
+  // Cameras
+  face_recognition_enabled: flag(false),
+  face_camera_index: whole(0),
+  ai_recognition_enabled: flag(true),
+  ai_camera_index: text(''),
 
   // The pre-pack station
   ai_scale_unit_jin: flag(false),
@@ -78,6 +101,12 @@ const settings = {
   ai_scale_allow_temp_price: flag(true),
   ai_scale_allow_permanent_price: flag(true),
   ai_scale_allow_modify_total: flag(true),
+
+  // Traced labels
+  loss_prevention_enabled: flag(false),
+  loss_prevention_device_alias: text(''),
+  loss_prevention_timeout_min: whole(30),
+  loss_lan_role: oneOf('slave', 'master'),
 
   // The machine
   time_sync_enabled: flag(true),

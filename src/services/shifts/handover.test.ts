@@ -11,6 +11,7 @@ import { Order, OrderItem } from '../../models/order';
 import { type Tender, tenders } from '../../models/payment-methods';
 import type { PaymentMethod, PaymentRecord } from '../../models/payment-record';
 import { PermissionModel } from '../../models/user-model';
+import { Money } from '../../utils/money';
 import { clearShared, registerShared, shared } from '../../utils/registry';
 import { getMemberByCardNo } from '../members/member-lookups';
 import { moveMemberMoney } from '../members/money/member-money';
@@ -184,7 +185,7 @@ test('a refund that its channel refuses after the handover is in the shift of th
   hear({ state: 'refused', message: '商户余额不足' });
   await expect.poll(() => shared(Notices).current).toHaveLength(1);
   expect((await closeShift('normal'))!.record).toMatchObject({ wechat_amount: 30, cash_amount: -30 });
-  expect(await readTakings(database(), { from: first.countsFrom, until: first.end })).toEqual(first.takings);
+  expect(await readTakings(database(), { shiftId: first.id })).toEqual(first.takings);
 });
 
 test('a cashier who is locked out in the middle of a shift takes nothing of it along', async () => {
@@ -212,21 +213,65 @@ test('the till has one shift: whoever logs in is offered the earliest login, and
 
 const today = dayjs('2026-03-10T12:00:00');
 
-test.each<[what: string, logins: string[], handovers: string[], counts: string, shown: string]>([
-  ['since the last handover, and shows the earliest login', ['2026-03-10 09:00:00', '2026-03-10T08:00:00.000'], ['2026-03-09 22:00:00'], '2026-03-09 22:00:00', '2026-03-10 08:00:00'],
-  ['likewise after a restart, when nobody logs in', [], ['2026-03-09 22:00:00'], '2026-03-09 22:00:00', '2026-03-09 22:00:00'],
-  ['never before it, whatever a dead battery made of the clock', ['2000-01-01T00:00:09.000'], ['2026-03-09 22:00:00'], '2026-03-09 22:00:00', '2026-03-09 22:00:00'],
-  ['also after a day that was handed over under such a clock', ['2026-03-10 08:00:00'], ['2026-03-09 22:00:00', '2000-01-01 14:00:00'], '2026-03-09 22:00:00', '2026-03-10 08:00:00'],
-  ['nor later than now', ['2027-01-01T08:00:00.000'], ['2026-03-09 22:00:00'], '2026-03-09 22:00:00', '2026-03-09 22:00:00'],
-  ['since the login, where the last one was handed over in the future', ['2026-03-10T08:00:00.000'], ['2026-03-09 22:00:00', '2027-01-01 22:00:00'], '2026-03-10 08:00:00', '2026-03-10 08:00:00'],
-  ['before the first of all, since ever', [], [], dayjs(0).format('YYYY-MM-DD HH:mm:ss'), '2026-03-10 00:00:00'],
-])('a shift counts %s', async (_, logins, handovers, counts, shown) => {
-  vi.useFakeTimers({ now: today.toDate(), toFake: ['Date'] });
+function setClock(time: dayjs.Dayjs): void {
+  vi.useFakeTimers({ now: time.toDate(), toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
+}
+
+test.each<[what: string, logins: string[], handovers: string[], shown: string]>([
+  ['its earliest login', ['2026-03-10 09:00:00', '2026-03-10T08:00:00.000'], ['2026-03-09 22:00:00'], '2026-03-10 08:00:00'],
+  ['the last handover after a restart, when nobody logs in', [], ['2026-03-09 22:00:00'], '2026-03-09 22:00:00'],
+  ['no earlier, whatever a dead battery made of the clock', ['2000-01-01T00:00:09.000'], ['2026-03-09 22:00:00'], '2026-03-09 22:00:00'],
+  ['nor later than now', ['2027-01-01T08:00:00.000'], ['2026-03-09 22:00:00', '2027-01-01 22:00:00'], '2026-03-09 22:00:00'],
+  ['this morning, where nobody was there before', [], [], '2026-03-10 00:00:00'],
+])('a shift is shown since %s', async (_, logins, handovers, shown) => {
+  setClock(today);
   await startTill();
   await database().switchToMerchant('100001');
   for (const [index, time] of logins.entries()) await database().insert('local_employees', { merchant_id: 100001, login_account: `${index}`, employee_code: `${index}`, employee_name: '收银', password_hash: '', last_login_time: time });
   for (const end_time of handovers) await database().insert('shift_records', { merchant_id: 100001, shift_no: '1', shift_date: '', shift_time: '', cashier_id: 1, end_time });
-  const { countsFrom, start } = await openShift();
-  expect([countsFrom, start].map((time) => dayjs(time).format('YYYY-MM-DD HH:mm:ss'))).toEqual([counts, shown]);
+  expect(dayjs((await openShift()).start).format('YYYY-MM-DD HH:mm:ss')).toBe(shown);
+});
+
+test('each sale is in the handover that follows it, whatever the clock says meanwhile', async () => {
+  setClock(today);
+  await startTill();
+  await database().switchToMerchant('100001');
+  const storage = shared(StorageService);
+  const cashOf = async (...sales: [clock: string, amount: number][]): Promise<unknown> => {
+    await storage.saveUserCredentials(cashier('101'));
+    for (const [clock, amount] of sales) {
+      setClock(dayjs(clock));
+      const order = Order.create({ orderNo: clock, items: [], totalAmount: amount, finalAmount: amount, paidAmount: amount, paymentMethod: 'cash', status: 'paid', employeeId: 1 });
+      expect(await new OrderService().createOrder(order, [])).toBe(true);
+    }
+    const [offered, shown] = [await storage.getLastShiftInfo(), await openShift()];
+    const { record } = (await closeShift('normal'))!;
+    return [offered?.totalSales ?? record.cash_amount, Money.centsToYuan(incomeOf(shown.takings, 'cash')), record.cash_amount];
+  };
+  // Set back by an hour; two hours ahead until it is handed over, and right again; after an empty battery.
+  expect(await cashOf(['2026-03-10 13:30', 5], ['2026-03-10 12:35', 1])).toEqual([6, 6, 6]);
+  expect(await cashOf(['2026-03-10 15:00', 7])).toEqual([7, 7, 7]);
+  expect(await cashOf(['2026-03-10 13:10', 2], ['2026-03-10 18:00', 3])).toEqual([5, 5, 5]);
+  expect(await cashOf(['2000-01-01 00:05', 9], ['2026-03-10 19:00', 4])).toEqual([13, 13, 13]);
+});
+
+test('a file in which handovers have not marked what they counted has only the rest in its open shift', async () => {
+  await startTill();
+  await database().switchToMerchant('100001');
+  const merchant_id = 100001;
+  const tables = ['orders', 'refunds', 'member_recharge_records', 'member_moves', 'cash_returns'];
+  for (const [index, time] of [today, today.add(2, 'hour')].entries()) {
+    const [created_at, text] = [time.unix(), time.format('YYYY-MM-DDTHH:mm:ss.SSS')];
+    const order_id = await database().insert('orders', { merchant_id, order_no: `A${index}`, payment_status: 'paid', payment_method: 'cash', final_amount: 1000, created_at });
+    await database().insert('refunds', { merchant_id, order_id, refund_no: `R${index}`, refund_amount: 200, refund_method: 'cash', refund_status: 'completed', operator_id: 1, created_at: text });
+    await database().insert('member_recharge_records', { merchant_id, member_id: 1, recharge_no: `C${index}`, recharge_amount: 30, payment_status: 'paid', payment_method: 'cash', created_at });
+    await database().insert('member_moves', { move_no: `M${index}`, kind: 'change', card_no: '1', figure: 'balance', figures_before: '{}', move: '{"amount":4}', state: 'done', sent_at: created_at * 1000 });
+    await database().insert('cash_returns', { pay_order_no: `P${index}`, method: 'wechat', amount: 0.5, created_at });
+  }
+  await database().insert('shift_records', { merchant_id, shift_no: '1', shift_date: '', shift_time: '', cashier_id: 1, end_time: today.add(1, 'hour').format('YYYY-MM-DD HH:mm:ss') });
+  await database().execute('DROP INDEX idx_orders_shift');
+  for (const table of tables) await database().execute(`ALTER TABLE ${table} DROP COLUMN shift_id`);
+  await database().close();
+  expect(incomeOf((await openShift()).takings, 'cash')).toBe(83_350);
 });

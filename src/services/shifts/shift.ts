@@ -1,12 +1,13 @@
 import dayjs from 'dayjs';
 import { database } from '../../database/database-helper';
 import type { Executor } from '../../database/executor';
+import { storeChange } from '../../database/store-change';
 import { localTimeText } from '../../utils/local-time';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { AuthService } from '../session/auth-service';
 import { StorageService, type StoredUser } from '../session/storage-service';
-import { actualIncome, incomeOf, readTakings, type Takings } from './takings';
+import { actualIncome, incomeOf, markTakings, readTakings, type Takings } from './takings';
 
 /** The till has one shift, whoever works in it. */
 export interface Shift {
@@ -15,8 +16,6 @@ export interface Shift {
   /** When its first cashier came. */
   start: Date;
   end: Date;
-  /** Where the last handover ended: nothing that was taken falls between two shifts. */
-  countsFrom: Date;
   takings: Takings;
 }
 
@@ -31,11 +30,9 @@ type ShiftStatus = 'normal' | 'auto_upgrade';
 /** The shift that is open, as it stands by now. */
 export async function openShift(): Promise<Shift> {
   const user = await shared(StorageService).getUser();
-  const now = new Date();
-  const { countsFrom, start } = await beginningOfShift(database());
-  // Whatever a clock that was set back has dated later is there all the same.
-  const takings = await readTakings(database(), { from: countsFrom, until: dayjs(now).add(1, 'day').toDate() });
-  return { shiftNo: String(now.getTime()), cashierName: nameOf(user), start, end: now, countsFrom, takings };
+  const end = new Date();
+  const { start } = await beginningOfShift(database());
+  return { shiftNo: String(end.getTime()), cashierName: nameOf(user), start, end, takings: await readTakings(database(), { shiftId: null }) };
 }
 
 /**
@@ -45,16 +42,14 @@ export async function openShift(): Promise<Shift> {
 export async function closeShift(status: ShiftStatus, shiftNo = `AUTO_${Date.now()}`, cashier?: StoredUser | null): Promise<ClosedShift | null> {
   const user = cashier ?? (await shared(StorageService).getUser());
   if (!user) throw new Error('未登录');
-  await nextSecond();
   return database().transaction('close shift', async (txn) => {
-    const end = dayjs().startOf('second').toDate();
-    const { countsFrom, start, isOpen } = await beginningOfShift(txn);
-    const takings = await readTakings(txn, { from: countsFrom, until: end });
+    const { start, isOpen } = await beginningOfShift(txn);
+    const takings = await readTakings(txn, { shiftId: null });
     if (status === 'auto_upgrade' && !isOpen && isEmpty(takings)) return null;
-    const shift: Shift = { shiftNo, cashierName: nameOf(user), start, end, countsFrom, takings };
+    const shift: Shift = { shiftNo, cashierName: nameOf(user), start, end: dayjs().startOf('second').toDate(), takings };
     const record = recordOf(shift, user, status);
-    const id = await txn.insert('shift_records', record);
-    await database().addToSyncQueue('shift_records', id, 'INSERT', record, { merchantId: user.merchant_id, priority: 5, executor: txn });
+    const { id } = await storeChange(txn, 'shift_records', 'INSERT', record);
+    await markTakings(txn, { shiftId: id });
     await txn.update('local_employees', { last_login_time: null }, 'merchant_id = ?', [user.merchant_id]);
     return { ...shift, id, record };
   });
@@ -84,33 +79,20 @@ export async function continueShift(): Promise<void> {
   });
 }
 
-/**
- * Times are stored to the second: one that two shifts had a part in would be counted twice, or not at all.
- * A timer can go off a moment before its time by the clock, which would still be the second before.
- */
-const nextSecond = (): Promise<void> => new Promise((resolve) => setTimeout(resolve, 1010 - (Date.now() % 1000)));
-
 const nameOf = (user: StoredUser | null): string => user?.user_name || user?.merchant_name || '未知';
 
 /**
- * Takings count from the end of the last handover, whatever has happened to logins since; before the first of all, since
- * ever. A terminal's clock can be wrong until it has a network: what was handed over in a future that never came ends no
- * later than the first login after it.
+ * The first login, though none before the last handover; without one, that handover or today. Only people read it: a
+ * terminal's clock can be wrong until it has a network.
  */
-async function beginningOfShift(executor: Executor): Promise<{ countsFrom: Date; start: Date; isOpen: boolean }> {
+async function beginningOfShift(executor: Executor): Promise<{ start: Date; isOpen: boolean }> {
   const now = Date.now();
   const rows = await executor.query<{ time: string }>('SELECT last_login_time AS time FROM local_employees WHERE last_login_time IS NOT NULL');
   const logins = rows.map(({ time }) => (/^\d+$/.test(time) ? dayjs.unix(Number(time)) : dayjs(time))).map(Number).filter((time) => time <= now);
-  const login = logins.length ? Math.min(...logins) : null;
-  const [handovers] = await executor.query<{ latest: string | null; last: string | null }>(
-    'SELECT MAX(CASE WHEN end_time <= ? THEN end_time END) AS latest, (SELECT end_time FROM shift_records WHERE end_time IS NOT NULL ORDER BY id DESC LIMIT 1) AS last FROM shift_records',
-    [dayjs(now).format('YYYY-MM-DD HH:mm:ss')],
-  );
-  const { latest, last } = handovers!;
-  const handover = latest ? dayjs(latest).valueOf() : 0;
-  const countsFrom = last && dayjs(last).valueOf() > now ? Math.max(handover, login ?? now) : handover;
-  const start = Math.max(countsFrom, login ?? (countsFrom || dayjs().startOf('day').valueOf()));
-  return { countsFrom: new Date(countsFrom), start: new Date(start), isOpen: rows.length > 0 };
+  const [last] = await executor.query<{ handover: string | null }>('SELECT MAX(end_time) AS handover FROM shift_records WHERE end_time <= ?', [dayjs(now).format('YYYY-MM-DD HH:mm:ss')]);
+  const handover = last?.handover ? dayjs(last.handover).valueOf() : 0;
+  const start = logins.length ? Math.max(handover, Math.min(...logins)) : handover || dayjs().startOf('day').valueOf();
+  return { start: new Date(start), isOpen: rows.length > 0 };
 }
 
 const isEmpty = ({ orders, recharged, refunded, changeKept, repayments, exchanged }: Takings): boolean =>

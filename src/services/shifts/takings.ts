@@ -1,5 +1,6 @@
 import dayjs from 'dayjs';
 import type { Executor } from '../../database/executor';
+import { moneyRows } from '../../database/money-rows';
 import { type CountedMethod, countedAs, countedMethods, countedTogether, orderColumns, type Tender, tenders } from '../../models/payment-methods';
 import { Money } from '../../utils/money';
 
@@ -11,7 +12,12 @@ export interface Period {
   until: Date;
 }
 
-/** What came in and went out in a period, in cents. */
+/** One shift, whose takings its handover has marked; null is the one that is open. */
+interface OneShift {
+  shiftId: number | null;
+}
+
+/** What came in and went out, in cents. */
 export interface Takings {
   /** Orders that were paid, those refunded since among them. */
   orders: number;
@@ -51,19 +57,34 @@ export const incomeOf = ({ sales, recharges, repayments, refunds, exchanged, cha
 export const actualIncome = (takings: Takings): number => tenders.reduce((sum, tender) => sum + incomeOf(takings, tender), 0);
 
 /** The one place that tells what was taken, for handovers and reports alike. Throws where any of it can't be read. */
-export async function readTakings(executor: Executor, period: Period): Promise<Takings> {
-  const parts = await Promise.all([readSales(executor, period), readRecharges(executor, period), readMemberMoves(executor, period), readRefunds(executor, period), readExchanged(executor, period)]);
-  const [sales, recharges, moves, refunds, exchanged] = parts;
+export async function readTakings(executor: Executor, span: Period | OneShift): Promise<Takings> {
+  const read: Read = (table, query) => {
+    const { where, args } = isPeriod(span) ? inPeriod(table, span) : { where: 'shift_id IS ?', args: [span.shiftId] };
+    return executor.query(query(`(SELECT * FROM ${table} WHERE ${moneyRows[table].counts} AND ${where})`), args);
+  };
+  const [sales, recharges, moves, refunds, exchanged] = await Promise.all([readSales(read), readRecharges(read), readMemberMoves(read), readRefunds(read), readExchanged(read)]);
   return { ...sales, ...recharges, ...moves, ...refunds, exchanged };
 }
 
-const seconds = ({ from, until }: Period): [number, number] => [dayjs(from).unix(), dayjs(until).unix()];
-/** The bounds for times that are stored as local text. */
-const texts = ({ from, until }: Period): [string, string] => [localText(from), localText(until)];
-const localText = (time: Date): string => dayjs(time).format('YYYY-MM-DD HH:mm:ss');
+/** The open shift's takings are those of this handover from now on, and of no other. */
+export async function markTakings(txn: Executor, { shiftId }: OneShift): Promise<void> {
+  await txn.batch(Object.entries(moneyRows).map(([table, { counts }]) => ({ sql: `UPDATE ${table} SET shift_id = ? WHERE shift_id IS NULL AND ${counts}`, args: [shiftId] })));
+}
 
-/** An order on credit counts when its customer pays for it. */
-const paidLater = "(typeof(paid_at) = 'integer' AND paid_at > created_at)";
+/** Has a query answered that reads from the rows of a table which count. */
+type Read = <R extends object>(table: keyof typeof moneyRows, query: (rows: string) => string) => Promise<R[]>;
+
+const isPeriod = (span: Period | OneShift): span is Period => 'from' in span;
+
+function inPeriod(table: keyof typeof moneyRows, { from, until }: Period): { where: string; args: number[] } {
+  const { moment } = moneyRows[table];
+  // Many orders: an index finds those that come into question.
+  const columns = table === 'orders' ? ['created_at', 'paid_at'] : [];
+  const within = (time: string): string => `(${time}) >= ? AND (${time}) < ?`;
+  const where = [within(moment), ...(columns.length ? [`(${columns.map(within).join(' OR ')})`] : [])].join(' AND ');
+  return { where, args: [moment, ...columns].flatMap(() => [dayjs(from).unix(), dayjs(until).unix()]) };
+}
+
 const split = `(${countedMethods.filter((method) => method !== 'points').map((method) => `COALESCE(${orderColumns[method].column}, 0)`).join(' + ')})`;
 /** Of an order on credit only what was left of it is paid. */
 const received = 'MIN(final_amount, COALESCE(NULLIF(paid_amount, 0), final_amount))';
@@ -74,45 +95,37 @@ function taken(method: CountedMethod, ...olderWords: string[]): string {
   return `TOTAL(CASE WHEN ${split} > 0 THEN ${orderColumns[method].column} WHEN payment_method IN (${list}) THEN ${received} END)`;
 }
 
-const salesQuery = `
+const salesQuery = (orders: string): string => `
   SELECT COUNT(*) AS orders, TOTAL(payment_status = 'paid') AS kept, TOTAL(final_amount) AS ordered,
     TOTAL(order_type IN ('miniprogram', 'waimai', 'online')) AS onlineOrders, TOTAL(CASE WHEN order_type IN ('miniprogram', 'waimai', 'online') THEN final_amount END) AS online,
     ${tenders.map((tender) => `${taken(tender)} AS ${tender}`).join(', ')},
     ${taken('balance', 'member_card')} AS balance, TOTAL(points_discount) AS points, TOTAL(bank_code_amount) AS bankCode
-  FROM (
-    SELECT * FROM orders WHERE created_at >= ? AND created_at < ? AND NOT ${paidLater}
-    UNION ALL SELECT * FROM orders WHERE paid_at >= ? AND paid_at < ? AND ${paidLater}
-  ) WHERE +payment_status IN ('paid', 'refunded')`;
+  FROM ${orders}`;
 
 type Sales = Pick<Takings, 'orders' | 'kept' | 'ordered' | 'onlineOrders' | 'online' | 'sales' | 'balance' | 'points' | 'bankCode'>;
 
-async function readSales(executor: Executor, period: Period): Promise<Sales> {
-  const [row] = await executor.query<Record<Exclude<keyof Sales, 'sales'> | Tender, number>>(salesQuery, [...seconds(period), ...seconds(period)]);
+async function readSales(read: Read): Promise<Sales> {
+  const [row] = await read<Record<Exclude<keyof Sales, 'sales'> | Tender, number>>('orders', salesQuery);
   const { orders, kept, onlineOrders, ordered, online, balance, points, bankCode } = row!;
   const cents = Money.yuanToCents;
   return { orders, kept, onlineOrders, ordered: cents(ordered), online: cents(online), sales: byTender((tender) => cents(row![tender])), balance: cents(balance), points: cents(points), bankCode: cents(bankCode) };
 }
 
-async function readRecharges(executor: Executor, period: Period): Promise<Pick<Takings, 'recharges' | 'recharged' | 'gifts'>> {
-  const rows = await executor.query<MethodSum & { gifts: number }>(
-    `SELECT COALESCE(payment_method, 'cash') AS method, TOTAL(recharge_amount) AS amount, TOTAL(COALESCE(NULLIF(gift_amount, 0), bonus_amount)) AS gifts
-     FROM member_recharge_records
-     WHERE payment_status IN ('paid', 'completed', 'success')
-       AND CASE typeof(created_at) WHEN 'text' THEN replace(created_at, 'T', ' ') >= ? AND replace(created_at, 'T', ' ') < ? ELSE created_at >= ? AND created_at < ? END
-     GROUP BY 1`,
-    [...texts(period), ...seconds(period)],
+async function readRecharges(read: Read): Promise<Pick<Takings, 'recharges' | 'recharged' | 'gifts'>> {
+  const rows = await read<MethodSum & { gifts: number }>(
+    'member_recharge_records',
+    (recharges) => `SELECT COALESCE(payment_method, 'cash') AS method, TOTAL(recharge_amount) AS amount, TOTAL(COALESCE(NULLIF(gift_amount, 0), bonus_amount)) AS gifts FROM ${recharges} GROUP BY 1`,
   );
   return { recharges: sumByTender(rows), recharged: sum(rows, ({ amount }) => amount), gifts: sum(rows, ({ gifts }) => gifts) };
 }
 
 /** Debts paid back on their own (those paid with their order are in the sales), and change that was kept: what this till has moved, once each. */
-async function readMemberMoves(executor: Executor, { from, until }: Period): Promise<Pick<Takings, 'repayments' | 'changeKept'>> {
-  const rows = await executor.query<MethodSum & { kind: 'repayment' | 'change' }>(
-    `SELECT kind, move ->> 'paidBy' AS method, TOTAL(move ->> 'amount') AS amount FROM member_moves
-     WHERE (kind = 'change' OR (kind = 'repayment' AND move ->> 'paidBy' IS NOT NULL AND move ->> 'orderNo' IS NULL))
-       AND state = 'done' AND COALESCE(done_at, sent_at) >= ? AND COALESCE(done_at, sent_at) < ?
+async function readMemberMoves(read: Read): Promise<Pick<Takings, 'repayments' | 'changeKept'>> {
+  const rows = await read<MethodSum & { kind: 'repayment' | 'change' }>(
+    'member_moves',
+    (moves) => `SELECT kind, move ->> 'paidBy' AS method, TOTAL(move ->> 'amount') AS amount FROM ${moves}
+     WHERE kind = 'change' OR (kind = 'repayment' AND move ->> 'paidBy' IS NOT NULL AND move ->> 'orderNo' IS NULL)
      GROUP BY 1, 2`,
-    [from.getTime(), until.getTime()],
   );
   const of = (wanted: string): MethodSum[] => rows.filter(({ kind }) => kind === wanted);
   return { repayments: sumByTender(of('repayment')), changeKept: sum(of('change'), ({ amount }) => amount) };
@@ -130,31 +143,28 @@ interface OlderRefund {
 }
 
 /** A refund counts when its money is back. Older ones were stored at that moment, and don't tell what each payment gave back. */
-async function readRefunds(executor: Executor, period: Period): Promise<Pick<Takings, 'refunds' | 'refunded' | 'memberRefund'>> {
-  const time = "replace(COALESCE(refund.completed_at, refund.created_at), 'T', ' ')";
-  const inPeriod = `refund.refund_status = 'completed' AND ${time} >= ? AND ${time} < ?`;
-  const bounds = texts(period);
+async function readRefunds(read: Read): Promise<Pick<Takings, 'refunds' | 'refunded' | 'memberRefund'>> {
   const [totals, steps, older] = await Promise.all([
-    executor.query<{ refunded: number; toMembers: number }>(`SELECT TOTAL(refund_amount) AS refunded, TOTAL(member_card_refund) AS toMembers FROM refunds refund WHERE ${inPeriod}`, bounds),
-    executor.query<MethodSum>(
+    read<{ refunded: number; toMembers: number }>('refunds', (refunds) => `SELECT TOTAL(refund_amount) AS refunded, TOTAL(member_card_refund) AS toMembers FROM ${refunds}`),
+    read<MethodSum>(
+      'refunds',
       // What a channel has refused after all is in `cash_returns`, as of then.
-      `SELECT CASE WHEN step.value ->> 'inCash' THEN 'cash' ELSE step.value ->> 'method' END AS method, TOTAL(step.value ->> 'amount') AS amount
-       FROM refunds refund, json_each(refund.refund_steps) step WHERE ${inPeriod} GROUP BY 1`,
-      bounds,
+      (refunds) => `SELECT CASE WHEN step.value ->> 'inCash' THEN 'cash' ELSE step.value ->> 'method' END AS method, TOTAL(step.value ->> 'amount') AS amount
+       FROM ${refunds} refund, json_each(refund.refund_steps) step GROUP BY 1`,
     ),
-    executor.query<OlderRefund>(
-      `SELECT refund.refund_amount - COALESCE(refund.member_card_refund, 0) AS amount, refund.refund_method, sale.payment_method,
+    read<OlderRefund>(
+      'refunds',
+      (refunds) => `SELECT refund.refund_amount - COALESCE(refund.member_card_refund, 0) AS amount, refund.refund_method, sale.payment_method,
          sale.cash_amount, sale.wechat_amount, sale.alipay_amount, sale.scan_amount, sale.bank_code_amount
-       FROM refunds refund LEFT JOIN orders sale ON sale.id = refund.order_id WHERE ${inPeriod} AND refund.refund_steps IS NULL`,
-      bounds,
+       FROM ${refunds} refund LEFT JOIN orders sale ON sale.id = refund.order_id WHERE refund.refund_steps IS NULL`,
     ),
   ]);
   const refunds = sumByTender([...steps, ...older.flatMap(shareOut)]);
   return { refunds, refunded: Money.yuanToCents(totals[0]!.refunded), memberRefund: Money.yuanToCents(totals[0]!.toMembers) };
 }
 
-async function readExchanged(executor: Executor, period: Period): Promise<ByTender> {
-  const rows = await executor.query<MethodSum>('SELECT method, TOTAL(amount) AS amount FROM cash_returns WHERE created_at >= ? AND created_at < ? GROUP BY 1', seconds(period));
+async function readExchanged(read: Read): Promise<ByTender> {
+  const rows = await read<MethodSum>('cash_returns', (returns) => `SELECT method, TOTAL(amount) AS amount FROM ${returns} GROUP BY 1`);
   return { ...sumByTender(rows), cash: -sum(rows, ({ amount }) => amount) };
 }
 

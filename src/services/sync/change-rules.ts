@@ -25,6 +25,8 @@ export interface ChangeRule {
   send(change: ServerChange): Promise<ServerAnswer>;
   /** Null where that cannot be told from what the server shows. */
   hasHappened(before: JsonObject, now: JsonObject, change: ServerChange): boolean | null;
+  /** What came of it, where no answer told and the server shows more than that. */
+  found?(before: JsonObject, now: JsonObject, change: ServerChange): JsonObject;
   /** What follows here, in the transaction that ends the change: `now` is the server's answer, or what it shows. */
   book?(txn: Executor, change: ServerChange, now: JsonObject): Promise<void>;
   /** Names it to the cashier: "入库单 城北粮油批发部". */

@@ -1,5 +1,7 @@
 import { makeAutoObservable, observable } from 'mobx';
 import { database } from '../../database/database-helper';
+import { S } from '../../l10n/localization-service';
+import type { TextKey } from '../../l10n/text-keys';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { shared } from '../../utils/registry';
@@ -11,11 +13,7 @@ import { SyncQueueService } from './sync-queue-service';
 
 export type SyncPhase = 'preparing' | 'uploading' | 'downloading' | 'completed' | 'incomplete' | 'failed';
 
-const refusals: Readonly<Record<SyncRefusal, string>> = {
-  busy: '另一项同步仍在进行，请稍后重试',
-  offline: '网络离线，无法同步',
-  'no-merchant': '无法获取商户ID，请重新登录',
-};
+const refusals: Readonly<Record<SyncRefusal, TextKey>> = { busy: 'sync.busy', offline: 'sync.offline', 'no-merchant': 'sync.no_shop' };
 
 /** A phase that makes no progress for so long is given up. */
 const patience = { uploading: 180_000, downloading: 300_000 } as const;
@@ -64,7 +62,7 @@ export class DataSyncSession {
       await this.prepareDatabase();
       const manager = shared(SyncManager);
       const outcome = await manager.exclusive('full', (run) => this.exchange(run), { wait: 60_000, meanwhile: this.showOther });
-      if ('refusal' in outcome) throw new Error(refusals[outcome.refusal]);
+      if ('refusal' in outcome) throw new Error(S(refusals[outcome.refusal]));
       this.phase = outcome.result.failed.length || manager.failedCount ? 'incomplete' : 'completed';
     } catch (error) {
       this.errorMessage ||= errorText(error);

@@ -105,10 +105,11 @@ async function settle(books: DatabaseConnection, sent: SentChange, isLost: boole
   const rule = ruleOf(change);
   const now = await rule.look(change).catch((error: unknown) => (debugLog(`⚠️ [单据] ${change.kind}: ${errorText(error)}`), null));
   if (!now || !books.isOpen) return null;
-  const hasHappened = rule.hasHappened(objectOf(parseJson(sent.seen)) ?? {}, now, change);
+  const seen = objectOf(parseJson(sent.seen)) ?? {};
+  const hasHappened = rule.hasHappened(seen, now, change);
   if (hasHappened) {
     await book(books, sent, now);
-    return { state: 'done', data: now };
+    return { state: 'done', data: rule.found?.(seen, now, change) ?? now };
   }
   if (hasHappened === null || !isLost) return null;
   await forget(books, sent);

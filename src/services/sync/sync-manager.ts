@@ -1,5 +1,6 @@
 import { makeAutoObservable, reaction } from 'mobx';
 import { database, DatabaseHelper } from '../../database/database-helper';
+import { S } from '../../l10n/localization-service';
 import { debugLog } from '../../utils/debug-logger';
 import { findShared, shared } from '../../utils/registry';
 import { OrderService } from '../orders/order-service';
@@ -13,14 +14,6 @@ import { SyncQueueService } from './sync-queue-service';
 
 /** `success`, `partialSuccess` and `error` are shown for a moment; then the manager is idle again. */
 export type SyncState = 'idle' | 'syncing' | 'success' | 'error' | 'partialSuccess';
-
-export const syncStateLabels: Readonly<Record<SyncState, string>> = {
-  idle: '空闲',
-  syncing: '同步中',
-  success: '同步成功',
-  error: '同步失败',
-  partialSuccess: '部分成功',
-};
 
 export type SyncOperationName = '' | 'full' | 'upload' | 'download' | 'orders';
 
@@ -206,7 +199,7 @@ export class SyncManager {
     const sum = (key: 'current' | 'total'): number => [...types.values()].reduce((all, entry) => all + entry[key], 0);
     const service = new DataSyncService((entry) => {
       types.set(entry.type, entry);
-      this.progress = { current: sum('current'), total: sum('total'), message: '批量上传中' };
+      this.progress = { current: sum('current'), total: sum('total'), message: S('sync.under_way') };
     });
     return service.uploadAllData(run);
   }

@@ -12,7 +12,7 @@ export async function unsentMovements(executor: Executor, productIds: readonly n
     `WITH unsent AS (
        SELECT id, order_no FROM orders WHERE ${unsynced} AND +payment_status IN ('paid', 'pending', 'refunded')
      ), changes AS (
-       SELECT table_name, data FROM sync_queue WHERE table_name IN ('products', 'stock_changes', 'refunds') AND id != ? AND json_valid(data)
+       SELECT table_name, data FROM sync_queue WHERE table_name IN ('products', 'stock_changes', 'stock_records', 'refunds') AND id != ? AND json_valid(data)
      ), movements (id, quantity) AS (
        -- What is sold under a second barcode leaves the stock of its main product, by a movement of its own.
        SELECT item.product_id, -item.quantity FROM unsent JOIN order_items item ON item.order_id = unsent.id
@@ -22,6 +22,8 @@ export async function unsentMovements(executor: Executor, productIds: readonly n
        UNION ALL
        SELECT json_extract(data, '$.product_id'), json_extract(data, '$.change_quantity') FROM changes
          WHERE table_name = 'stock_changes' AND COALESCE(json_extract(data, '$.reference_no'), '') NOT IN (SELECT order_no FROM unsent)
+       UNION ALL
+       SELECT json_extract(data, '$.product_id'), json_extract(data, '$.quantity_change') FROM changes WHERE table_name = 'stock_records'
        UNION ALL
        -- The same for what comes back; some of it never returns to the shelves.
        SELECT product.id, json_extract(item.value, '$.quantity') FROM changes, json_each(data, '$.items') item
@@ -40,10 +42,10 @@ export async function unclearStocks(executor: Executor, productIds: readonly num
   const rows = await executor.query<{ id: number }>(
     `WITH unclear AS (
        SELECT table_name, data FROM sync_queue WHERE last_attempt_at IS NOT NULL AND id != ?
-         AND table_name IN ('orders', 'products', 'refunds', 'stock_changes') AND json_valid(data)
+         AND table_name IN ('orders', 'products', 'refunds', 'stock_changes', 'stock_records') AND json_valid(data)
      ), products (id) AS (
        SELECT json_extract(data, '$.id') FROM unclear WHERE table_name = 'products' AND json_extract(data, '$.stock_change_quantity') IS NOT NULL
-       UNION ALL SELECT json_extract(data, '$.product_id') FROM unclear WHERE table_name = 'stock_changes'
+       UNION ALL SELECT json_extract(data, '$.product_id') FROM unclear WHERE table_name IN ('stock_changes', 'stock_records')
        UNION ALL SELECT json_extract(item.value, '$.product_id') FROM unclear, json_each(data, '$.items') item
      )
      SELECT DISTINCT CAST(id AS INTEGER) AS id FROM products WHERE CAST(id AS INTEGER) IN (${places(productIds)})`,

@@ -27,8 +27,9 @@ export async function attempt(change: () => Promise<boolean>): Promise<boolean> 
 export function tellRefusal(error: unknown): false {
   if (!(error instanceof SaleRefused)) throw error;
   const { reason, action, payment } = error;
-  if (reason === 'right') tillMessages.noPermission(ruleOf(action).right?.name ?? '处理销售');
+  if (reason === 'right') tillMessages.noPermission(ruleOf(action).right?.name ?? 'rights.sell');
+  else if (reason === 'prepaid') tillMessages.center(S('coupons.only_removed'), 'orange');
   else if (payment) tillMessages.error(S('checkout.give_back_first', { method: paymentName(payment.method), amount: payment.amount.toFixed(2) }));
-  else tillMessages.center(reason === 'paying' ? '正在收款，请稍候' : '已收款，不能再修改', 'orange');
+  else tillMessages.center(S(reason === 'paying' ? 'cashier.paying_wait' : 'cashier.paid_no_change'), 'orange');
   return false;
 }

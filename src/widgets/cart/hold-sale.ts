@@ -1,3 +1,4 @@
+import { S } from '../../l10n/localization-service';
 import type { Sale } from '../../models/sale';
 import * as sales from '../../services/cart/hold-sale';
 import type { SaleService } from '../../services/cart/sale-service';
@@ -18,6 +19,6 @@ export const clearSale = (service: SaleService): Promise<boolean> => attempt(() 
 export const forgetHeld = (gone: readonly HeldSale[]): Promise<void> => sales.forgetHeld(gone, tellReturned);
 
 const tellReturned: sales.TellReleased = async ({ cash, kept }) => {
-  if (cash > 0) await notice({ title: `请退还现金￥${Money.display(cash)}` });
-  if (kept.length) tillMessages.error('付款退还失败，购物车已保留');
+  if (cash > 0) await notice({ title: S('cashier.hand_back_cash', { amount: Money.display(cash) }) });
+  if (kept.length) tillMessages.error(S('cashier.payments_kept'));
 };

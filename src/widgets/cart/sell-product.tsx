@@ -1,3 +1,4 @@
+import { S } from '../../l10n/localization-service';
 import type { Product } from '../../models/product';
 import { isWeighedProduct, mayBeSold, sellPiece, sellTemporary, sellWeight } from '../../services/cart/add-product';
 import type { SaleService } from '../../services/cart/sale-service';
@@ -40,7 +41,7 @@ export async function tapProduct(service: SaleService, product: Product, traceNo
   };
   const { weight, isConnected } = shared(TillScale);
   if (weight > 0 && quickWeighMode) return sellLoad(weight);
-  if (isConnected && quickWeighMode) return notice({ title: '确认放入商品', icon: <WarningIcon size={28} />, content: '称重商品重量为零，无法加入购物车' });
+  if (isConnected && quickWeighMode) return notice({ title: S('cashier.confirm_goods'), icon: <WarningIcon size={28} />, content: S('cashier.no_weight') });
   const kilograms = isConnected && weight > 0 ? await ask(NormalWeighDialog, { product }) : await ask(ManualWeightInputDialog, { product });
   if (kilograms) sellLoad(kilograms);
 }
@@ -49,14 +50,14 @@ export async function tapProduct(service: SaleService, product: Product, traceNo
 export async function isInStock(service: SaleService, product: Product): Promise<boolean> {
   const current = (product.id && shared(ProductCatalogue).findById(product.id)) || product;
   const isThere = await lookUpsOf(service).during(mayBeSold(current));
-  if (!isThere) tillMessages.error(`${product.name} 库存不足，无法销售`);
+  if (!isThere) tillMessages.error(S('cashier.out_of_stock', { name: product.name }));
   return isThere;
 }
 
 /** Tells whoever may not change the goods themselves. */
 export function mayEditProducts(): boolean {
   const { canEditProduct } = shared(PermissionService);
-  if (!canEditProduct) tillMessages.noPermission('编辑商品');
+  if (!canEditProduct) tillMessages.noPermission('rights.edit_product');
   return canEditProduct;
 }
 

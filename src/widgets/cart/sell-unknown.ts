@@ -2,10 +2,10 @@ import { S } from '../../l10n/localization-service';
 import type { Product } from '../../models/product';
 import type { SaleService } from '../../services/cart/sale-service';
 import { tillRules } from '../../services/cart/till-rules';
+import { DouyinVerifyService } from '../../services/cloud-orders/douyin-verify-service';
 import { CentralBarcodeService } from '../../services/products/codes/central-barcode-service';
 import { ProductService } from '../../services/products/product-service';
 import { shared } from '../../utils/registry';
-import { CentralBarcodeDialog } from '../products/codes/central-barcode-dialog';
 import { lookUpsOf } from './look-ups';
 import { tillMessages } from './till-messages';
 
@@ -29,12 +29,20 @@ export function sellUnknown(service: SaleService, code: string, sell: (product: 
     const stored = await shared(ProductService).getProductByBarcode(code);
     if (stored) return sellInTime(stored), false;
     const isBarcode = /^\d{13}$/.test(code);
-    if (!isBarcode && tillRules[till].newGoods === 'barcodes') return tillMessages.info(`条码未识别: ${code}`), false;
     if (isBarcode) tillMessages.info(S('cashier.querying_cloud'));
     const found = isBarcode ? await Promise.race([shared(CentralBarcodeService).queryByBarcode(code), silence()]) : null;
+    if (!found && shared(DouyinVerifyService).isCouponCode(code) && !hasEnded(code) && (await (await import('../cloud-orders/take-coupon')).takeCoupon(service, code))) return false;
+    if (!isBarcode && tillRules[till].newGoods === 'barcodes') return tillMessages.info(S('cashier.code_unknown', { code })), false;
     const blank = { product_name: '', retail_price: 0, unit_name: S('common.piece'), category_name: '' };
-    const product = await whenFree(async () => (hasEnded(found?.product_name || code) ? undefined : CentralBarcodeDialog.show(code, found ?? blank)));
-    return product !== undefined && sellInTime(product);
+    const { CentralBarcodeDialog } = await import('../products/codes/central-barcode-dialog');
+    return whenFree(async () => {
+      if (hasEnded(found?.product_name || code)) return false;
+      // The piece before this one may have brought the goods into the catalogue.
+      const known = await shared(ProductService).getProductByBarcode(code);
+      if (known) return sellInTime(known), false;
+      const product = await CentralBarcodeDialog.show(code, found ?? blank);
+      return product !== undefined && sellInTime(product);
+    });
   };
   return during(find());
 }

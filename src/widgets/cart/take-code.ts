@@ -1,9 +1,9 @@
 import { S } from '../../l10n/localization-service';
 import type { Product } from '../../models/product';
 import { isWeighedProduct, sellLabel, sellPiece, sellTemporary } from '../../services/cart/add-product';
-import { codeSources } from '../../services/cart/code-sources';
+import { codeSources, fetchGoods } from '../../services/cart/code-sources';
 import type { SaleService } from '../../services/cart/sale-service';
-import { readCode, type ScannedCode } from '../../services/cart/scanned-code';
+import { readCode, readGoods, type ScannedCode } from '../../services/cart/scanned-code';
 import { tillRules } from '../../services/cart/till-rules';
 import { SoundService } from '../../services/voice/sound-service';
 import { debugLog } from '../../utils/debug-logger';
@@ -11,6 +11,7 @@ import { errorText } from '../../utils/error-text';
 import { shared } from '../../utils/registry';
 import { attemptChange } from './attempt-change';
 import type { Counter } from './counter';
+import { lookUpsOf } from './look-ups';
 import { sellUnknown } from './sell-unknown';
 import { tapProduct } from './sell-product';
 import { takeMemberCode, takeMemberNumber } from './take-member-code';
@@ -28,7 +29,10 @@ const roads: Roads = {
   payment: takePaymentCode,
   memberPayCode: takeMemberCode,
   member: (counter, code, { byPhone }) => takeMemberNumber(counter, code, byPhone, (goods) => follow(counter, code, goods)),
-  coupon: (_counter, code) => tillMessages.center(`条码未识别: ${code}`, 'blue'),
+  coupon: async (counter, code) => {
+    const { takeCoupon } = await import('../cloud-orders/take-coupon');
+    if (!(await takeCoupon(counter.service, code))) await follow(counter, code, readGoods(code, codeSources(counter.service.sale.till)));
+  },
   unknown: async ({ service }, code) => {
     if (await sellUnknown(service, code, (product) => sellScanned(service, product))) tillMessages.center(S('cashier.product_saved_added'), 'green');
   },
@@ -38,8 +42,11 @@ const sellScanned = (service: SaleService, product: Product, traceNo: string | n
 
 /** Sends a scanned or typed code down its road. One that fails is told, and the next one is taken. */
 export async function takeCode(counter: Counter, code: string): Promise<void> {
+  const { service } = counter;
   try {
-    await follow(counter, code, readCode(code, codeSources(counter.service.sale.till)));
+    const fetching = fetchGoods(code);
+    if (fetching) await lookUpsOf(service).during(fetching);
+    await follow(counter, code, readCode(code, codeSources(service.sale.till)));
   } catch (error) {
     debugLog(`❌ 扫码处理失败: ${errorText(error)}`);
     void shared(SoundService).playProductNotFound();

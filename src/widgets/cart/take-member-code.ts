@@ -29,8 +29,8 @@ interface Words {
 }
 
 const byTouch: Words = {
-  refuse: (reason) => tillMessages.center(`会员码验证失败：${reason || '会员码无效'}`, 'orange'),
-  greet: ({ name, balance, points }) => tillMessages.center(`${name} 余额 ¥${balance.toFixed(2)}  积分 ${points.toFixed(1)}`, 'green'),
+  refuse: (reason) => tillMessages.center(S('cashier.member_code_refused', { reason: reason || S('cashier.member_code_invalid') }), 'orange'),
+  greet: ({ name, balance, points }) => tillMessages.center(S('cashier.member_greeting', { name, balance: balance.toFixed(2), points: points.toFixed(1) }), 'green'),
 };
 
 /** Each till says it in its own way. */
@@ -49,7 +49,7 @@ export async function takeMemberCode(counter: Counter, code: string): Promise<vo
   const { id, till } = service.sale;
   const { refuse, greet } = words[till];
   const { during, whenReady, whenFree } = lookUpsOf(service);
-  const member = await during(takeCodeOwner(service, code, refuse)).catch(() => tillMessages.center('会员码验证异常，请重试', 'red'));
+  const member = await during(takeCodeOwner(service, code, refuse)).catch(() => tillMessages.center(S('cashier.member_code_unchecked'), 'red'));
   if (!member) return;
   if (!tillRules[till].offersBalance) return greet(member);
   await whenReady();

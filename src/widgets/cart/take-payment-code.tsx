@@ -37,9 +37,9 @@ async function payAtOnce(counter: Counter, code: string): Promise<void> {
   const { service, openCheckout } = counter;
   if (!setting('quick_pay_enabled')) return tillMessages.center(S('cashier.quick_pay_disabled'), 'orange');
   if (service.isEmpty) return tillMessages.center(S('cashier.cart_empty_add_first'), 'orange');
-  if (!shared(PermissionService).hasPosPermission('cashier', 'process_sale')) return tillMessages.noPermission('处理销售');
-  if (service.isPaying) return tillMessages.center('正在收款，请稍候', 'orange');
-  if (code === last.code && performance.now() - last.at < repeatSeconds * 1000) return tillMessages.center('请勿重复扫码，上次支付正在处理中', 'orange');
+  if (!shared(PermissionService).hasPosPermission('cashier', 'process_sale')) return tillMessages.noPermission('rights.sell');
+  if (service.isPaying) return tillMessages.center(S('cashier.paying_wait'), 'orange');
+  if (code === last.code && performance.now() - last.at < repeatSeconds * 1000) return tillMessages.center(S('cashier.code_repeated'), 'orange');
   last = { code, at: performance.now() };
   // What was paid before counts: it has to be seen.
   if (service.payments.length) return openCheckout({ method: 'scan', pendingCode: code });
@@ -66,7 +66,7 @@ async function pay(service: SaleService, code: string): Promise<PayOutcome> {
   if (first.state !== 'part') return first;
   const cents = service.totals.left;
   const rest = await charge(service, code);
-  if (rest.state === 'settled') tillMessages.success(`组合支付成功：余额¥${Money.display(balance)} + 扫码¥${Money.display(cents)}`);
+  if (rest.state === 'settled') tillMessages.success(S('cashier.paid_both_ways', { balance: Money.display(balance), code: Money.display(cents) }));
   else if (rest.state === 'refused' || rest.state === 'undone' || rest.state === 'noChannel') await releasePayments(service);
   return rest;
 }

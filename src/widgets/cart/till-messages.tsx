@@ -1,3 +1,5 @@
+import { S } from '../../l10n/localization-service';
+import type { TextKey } from '../../l10n/text-keys';
 import { shared } from '../../utils/registry';
 import { WarningIcon } from '../shell/icons';
 import { Overlay } from '../shell/messages/overlay';
@@ -11,11 +13,12 @@ function show(className: string | undefined, message: string, milliseconds: numb
       {!color && <WarningIcon size={32} />}
       {message}
     </div>,
+    { inPassing: true },
   );
   setTimeout(remove, milliseconds);
 }
 
-/** What a till tells its cashier in passing. None of it takes a tap or a key. */
+/** What a till tells its cashier in passing. None of it takes a tap or a key, and it goes with the next one. */
 export const tillMessages = {
   /** A refusal or a failure, in the middle of the screen. */
   error: (message: string): void => show(styles.error, message, 2300),
@@ -23,5 +26,5 @@ export const tillMessages = {
   success: (message: string): void => show(styles.bar, message, 2000, 'green'),
   center: (message: string, color: Color): void => show(styles.center, message, 2000, color),
   /** Names the right that the cashier lacks. */
-  noPermission: (right: string): void => show(styles.bar, `您没有"${right}"的权限`, 2000, 'orange'),
+  noPermission: (right: TextKey): void => show(styles.bar, S('rights.missing', { right: S(right) }), 2000, 'orange'),
 };

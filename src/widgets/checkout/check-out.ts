@@ -21,7 +21,7 @@ export interface Opening extends Omit<CheckoutDialogProps, 'service'> {
 export async function checkOut(service: SaleService, { inCash = false, ...opening }: Opening = {}): Promise<void> {
   const lookUps = lookUpsOf(service);
   if (isOpening || (service.isEmpty && !lookUps.isRunning)) return;
-  if (!shared(PermissionService).hasPosPermission('cashier', 'process_sale')) return tillMessages.noPermission('处理销售');
+  if (!shared(PermissionService).hasPosPermission('cashier', 'process_sale')) return tillMessages.noPermission('rights.sell');
   isOpening = true;
   try {
     if (!(await lookUps.whenReady()) || service.isEmpty) return;

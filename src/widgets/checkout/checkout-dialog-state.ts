@@ -121,7 +121,7 @@ export class CheckoutDialogState {
     // The cashier can't have seen what is proposed yet.
     if (service.isPaying || performance.now() - this.restProposedAt < doubleTap) return;
     if (this.isCovered) return this.end(await completeSale(service));
-    if (entered <= 0) return tillMessages.error('请输入付款金额');
+    if (entered <= 0) return tillMessages.error(S('checkout.enter_amount'));
     return this.end(await payInCash(service, entered));
   }
 
@@ -145,7 +145,7 @@ export class CheckoutDialogState {
     if (kind === 'product' || kind === 'label') return refuseScan(), null;
     const outcome = await this.payByCode(code);
     if (outcome?.state === 'refused') return outcome.message;
-    if (outcome?.state === 'noChannel') return '支付通道未配置，请联系管理员';
+    if (outcome?.state === 'noChannel') return S('checkout.payment_channel_not_configured');
     await this.end(outcome);
     return null;
   }

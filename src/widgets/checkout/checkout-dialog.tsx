@@ -6,6 +6,7 @@ import type { SaleService } from '../../services/cart/sale-service';
 import { nameOfKey } from '../../services/shortcuts/key-names';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
+import { NumberKeyboard } from '../kit/number-keyboard';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
 import { ScanPaymentWidget } from '../payments/scan-payment-widget';
@@ -13,7 +14,6 @@ import { CloseIcon } from '../shell/icons';
 import { KeyPace, scannerGap } from '../shell/keys/key-pace';
 import { useKeys, useLayerRules } from '../shell/keys/keyboard';
 import type { DialogProps } from '../shell/layers/navigator';
-import { CashKeypad } from './cash-keypad';
 import { type CheckoutMethod, type CheckoutStart, CheckoutDialogState } from './checkout-dialog-state';
 import styles from './checkout-dialog.module.css';
 import { MemberCard } from './member-card';
@@ -28,6 +28,9 @@ const methods: readonly { method: CheckoutMethod; label: TextKey }[] = [
   { method: 'member', label: 'checkout.f3_balance' },
   { method: 'points', label: 'checkout.f4_points' },
 ];
+
+/** Yuan. */
+const notes = [10, 20, 50, 100] as const;
 
 const keys: Readonly<Record<string, (state: CheckoutDialogState, service: SaleService) => void>> = {
   F1: (state) => state.pick('scan'),
@@ -94,11 +97,11 @@ export const CheckoutDialog = observer(function CheckoutDialog({ service, close,
         <Summary due={totals.due} left={totals.left} paid={totals.paid} change={state.change} />
         <div className={styles.entry}>
           <span>{S('checkout.pay_amount')}</span>
-          <b>￥{Money.display(state.entered)}</b>
+          <b>¥{Money.display(state.entered)}</b>
         </div>
         <div className={styles.change}>
           <div className={styles.discount}>
-            {S('checkout.discount_amount')} <b>￥{Money.display(totals.saved)}</b>
+            {S('checkout.discount_amount')} <b>¥{Money.display(totals.saved)}</b>
           </div>
           <TouchButton size="small" onClick={() => void changeOrderAmount(service)}>
             {S('checkout.modify_price')} F6
@@ -119,7 +122,21 @@ export const CheckoutDialog = observer(function CheckoutDialog({ service, close,
             {isPaying ? S('checkout.submitting') : S('checkout.complete_order', { amount: Money.display(Math.max(0, -totals.left)) })}
           </TouchButton>
         )}
-        {!isCovered && method === 'cash' && <CashKeypad onKey={state.press} onNote={state.pressNote} onBackspace={state.backspace} onClear={state.clear} onSettle={() => void state.settle()} />}
+        {!isCovered && method === 'cash' && (
+          <div className={styles.keys}>
+            <NumberKeyboard
+              allowDecimal
+              hardwareKeys={false}
+              quick={notes.map((yuan) => ({ label: String(yuan), onPress: () => state.pressNote(yuan) }))}
+              confirmLabel={S('checkout.settle')}
+              onNumberPressed={(key) => state.press(key)}
+              onDotPressed={() => state.press('.')}
+              onBackspacePressed={state.backspace}
+              onClearPressed={state.clear}
+              onConfirmPressed={() => void state.settle()}
+            />
+          </div>
+        )}
         {readsCodes && <ScanPaymentWidget cents={state.owed} charge={state.charge} pendingCode={start.pendingCode} onCancel={() => state.pick('cash')} />}
       </div>
     </section>
@@ -153,7 +170,7 @@ function Summary(cents: Record<(typeof figures)[number]['name'], number>) {
       {figures.map(({ name, label, color }) => (
         <div key={name} data-color={color}>
           {S(label)}
-          <b>￥{Money.display(cents[name])}</b>
+          <b>¥{Money.display(cents[name])}</b>
         </div>
       ))}
     </div>

@@ -1,3 +1,4 @@
+import { inOwnWords } from '../../l10n/known-phrases';
 import { S } from '../../l10n/localization-service';
 import type { SaleService } from '../../services/cart/sale-service';
 import type { PayOutcome } from '../../services/checkout/pay-sale';
@@ -12,19 +13,19 @@ export async function conclude(service: SaleService, outcome: PayOutcome): Promi
     case 'settled':
       return true;
     case 'open':
-      tillMessages.center('已加入异常订单', 'orange');
+      tillMessages.center(S('checkout.set_aside'), 'orange');
       return true;
     case 'refused':
-      tillMessages.error(`支付失败: ${outcome.message}`);
+      tillMessages.error(S('checkout.payment_failed', { reason: inOwnWords(outcome.message) }));
       return false;
     case 'noChannel':
       tillMessages.error(S('checkout.payment_channel_not_configured'));
       return false;
     case 'busy':
-      tillMessages.center('正在收款，请稍候', 'orange');
+      tillMessages.center(S('cashier.paying_wait'), 'orange');
       return false;
     case 'part':
-      tillMessages.success(`支付 ￥${outcome.payment.amount.toFixed(2)} 成功，还需支付 ￥${Money.display(service.totals.left)}`);
+      tillMessages.success(S('checkout.part_paid', { amount: outcome.payment.amount.toFixed(2), left: Money.display(service.totals.left) }));
       return false;
     case 'notStored': {
       // Cash that was to complete the sale is in the cashier's hand, and is counted with the next try.

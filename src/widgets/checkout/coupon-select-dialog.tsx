@@ -22,7 +22,7 @@ const typeNames: Readonly<Record<string, TextKey>> = {
 function unusable({ status, minAmount, expiryDate }: MemberCoupon, cents: number): string | null {
   if (status === 0) return S('dialogs.coupon.used');
   if (status !== 1) return S('dialogs.coupon.expired');
-  if (minAmount !== null && cents < Money.yuanToCents(minAmount)) return `未满¥${minAmount.toFixed(0)}`;
+  if (minAmount !== null && cents < Money.yuanToCents(minAmount)) return S('dialogs.coupon.below_minimum', { amount: minAmount.toFixed(0) });
   // Without a time of day it lasts to the end of its day, here as in the list of the member's coupons.
   const end = dateTime(expiryDate?.length === 10 ? `${expiryDate}T23:59:59` : expiryDate);
   return end && end.getTime() < Date.now() ? S('dialogs.coupon.expired') : null;
@@ -31,9 +31,9 @@ function unusable({ status, minAmount, expiryDate }: MemberCoupon, cents: number
 /** What the coupon is worth, as its badge says it. A till writes 0.85 for what the back-end calls 85. */
 export function couponValue({ type, discountValue }: MemberCoupon): string {
   const value = discountValue ?? 0;
-  if (type === 'cash') return `￥${value.toFixed(0)}`;
-  if (type === 'discount') return value > 1 ? `${value.toFixed(0)}折` : `${Number((value * 10).toFixed(1))}折`;
-  return type === 'gift' ? '礼品' : '优惠';
+  if (type === 'cash') return `¥${value.toFixed(0)}`;
+  if (type === 'discount') return value > 1 ? S('dialogs.coupon.percent', { value: value.toFixed(0) }) : S('dialogs.coupon.tenths', { value: Number((value * 10).toFixed(1)) });
+  return S(type === 'gift' ? 'dialogs.coupon.gift' : 'dialogs.coupon.other');
 }
 
 interface CouponSelectDialogProps {
@@ -59,8 +59,8 @@ export const CouponSelectDialog = observer(function CouponSelectDialog({ coupons
         </span>
         <span className={styles.name}>
           <b>{coupon.name}</b>
-          {!!coupon.minAmount && <small>满¥{coupon.minAmount.toFixed(0)}可用</small>}
-          {coupon.expiryDate && <small>有效期至: {coupon.expiryDate}</small>}
+          {!!coupon.minAmount && <small>{S('dialogs.coupon.from_amount', { amount: coupon.minAmount.toFixed(0) })}</small>}
+          {coupon.expiryDate && <small>{S('dialogs.coupon.lasts_until', { date: coupon.expiryDate })}</small>}
         </span>
         {reason ? <i>{reason}</i> : off > 0 && <em>-¥{Money.display(off)}</em>}
       </button>
@@ -75,16 +75,16 @@ export const CouponSelectDialog = observer(function CouponSelectDialog({ coupons
     </>
   );
   return (
-    <DialogFrame title={`${S('dialogs.coupon.select_coupon')} · 订单金额: ¥${Money.display(orderAmount)}`} width={560} height={600} actions={actions} onConfirm={() => close(chosen)} onClose={() => close()}>
+    <DialogFrame title={`${S('dialogs.coupon.select_coupon')} · ${S('dialogs.coupon.order_amount', { amount: Money.display(orderAmount) })}`} width={560} height={600} actions={actions} onConfirm={() => close(chosen)} onClose={() => close()}>
       {!coupons.length && <p>{S('dialogs.coupon.no_available')}</p>}
       {coupons.length > 0 && (
         <div className={styles.list}>
           <button type="button" className={styles.coupon} aria-pressed={chosen === null} onClick={() => setChosen(null)}>
             {S('dialogs.coupon.dont_use')}
           </button>
-          {usable.length > 0 && <h3>可用优惠券 ({usable.length})</h3>}
+          {usable.length > 0 && <h3>{S('dialogs.coupon.usable', { count: usable.length })}</h3>}
           {usable.map(item)}
-          {others.length > 0 && <h3>不可用优惠券 ({others.length})</h3>}
+          {others.length > 0 && <h3>{S('dialogs.coupon.unusable', { count: others.length })}</h3>}
           {others.map(item)}
         </div>
       )}

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { S } from '../../l10n/localization-service';
+import type { TextKey } from '../../l10n/text-keys';
 import type { Member } from '../../models/member';
 import type { SaleService } from '../../services/cart/sale-service';
 import { letPass } from '../../services/members/terms/group-price-login';
@@ -9,7 +10,7 @@ import { Wheel } from '../kit/wheel';
 import { takeMember } from '../members/choose-member';
 import { topUp } from '../members/top-up';
 import { UserIcon } from '../shell/icons';
-import styles from './checkout-dialog.module.css';
+import styles from './checkout-parts.module.css';
 
 interface MemberCardProps {
   service: SaleService;
@@ -18,7 +19,7 @@ interface MemberCardProps {
   onSelect: () => Promise<void>;
 }
 
-const badges: Readonly<Record<string, string>> = { VALID: '群友价', PENDING: '待验证', EXPIRED: '已过期' };
+const badges: Readonly<Record<string, TextKey>> = { VALID: 'checkout.group_price', PENDING: 'checkout.group_pending', EXPIRED: 'checkout.group_expired' };
 
 /** Whose sale it is, with what the card holds. */
 export const MemberCard = observer(function MemberCard({ service, isResolving, onSelect }: MemberCardProps) {
@@ -28,8 +29,8 @@ export const MemberCard = observer(function MemberCard({ service, isResolving, o
       <div className={styles.member} data-resolving>
         <Wheel size={24} />
         <span>
-          <b>正在查询会员信息…</b>
-          <small>识别群友身份中，请稍候</small>
+          <b>{S('checkout.finding_member')}</b>
+          <small>{S('checkout.finding_group')}</small>
         </span>
       </div>
     );
@@ -49,10 +50,15 @@ export const MemberCard = observer(function MemberCard({ service, isResolving, o
       <span>
         <b>
           {member.name}
-          {badge && <i data-state={member.groupPriceState}>{badge}</i>}
+          {badge && <i data-state={member.groupPriceState}>{S(badge)}</i>}
         </b>
         <small>
-          {S('checkout.balance')}: <bdi dir="ltr">￥{member.balance.toFixed(2)}</bdi> · {S('checkout.points')}: {member.points.toFixed(1)}
+          <span>
+            {S('checkout.balance')}: <bdi dir="ltr">¥{member.balance.toFixed(2)}</bdi>
+          </span>{' '}
+          <span>
+            · {S('checkout.points')}: {member.points.toFixed(1)}
+          </span>
         </small>
       </span>
       <div className={styles.actions}>
@@ -62,10 +68,10 @@ export const MemberCard = observer(function MemberCard({ service, isResolving, o
       {badge && (
         <div className={styles.group}>
           <small data-enjoys={member.groupPriceCanEnjoy}>{member.groupPriceMessage}</small>
-          {member.groupPriceCanEnjoy && !member.groupPriceInOfficialGroup && <i data-state="PENDING">非本店群 · 可邀入群</i>}
+          {member.groupPriceCanEnjoy && !member.groupPriceInOfficialGroup && <i data-state="PENDING">{S('checkout.group_of_others')}</i>}
           {member.groupPriceState === 'PENDING' && (
             <TouchButton size="small" onClick={() => pass(service, member)}>
-              本单放行
+              {S('checkout.let_pass')}
             </TouchButton>
           )}
         </div>
@@ -80,5 +86,5 @@ async function pass(service: SaleService, member: Member): Promise<void> {
   const { passed, message, alreadyValid } = await letPass(member);
   if (service.sale.id !== id || service.sale.member?.memberNo !== member.memberNo) return;
   if (!passed) tillMessages.center(message, 'orange');
-  else if (await takeMember(service, passed, 'memberFollows')) tillMessages.center(alreadyValid ? '该会员资格本就有效' : '已放行本单，按群友价计算', 'teal');
+  else if (await takeMember(service, passed, 'memberFollows')) tillMessages.center(S(alreadyValid ? 'checkout.already_valid' : 'checkout.let_passed'), 'teal');
 }

@@ -1,3 +1,5 @@
+import { S } from '../../l10n/localization-service';
+import type { TextKey } from '../../l10n/text-keys';
 import * as amounts from '../../services/cart/order-amount';
 import type { SaleAction } from '../../services/cart/sale-actions';
 import type { SaleService } from '../../services/cart/sale-service';
@@ -9,26 +11,26 @@ import { notice } from '../shell/layers/confirm';
 import { ask } from '../shell/layers/navigator';
 
 /** Tells why the order's amount may not be set by hand now. */
-function mayChange(service: SaleService, action: SaleAction, what: { right: string; title: string; advice: string }): boolean {
+function mayChange(service: SaleService, action: SaleAction, what: { right: TextKey; title: TextKey; advice: TextKey }): boolean {
   const refusal = service.refusal(action);
-  if (refusal === 'right') tillMessages.center(`您没有"${what.right}"权限，请联系店长在商户后台开通`, 'orange');
-  else if (refusal === 'paying') tillMessages.center('正在收款，请稍候', 'orange');
-  else if (refusal === 'paid') void notice({ title: `已有付款记录，无法${what.title}`, content: `请先删除所有付款记录后再${what.advice}` });
+  if (refusal === 'right') tillMessages.center(S('rights.ask_manager', { right: S(what.right) }), 'orange');
+  else if (refusal === 'paying') tillMessages.center(S('cashier.paying_wait'), 'orange');
+  else if (refusal === 'paid') void notice({ title: S(what.title), content: S(what.advice) });
   return refusal === null;
 }
 
 /** Tenths of the goods that take a discount. */
 export async function discountOrder(service: SaleService): Promise<void> {
-  if (!mayChange(service, 'orderDiscount', { right: '折扣', title: '修改折扣', advice: '进行折扣操作' })) return;
+  if (!mayChange(service, 'orderDiscount', { right: 'rights.discount_order', title: 'checkout.discount_is_paid', advice: 'checkout.remove_before_discount' })) return;
   const { goods, eligible } = amounts.goodsOf(service);
   const discounted = await ask(DiscountDialog, { eligible, excluded: goods - eligible }, { dismissible: false });
   if (discounted) attemptChange(() => amounts.discountOrder(service, discounted));
 }
 
 export async function changeOrderAmount(service: SaleService): Promise<void> {
-  if (!mayChange(service, 'orderPrice', { right: '改价', title: '修改价格', advice: '进行改价操作' })) return;
+  if (!mayChange(service, 'orderPrice', { right: 'rights.change_price', title: 'checkout.price_is_paid', advice: 'checkout.remove_before_price' })) return;
   const changed = await ask(PriceModifyDialog, { amount: amounts.goodsOf(service).goods }, { dismissible: false });
   if (changed) attemptChange(() => amounts.changeOrderAmount(service, changed));
 }
 
-export const mayUseCoupon = (service: SaleService): boolean => mayChange(service, 'coupon', { right: '优惠券', title: '使用优惠券', advice: '选择优惠券' });
+export const mayUseCoupon = (service: SaleService): boolean => mayChange(service, 'coupon', { right: 'rights.coupon', title: 'checkout.coupon_is_paid', advice: 'checkout.remove_before_coupon' });

@@ -15,7 +15,7 @@ import { BalancePaymentDialog } from '../members/balance-payment-dialog';
 import { selectMember, takeMember } from '../members/choose-member';
 import { PayPasswordDialog } from '../members/pay-password-dialog';
 import { PointsPaymentDialog } from '../members/points-payment-dialog';
-import { topUp } from '../members/top-up';
+import { showMemberOfSale } from '../members/top-up';
 import { showPaying, showPreparing } from '../payments/show-paying';
 import { ask } from '../shell/layers/navigator';
 
@@ -31,7 +31,7 @@ async function withCard(service: SaleService, pay: (member: Member, cardNo: stri
     const { member } = service.sale;
     if (!member) return null;
     const cardNo = member.memberNo?.trim();
-    if (!cardNo) return tillMessages.error('该会员没有卡号，无法使用余额支付。请在会员资料中补全卡号'), null;
+    if (!cardNo) return tillMessages.error(S('members.pay_no_card')), null;
     const outcome = await pay(member, cardNo);
     if (outcome?.state === 'part') await showFigures(service);
     return outcome;
@@ -44,7 +44,7 @@ async function withCard(service: SaleService, pay: (member: Member, cardNo: stri
 export const payFromBalance = (service: SaleService, { codeShown = false } = {}): Promise<PayOutcome | null> =>
   withCard(service, async (member, memberCardNo) => {
     const { level } = service.sale;
-    const cents = await ask(BalancePaymentDialog, { member, level, owed: service.totals.left, paid: paidBy(service, 'balance'), recharge: (card: Member) => topUp(service, card) }, { dismissible: false });
+    const cents = await ask(BalancePaymentDialog, { member, level, owed: service.totals.left, paid: paidBy(service, 'balance'), recharge: (card: Member) => showMemberOfSale(service, card) }, { dismissible: false });
     if (!cents) return null;
     const { member: now, refusal, needsPassword } = await showPreparing({ method: 'balance', place: 'checkout', cents }, () => prepareBalancePayment(member, level, cents));
     if (refusal) return tillMessages.error(refusal), null;
@@ -63,7 +63,7 @@ export async function payByMemberCode(service: SaleService, code: string): Promi
   const { member } = verified;
   if (!(await takeMember(service, member, 'memberFollows'))) return null;
   if (member.balance > 0) return payFromBalance(service, { codeShown: true });
-  tillMessages.center(`会员 ${member.name} 已识别（余额: ￥0），请选择其他支付方式`, 'orange');
+  tillMessages.center(S('checkout.member_without_balance', { name: member.name }), 'orange');
   return null;
 }
 
@@ -71,7 +71,7 @@ export const payWithPoints = (service: SaleService): Promise<PayOutcome | null> 
   withCard(service, async (member, memberCardNo) => {
     const config = await getPointsConfig();
     const [owed, paid] = [service.totals.left, paidBy(service, 'points')];
-    if (!config?.redeemEnabled) return tillMessages.error(pointsRefusal(config, 1, owed, paid) ?? '积分抵扣未启用'), null;
+    if (!config?.redeemEnabled) return tillMessages.error(pointsRefusal(config, 1, owed, paid) ?? S('members.points_off')), null;
     const pointsUsed = await ask(PointsPaymentDialog, { member, level: service.sale.level, config, owed, paid });
     if (!pointsUsed) return null;
     const refusal = pointsRefusal(config, pointsUsed, owed, paid);

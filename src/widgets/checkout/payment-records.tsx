@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { inOwnWords } from '../../l10n/known-phrases';
 import { S } from '../../l10n/localization-service';
 import { paymentName } from '../../models/payment-methods';
 import type { PendingPayment } from '../../models/payment-record';
@@ -12,7 +13,7 @@ import { tillMessages } from '../cart/till-messages';
 import { lookOf } from '../payments/payment-look';
 import { confirm } from '../shell/layers/confirm';
 import { CloseIcon } from '../shell/icons';
-import styles from './checkout-dialog.module.css';
+import styles from './checkout-parts.module.css';
 
 /** What was paid so far, each to be given back. */
 export const PaymentRecords = observer(function PaymentRecords({ service }: { service: SaleService }) {
@@ -22,7 +23,7 @@ export const PaymentRecords = observer(function PaymentRecords({ service }: { se
       <h3>
         {S('checkout.payment_records')}
         <span>
-          {S('checkout.total_paid')}: <bdi dir="ltr">￥{Money.display(totals.paid)}</bdi>
+          {S('checkout.total_paid')}: <bdi dir="ltr">¥{Money.display(totals.paid)}</bdi>
         </span>
       </h3>
       {!payments.length && <p>{S('checkout.no_payment_records')}</p>}
@@ -34,7 +35,7 @@ export const PaymentRecords = observer(function PaymentRecords({ service }: { se
               <Icon size={22} />
             </span>
             {paymentName(payment.method)}
-            <b>￥{payment.amount.toFixed(2)}</b>
+            <b>¥{payment.amount.toFixed(2)}</b>
             <button type="button" aria-label={S('common.delete')} disabled={service.isPaying} onClick={() => void remove(service, payment)}>
               <CloseIcon size={22} />
             </button>
@@ -49,19 +50,19 @@ async function remove(service: SaleService, payment: PendingPayment): Promise<vo
   const { method, amount, pointsUsed } = payment;
   const content = (
     <>
-      <Row label="支付方式：">{paymentName(method)}</Row>
-      <Row label="支付金额：">￥{amount.toFixed(2)}</Row>
-      <p>删除后将原路退还该笔款项。</p>
+      <Row label={S('checkout.payment_method')}>{paymentName(method)}</Row>
+      <Row label={S('checkout.payment_amount')}>¥{amount.toFixed(2)}</Row>
+      <p>{S('checkout.remove_payment_note')}</p>
     </>
   );
-  if (!(await confirm({ title: '确认删除支付记录？', content, yes: '确认删除', danger: true }))) return;
+  if (!(await confirm({ title: S('checkout.remove_payment'), content, yes: S('common.confirm_delete'), danger: true }))) return;
   const { cash, kept } = await releasePayments(service, [payment]);
   if (kept.length) {
     const { message = S('checkout.payment_booked') } = shared(OpenPayments).find(payment.payOrderNo) ?? {};
-    const what = method === 'balance' ? '余额退还失败' : method === 'points' ? '积分退还失败' : '退款失败';
-    return tillMessages.error(`${what}: ${message}`);
+    const what = S(method === 'balance' ? 'checkout.balance_not_returned' : method === 'points' ? 'checkout.points_not_returned' : 'checkout.not_refunded');
+    return tillMessages.error(`${what}: ${inOwnWords(message)}`);
   }
-  if (method === 'balance') tillMessages.success(`已退还余额￥${amount.toFixed(2)}`);
-  else if (method === 'points') tillMessages.success(`已退还积分${(pointsUsed ?? 0).toFixed(0)}`);
-  else if (cash > 0) tillMessages.success(`请退还现金￥${Money.display(cash)}`);
+  if (method === 'balance') tillMessages.success(S('checkout.balance_returned', { amount: amount.toFixed(2) }));
+  else if (method === 'points') tillMessages.success(S('checkout.points_returned', { points: (pointsUsed ?? 0).toFixed(0) }));
+  else if (cash > 0) tillMessages.success(S('cashier.hand_back_cash', { amount: Money.display(cash) }));
 }

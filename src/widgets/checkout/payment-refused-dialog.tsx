@@ -1,3 +1,4 @@
+import { inOwnWords } from '../../l10n/known-phrases';
 import { S } from '../../l10n/localization-service';
 import { walletOf } from '../../services/cart/scanned-code';
 import { TouchButton } from '../kit/touch-button';
@@ -11,7 +12,7 @@ type Answer = { next: 'list' } | { next: 'charge'; code: string };
 function PaymentRefusedDialog({ message, close }: { message: string } & DialogProps<Answer>) {
   const actions = (
     <>
-      <TouchButton onClick={() => close({ next: 'list' })}>查看异常订单</TouchButton>
+      <TouchButton onClick={() => close({ next: 'list' })}>{S('checkout.see_open_payments')}</TouchButton>
       <TouchButton kind="primary" onClick={() => close()}>
         {S('common.close')}
       </TouchButton>
@@ -20,7 +21,7 @@ function PaymentRefusedDialog({ message, close }: { message: string } & DialogPr
   const takeScan = (code: string) => (walletOf(code) ? close({ next: 'charge', code }) : refuseScan());
   return (
     <DialogFrame title={S('cashier.payment_failed')} icon={<ErrorIcon size={28} />} actions={actions} onConfirm={() => close()} scans={takeScan}>
-      {message || '支付未成功，订单已保存到异常订单'}
+      {inOwnWords(message) || S('checkout.refused_and_listed')}
     </DialogFrame>
   );
 }

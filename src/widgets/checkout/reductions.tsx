@@ -7,7 +7,7 @@ import { TouchButton } from '../kit/touch-button';
 import { CloseIcon } from '../shell/icons';
 import { ask } from '../shell/layers/navigator';
 import { couponValue, CouponSelectDialog } from './coupon-select-dialog';
-import styles from './checkout-dialog.module.css';
+import styles from './checkout-parts.module.css';
 import { mayUseCoupon } from './order-amount';
 
 /** The member's coupons, of which an order takes one. */
@@ -25,14 +25,14 @@ export const CouponSection = observer(function CouponSection({ service }: { serv
     <div className={styles.coupons}>
       <h3>
         {S('checkout.coupon')}
-        {usable > 0 && <span>{usable}张可用</span>}
+        {usable > 0 && <span>{S('checkout.coupons_usable', { count: usable })}</span>}
       </h3>
       {coupon ? (
         <div className={styles.coupon}>
           <b>{couponValue(coupon)}</b>
           <span>
             {coupon.name}
-            <em>-￥{Money.display(totals.coupon)}</em>
+            <em>-¥{Money.display(totals.coupon)}</em>
           </span>
           <button type="button" aria-label={S('common.delete')} onClick={() => mayUseCoupon(service) && attemptChange(() => service.change('coupon', (before) => ({ ...before, coupon: null })))}>
             <CloseIcon size={22} />
@@ -55,15 +55,15 @@ export const PromotionSection = observer(function PromotionSection({ service }: 
   return (
     <div className={styles.promotions}>
       <h3>
-        营销活动优惠
-        <em>-￥{Money.display(total)}</em>
+        {S('checkout.promotions')}
+        <em>-¥{Money.display(total)}</em>
       </h3>
       {promotions.map((result) => (
         <p key={result.activityId + result.description}>
           <span>
             {result.activityName}: <small>{result.description}</small>
           </span>
-          <em>-￥{result.discountAmount.toFixed(2)}</em>
+          <em>-¥{result.discountAmount.toFixed(2)}</em>
         </p>
       ))}
     </div>

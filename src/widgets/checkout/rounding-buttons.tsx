@@ -9,7 +9,7 @@ import { PermissionService } from '../../services/session/permission-service';
 import { shared } from '../../utils/registry';
 import { attemptChange } from '../cart/attempt-change';
 import { tillMessages } from '../cart/till-messages';
-import styles from './checkout-dialog.module.css';
+import styles from './checkout-parts.module.css';
 
 const modes: readonly { mode: Rounding['mode']; label: TextKey }[] = [
   { mode: 'none', label: 'checkout.full_amount' },
@@ -33,7 +33,7 @@ export const RoundingButtons = observer(function RoundingButtons({ service }: { 
     void saveStandingRounding({ enabled: !standing.enabled, mode, cashOnly: false });
   };
   const toggleCashOnly = () => void saveStandingRounding({ ...standing, cashOnly: !standing.cashOnly }).then(() => service.priceAgain());
-  const press = (action: () => void) => () => (allowed ? action() : tillMessages.center('您没有"抹零"权限，请联系店长在商户后台开通', 'orange'));
+  const press = (action: () => void) => () => (allowed ? action() : tillMessages.center(S('rights.ask_manager', { right: S('rights.round') }), 'orange'));
 
   return (
     <div className={styles.rounding}>
@@ -42,7 +42,7 @@ export const RoundingButtons = observer(function RoundingButtons({ service }: { 
         {S('checkout.long_term_rounding_btn')}
       </button>
       <button type="button" data-allowed={allowed} aria-pressed={standing.cashOnly} disabled={!standing.enabled} onClick={press(toggleCashOnly)}>
-        仅现金
+        {S('checkout.cash_only')}
       </button>
       {modes.map(({ mode: each, label }) => (
         <button type="button" key={each} data-allowed={allowed} aria-pressed={mode === each} onClick={press(() => choose(each))}>

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { S } from '../../l10n/localization-service';
 import type { SaleService } from '../../services/cart/sale-service';
 import { completeSale } from '../../services/checkout/pay-sale';
 import { releasePayments } from '../../services/checkout/release-payments';
@@ -22,31 +23,31 @@ export const SettleFailedDialog = observer(function SettleFailedDialog({ service
   };
   const payAnew = async () => {
     const { kept } = await releasePayments(service, service.payments.filter(({ channel }) => channel));
-    if (kept.length) tillMessages.error(`退款失败: ${kept.map(({ payOrderNo }) => payOrderNo).join(', ')}`);
+    if (kept.length) tillMessages.error(`${S('checkout.not_refunded')}: ${kept.map(({ payOrderNo }) => payOrderNo).join(', ')}`);
     close('again');
   };
   const setAside = async () => {
     const { payments } = service;
     await service.setAside();
     await Promise.all(payments.map(({ payOrderNo }) => shared(PendingPaymentService).setAside(payOrderNo, '订单保存失败')));
-    tillMessages.center('已加入异常订单', 'orange');
+    tillMessages.center(S('checkout.set_aside'), 'orange');
     close('aside');
   };
   const actions = (
     <>
-      <TouchButton onClick={setAside}>加入异常</TouchButton>
-      <TouchButton onClick={payAnew}>重新支付</TouchButton>
+      <TouchButton onClick={setAside}>{S('checkout.put_aside')}</TouchButton>
+      <TouchButton onClick={payAnew}>{S('checkout.pay_anew')}</TouchButton>
       <TouchButton kind="primary" onClick={again}>
-        重新获取
+        {S('checkout.try_anew')}
       </TouchButton>
     </>
   );
   return (
-    <DialogFrame title="结算异常" icon={<WarningIcon size={28} />} actions={actions} onConfirm={() => void again()}>
+    <DialogFrame title={S('checkout.settle_trouble')} icon={<WarningIcon size={28} />} actions={actions} onConfirm={() => void again()}>
       <p>
-        <b>请查看顾客手机是否已付款成功</b>
+        <b>{S('checkout.look_at_phone')}</b>
       </p>
-      <p>原因: {reason}</p>
+      <p>{S('checkout.reason', { reason })}</p>
     </DialogFrame>
   );
 });

@@ -1,17 +1,20 @@
 import type { SaleService } from '../../services/cart/sale-service';
-import { ProductCatalogue } from '../../services/products/search/product-catalogue';
 import { isOpen } from '../../services/payments/open-payments';
+import { ProductCatalogue } from '../../services/products/search/product-catalogue';
 import { PromotionCalculatorService } from '../../services/promotions/promotion-calculator-service';
 import { shared } from '../../utils/registry';
 import { lookUpsOf } from '../cart/look-ups';
 
-/** Before the first customer: goods, activities, and the sale that was at the till when it stopped, with the payment that was on its way. */
+/** Before the first customer: activities, and the sale that was at the till when it stopped, with the payment that was on its way. */
 export async function startSelling(service: SaleService, checkOut: () => Promise<void>): Promise<void> {
   try {
-    await shared(ProductCatalogue).load();
     await shared(PromotionCalculatorService).load();
   } finally {
     await service.restore();
-    if (service.payments.some(isOpen)) void lookUpsOf(service).whenFree(checkOut);
+    if (service.payments.some(isOpen)) {
+      // Shown earlier, such a payment vanishes from the screen: the steps after the login take it up at the same time.
+      await shared(ProductCatalogue).load().catch(() => undefined);
+      void lookUpsOf(service).whenFree(checkOut);
+    }
   }
 }

@@ -11,10 +11,10 @@ export const tellTooMuchChange = (entered: number, left: number): Promise<void> 
     icon: <WarningIcon size={28} />,
     content: (
       <>
-        <Row label="付款金额：">￥{Money.display(entered)}</Row>
-        <Row label="应收金额：">￥{Money.display(left)}</Row>
-        <Row label="找零金额：">￥{Money.display(entered - left)}</Row>
-        <p>找零金额不能超过100元，请重新输入付款金额。</p>
+        <Row label={S('checkout.tendered')}>¥{Money.display(entered)}</Row>
+        <Row label={S('checkout.receivable')}>¥{Money.display(left)}</Row>
+        <Row label={S('checkout.change_due')}>¥{Money.display(entered - left)}</Row>
+        <p>{S('checkout.change_limit')}</p>
       </>
     ),
   });

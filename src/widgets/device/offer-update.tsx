@@ -1,5 +1,6 @@
 import { reaction } from 'mobx';
 import { observer } from 'mobx-react-lite';
+import { S } from '../../l10n/localization-service';
 import type { UpdateInfo } from '../../services/device/device-answers';
 import { DeviceService } from '../../services/device/device-service';
 import { UpdateOffer } from '../../services/device/update-offer';
@@ -28,7 +29,7 @@ export function watchForUpdates(closeProgram: () => unknown): () => void {
 /** Stands in the top bar while an update waits, for the till or for the user. */
 export const UpdateMark = observer(function UpdateMark({ closeProgram }: { closeProgram: () => unknown }) {
   const { update } = shared(UpdateOffer);
-  return update && <StatusPill color="orange" icon={<UpdateIcon size={18} />} iconSize={18} label={`发现新版本 ${update.latestVersion}`} onClick={() => void showOffer(closeProgram)} />;
+  return update && <StatusPill color="orange" icon={<UpdateIcon size={18} />} iconSize={18} label={S('update.found_version', { version: update.latestVersion })} onClick={() => void showOffer(closeProgram)} />;
 });
 
 /** Tells of the update that is offered, or carries it out at once where the back-end insists. */
@@ -64,21 +65,21 @@ function showProgress(update: UpdateInfo, closeProgram: () => unknown): Promise<
 const isWanted = ({ latestVersion, updateLog }: UpdateInfo): Promise<boolean> =>
   confirm(
     {
-      title: '发现新版本',
+      title: S('update.found'),
       icon: <UpdateIcon size={28} />,
       content: (
         <>
-          新版本 {latestVersion} 可用
+          {S('update.available', { version: latestVersion })}
           {updateLog && (
             <>
-              <p className={styles.caption}>更新内容:</p>
+              <p className={styles.caption}>{S('update.what_is_new')}</p>
               <div className={styles.log}>{updateLog}</div>
             </>
           )}
         </>
       ),
-      yes: '立即升级',
-      no: '稍后再说',
+      yes: S('update.now'),
+      no: S('update.later'),
     },
     { dismissible: false, name: 'UpdatePrompt' },
   );

@@ -1,5 +1,6 @@
 import { Button, Progress } from '@mantine/core';
 import { observer } from 'mobx-react-lite';
+import { S } from '../../l10n/localization-service';
 import { AutoUpdateService } from '../../services/device/auto-update-service';
 import type { UpdateRun } from '../../services/device/update-run';
 import { shared } from '../../utils/registry';
@@ -15,14 +16,14 @@ export const UpdateProgressDialog = observer(function UpdateProgressDialog({ run
   const actions = failed && (
     <>
       <Button variant="default" onClick={() => close()}>
-        关闭
+        {S('common.close')}
       </Button>
-      <Button onClick={() => void run.start()}>重试</Button>
+      <Button onClick={() => void run.start()}>{S('common.retry')}</Button>
     </>
   );
   return (
     <DialogFrame
-      title={failed ? '升级失败' : '正在升级'}
+      title={S(failed ? 'update.failed' : 'update.under_way')}
       icon={failed ? <span className={styles.warning}><ErrorIcon size={28} /></span> : <UpdateIcon size={28} />}
       actions={actions}
       onClose={failed ? () => close() : undefined}
@@ -32,7 +33,7 @@ export const UpdateProgressDialog = observer(function UpdateProgressDialog({ run
       </div>
       {!failed && <UpdateBar run={run} />}
       <p className={failed ? `${styles.status} ${styles.failed}` : styles.status}>{status}</p>
-      {failed && <p className={styles.hint}>请勿关闭程序，可稍后重试</p>}
+      {failed && <p className={styles.hint}>{S('update.stay')}</p>}
     </DialogFrame>
   );
 });

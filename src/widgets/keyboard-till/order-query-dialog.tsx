@@ -31,7 +31,7 @@ export function OrderQueryDialog({ close }: DialogProps<void>) {
   const print = async (index: number): Promise<void> => {
     const order = orders?.[index];
     if (!order || isPrinting) return;
-    if (!shared(PermissionService).canPrintOrder) return tillMessages.noPermission('打印订单');
+    if (!shared(PermissionService).canPrintOrder) return tillMessages.noPermission('rights.print_order');
     setPrinting(true);
     if (await printAgain(order)) close();
     else setPrinting(false);

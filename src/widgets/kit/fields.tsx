@@ -62,17 +62,20 @@ interface TextFieldProps extends Omit<FieldProps, 'children' | 'label'>, Omit<In
   onChange: (text: string) => void;
   /** Stands inside, before a figure: `¥`. */
   unit?: string;
+  /** Stands behind it: `%`. */
+  suffix?: string;
   /** Figures stand at the right, and are typed on the till's own keypad. */
   isFigure?: boolean;
   inputRef?: Ref<HTMLInputElement>;
 }
 
 /** `<TextField label={S('…')} value={draft.name} onChange={(name) => draft.set({ name })} />` */
-export const TextField = ({ label, value, onChange, unit, isFigure = false, isRequired, fault, inputRef = isFigure ? undefined : allowSystemKeyboard, ...attributes }: TextFieldProps) => (
+export const TextField = ({ label, value, onChange, unit, suffix, isFigure = false, isRequired, fault, inputRef = isFigure ? undefined : allowSystemKeyboard, ...attributes }: TextFieldProps) => (
   <Field label={label} isRequired={isRequired} fault={fault}>
     <label className={styles.typed} data-figure={isFigure || undefined}>
       {unit && <small>{unit}</small>}
       <input ref={inputRef} aria-label={label} autoComplete="off" value={value} onChange={({ target }) => onChange(target.value)} {...attributes} />
+      {suffix && <small>{suffix}</small>}
     </label>
   </Field>
 );

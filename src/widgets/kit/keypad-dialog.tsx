@@ -25,16 +25,7 @@ export const KeypadDialog = observer(function KeypadDialog({ title, entry, child
     <DialogFrame title={title} width={width} enterAfter={enterAfter} onClose={onClose}>
       <div className={styles.rows}>{children}</div>
       <div className={styles.keys}>
-        {quick && (
-          <div className={styles.quick}>
-            {quick.map(({ label, value }) => (
-              <button type="button" key={value} onClick={() => entry.propose(value)}>
-                {label}
-              </button>
-            ))}
-          </div>
-        )}
-        <NumberKeyboard {...entry.keys} onConfirmPressed={onConfirm} />
+        <NumberKeyboard {...entry.keys} quick={quick?.map(({ label, value }) => ({ label, onPress: () => entry.propose(value) }))} onConfirmPressed={onConfirm} />
       </div>
     </DialogFrame>
   );

@@ -16,24 +16,31 @@ export interface NumberKeyboardProps {
   /** Answers how to bring back what is typed now, after a scanned code that was no number. Without it the number is cleared then. */
   remember?: () => PutBack;
   allowDecimal: boolean;
+  /** Keys that type a whole value, four at the most, beside the digits. */
+  quick?: readonly { label: string; onPress: () => void }[];
+  /** What the green key does, where it says more than "confirm". */
+  confirmLabel?: string;
   /** Whether the keys of a real keyboard do the same. On unless switched off. */
   hardwareKeys?: boolean;
 }
 
 const rows = ['789', '456', '123'] as const;
 const smallestKey = 40;
-/** Between the keys, and around them. */
-const gaps = 22;
+/** Between two keys, and around all of them. */
+const gap = 4;
+const margin = 10;
 
 /**
  * The keypad of every number dialog. It fills its place with the largest keys that fit, and holds no text of its own:
  * `NumberEntry` does. In a text field the cursor stands in, a real keyboard types by itself.
  */
 export function NumberKeyboard(props: NumberKeyboardProps) {
-  const { onNumberPressed, onDotPressed, onBackspacePressed, onClearPressed, onConfirmPressed, allowDecimal } = props;
+  const { onNumberPressed, onDotPressed, onBackspacePressed, onClearPressed, onConfirmPressed, allowDecimal, quick, confirmLabel = S('common.confirm') } = props;
   const place = useRef<HTMLDivElement>(null);
   const { width, height } = useBoxSize(place);
-  const side = Math.max(smallestKey, (Math.min(width, height) - gaps) / 4);
+  const columns = quick ? 5 : 4;
+  const keyIn = (length: number, count: number): number => (length - (count - 1) * gap - margin) / count;
+  const side = Math.max(smallestKey, Math.min(keyIn(width, columns), keyIn(height, 4)));
   useHardwareKeys(props);
   const digit = (key: string) => (
     <button type="button" key={key} onClick={() => onNumberPressed(key)}>
@@ -41,21 +48,34 @@ export function NumberKeyboard(props: NumberKeyboardProps) {
     </button>
   );
   const [first, second, third] = rows.map((row) => [...row].map(digit));
+  const whole = (row: number) => {
+    const key = quick?.[row];
+    if (!key) return quick && <span />;
+    return (
+      <button type="button" className={styles.quick} onClick={key.onPress}>
+        {key.label}
+      </button>
+    );
+  };
   return (
     <div ref={place} className={styles.place}>
-      <div className={styles.keys} style={{ '--key': `${side}px` } as object}>
+      <div className={styles.keys} style={{ '--key': `${side}px`, '--before-last': columns - 1 } as object}>
+        {whole(0)}
         {first}
         <button type="button" className={styles.correct} onClick={onBackspacePressed}>
           {S('common.backspace')}
         </button>
+        {whole(1)}
         {second}
         <button type="button" className={styles.correct} onClick={onClearPressed}>
           {S('common.clear')}
         </button>
+        {whole(2)}
         {third}
         <button type="button" className={styles.confirm} onClick={onConfirmPressed}>
-          {S('common.confirm')}
+          {confirmLabel}
         </button>
+        {whole(3)}
         <button type="button" disabled={!allowDecimal} onClick={onDotPressed}>
           .
         </button>

@@ -46,18 +46,24 @@ export const Pager = observer(function Pager<Row extends { id: number | null }, 
   );
 });
 
+interface ServerPagerProps<Row extends { id: number | null }, Filter> extends Pick<PagerProps<Row, Filter>, 'list' | 'children'> {
+  /** What is said of how many there are, and of the page that is open, where it is not the usual. */
+  count?: ReactNode;
+  place?: ReactNode;
+}
+
 /** Of lists that the server pages: what there is at the start, the page between arrows at the end. */
-export const ServerPager = observer(function ServerPager<Row extends { id: number | null }, Filter>({ list, children }: Pick<PagerProps<Row, Filter>, 'list' | 'children'>) {
+export const ServerPager = observer(function ServerPager<Row extends { id: number | null }, Filter>({ list, count, place, children }: ServerPagerProps<Row, Filter>) {
   const { page, pageCount, total } = list;
   return (
     <footer className={styles.pager}>
-      <span>{S('common.total_rows', { count: total })}</span>
+      <span>{count ?? S('common.total_rows', { count: total })}</span>
       {children}
       <div className={styles.end}>
         <TouchButton size="small" disabled={page <= 1} onClick={() => void list.turnTo(page - 1)}>
           {S('common.previous_page')}
         </TouchButton>
-        <span>{S('common.page_number', { page })}</span>
+        <span>{place ?? S('common.page_number', { page })}</span>
         <TouchButton size="small" disabled={page >= pageCount} onClick={() => void list.turnTo(page + 1)}>
           {S('common.next_page')}
         </TouchButton>

@@ -1,5 +1,6 @@
-import { type ReactNode, useMemo, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { S } from '../../l10n/localization-service';
+import { KeyboardIcon } from '../shell/icons';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import { ask, type DialogProps } from '../shell/layers/navigator';
 import { SearchField } from './section-bar';
@@ -7,6 +8,7 @@ import styles from './pick-dialog.module.css';
 import { useRowsInSight } from './rows-in-sight';
 import { Tick } from './tick';
 import { TouchButton } from './touch-button';
+import { VirtualKeyboardManager } from './virtual-keyboard';
 
 export interface PickQuestion<Row> {
   title: string;
@@ -33,6 +35,8 @@ function PickDialog<Row>({ title, searchHint, find, keyOf, name, note, end, tick
   const [text, setText] = useState('');
   const [chosen, setChosen] = useState(() => new Map(ticked?.map((row) => [keyOf(row), row])));
   const rows = useMemo(() => find(text.trim()), [find, text]);
+  const search = useRef<HTMLDivElement>(null);
+  useEffect(() => VirtualKeyboardManager.hide, []);
   const view = useRef<HTMLDivElement>(null);
   const { first, last, onScroll } = useRowsInSight(view, rows, rowHeight);
   const toggle = (row: Row): void => {
@@ -51,7 +55,10 @@ function PickDialog<Row>({ title, searchHint, find, keyOf, name, note, end, tick
   return (
     <DialogFrame title={title} width={640} height={680} actions={actions}>
       <div className={styles.body}>
-        <SearchField value={text} placeholder={searchHint} onChange={setText} />
+        <div ref={search} className={styles.search}>
+          <SearchField value={text} placeholder={searchHint} onChange={setText} />
+          <TouchButton size="small" icon={<KeyboardIcon size={22} />} aria-label={S('product_management.virtual_keyboard')} onClick={() => VirtualKeyboardManager.show(search.current!.querySelector('input')!)} />
+        </div>
         <div ref={view} className={styles.rows} onScroll={onScroll}>
           {rows.length === 0 && <p>{S('common.no_data')}</p>}
           <div style={{ height: rows.length * rowHeight }}>

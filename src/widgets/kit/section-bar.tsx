@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
-import { ChevronDownIcon, SearchIcon } from '../shell/icons';
+import { S } from '../../l10n/localization-service';
+import { ChevronDownIcon, CloseIcon, SearchIcon } from '../shell/icons';
 import { allowSystemKeyboard } from '../shell/keys/system-keyboard-gate';
 import styles from './section-bar.module.css';
 
@@ -16,13 +17,15 @@ interface SectionButtonProps {
   isHere?: boolean;
   /** Without the right it looks grey and is tapped all the same, to say so. */
   isForbidden?: boolean;
+  /** Does something at once, and is never open: green. */
+  isAction?: boolean;
   /** Rests until something is ticked. */
   disabled?: boolean;
   onClick: () => unknown;
 }
 
-export const SectionButton = ({ children, isHere, isForbidden, disabled, onClick }: SectionButtonProps) => (
-  <button type="button" aria-current={isHere || undefined} aria-disabled={isForbidden || undefined} disabled={disabled} onClick={() => void onClick()}>
+export const SectionButton = ({ children, isHere, isForbidden, isAction, disabled, onClick }: SectionButtonProps) => (
+  <button type="button" aria-current={isHere || undefined} aria-disabled={isForbidden || undefined} data-action={isAction || undefined} disabled={disabled} onClick={() => void onClick()}>
     {children}
   </button>
 );
@@ -49,10 +52,12 @@ interface SearchFieldProps {
   onChange: (text: string) => void;
   /** With Enter. */
   onSearch?: () => unknown;
+  /** A cross at the end, while there is something to take away. */
+  onClear?: () => unknown;
 }
 
 /** A scanned code is searched for like a word. */
-export const SearchField = ({ value, placeholder, onChange, onSearch }: SearchFieldProps) => (
+export const SearchField = ({ value, placeholder, onChange, onSearch, onClear }: SearchFieldProps) => (
   <label className={styles.search}>
     <SearchIcon size={18} />
     <input
@@ -65,6 +70,11 @@ export const SearchField = ({ value, placeholder, onChange, onSearch }: SearchFi
       onChange={({ target }) => onChange(target.value)}
       onKeyDown={({ key }) => key === 'Enter' && void onSearch?.()}
     />
+    {onClear && value && (
+      <button type="button" className={styles.clear} aria-label={S('common.clear')} onClick={() => void onClear()}>
+        <CloseIcon size={18} />
+      </button>
+    )}
   </label>
 );
 

@@ -4,6 +4,8 @@ import styles from './setting-card.module.css';
 
 interface SettingProps {
   title: ReactNode;
+  /** Names the switch where the title is more than words. */
+  label?: string;
   icon?: ReactNode;
   /** What it does, in a line. */
   hint?: ReactNode;
@@ -24,12 +26,12 @@ export const SettingCard = ({ children, ...head }: SettingProps & { children?: R
 );
 
 /** One more setting with a title of its own in the same card. */
-export const Setting = ({ title, icon, hint, isOn, onSwitch, disabled, end }: SettingProps) => (
+export const Setting = ({ title, label = typeof title === 'string' ? title : undefined, icon, hint, isOn, onSwitch, disabled, end }: SettingProps) => (
   <div className={styles.setting}>
     <span className={styles.icon}>{icon}</span>
     <b>{title}</b>
     {hint && <small>{hint}</small>}
-    <div className={styles.end}>{onSwitch ? <Switch size="lg" color="green" checked={isOn} disabled={disabled} aria-label={typeof title === 'string' ? title : undefined} onChange={({ target }) => void onSwitch(target.checked)} /> : end}</div>
+    <div className={styles.end}>{onSwitch ? <Switch size="lg" color="green" checked={isOn} disabled={disabled} aria-label={label} onChange={({ target }) => void onSwitch(target.checked)} /> : end}</div>
   </div>
 );
 

@@ -1,15 +1,18 @@
-import type { CellValue } from 'read-excel-file/web-worker';
+import type { WorkbookMessage } from './workbook-worker';
 
 /** The first sheet of an .xlsx file, each cell as the text that a person reads there: 6901234567890, never 6.9E+12. */
 export function readWorkbook(file: Blob): Promise<string[][]> {
   const worker = new Worker(new URL('./workbook-worker.ts', import.meta.url), { type: 'module' });
-  return new Promise<(CellValue | null)[][]>((resolve, reject) => {
-    worker.addEventListener('message', ({ data }: MessageEvent<{ rows?: (CellValue | null)[][]; error?: string }>) => (data.rows ? resolve(data.rows) : reject(new Error(data.error))));
+  const read: string[][] = [];
+  return new Promise<string[][]>((resolve, reject) => {
+    worker.addEventListener('message', ({ data }: MessageEvent<WorkbookMessage>) => {
+      if ('rows' in data) read.push(...data.rows);
+      else if ('error' in data) reject(new Error(data.error));
+      else resolve(read);
+    });
     worker.addEventListener('error', ({ message }) => reject(new Error(message)));
     worker.postMessage(file, []);
-  })
-    .then((rows) => rows.map((row) => row.map(cellText)))
-    .finally(() => worker.terminate());
+  }).finally(() => worker.terminate());
 }
 
 /** Saves a sheet as a download of the browser. The first row is its head. */
@@ -42,11 +45,3 @@ export function chooseFile(accept: string): Promise<File | null> {
     input.click();
   });
 }
-
-export function cellText(value: CellValue | null): string {
-  if (value === null || value === undefined) return '';
-  if (value instanceof Date) return value.toISOString().replace(/T00:00:00.*$/, '').replace('T', ' ').slice(0, 19);
-  if (typeof value === 'number') return value.toLocaleString('en-US', { useGrouping: false, maximumFractionDigits: 10 });
-  return String(value).trim();
-}
-

@@ -1,5 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type ComponentType, useEffect, useState } from 'react';
+import { S } from '../../l10n/localization-service';
+import type { TextKey } from '../../l10n/text-keys';
 import type { MaintenanceResult } from '../../services/maintenance/maintenance-service';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
@@ -10,9 +12,9 @@ import { MaintenanceTools, type Tool, type ToolCategory } from './maintenance-to
 import styles from './maintenance-tools-dialog.module.css';
 import { CheckListIcon, FileIcon, HealthIcon, MemoryIcon, SpeedIcon, StorageIcon } from './tool-icons';
 
-const categories: readonly { id: ToolCategory; label: string; Icon: ComponentType<IconProps> }[] = [
-  { id: 'fix', label: '一键修复', Icon: ToolIcon },
-  { id: 'check', label: '检测诊断', Icon: CheckListIcon },
+const categories: readonly { id: ToolCategory; label: TextKey; Icon: ComponentType<IconProps> }[] = [
+  { id: 'fix', label: 'maintenance.fix', Icon: ToolIcon },
+  { id: 'check', label: 'maintenance.check', Icon: CheckListIcon },
 ];
 
 const looks: Readonly<Record<Tool['id'], { color: string; Icon: ComponentType<IconProps> }>> = {
@@ -33,22 +35,22 @@ export const MaintenanceToolsDialog = observer(function MaintenanceToolsDialog({
     void navigator().push('/database_debug');
   };
   return (
-    <DialogFrame title="维护工具" icon={<ToolIcon size={28} />} width={1760}>
+    <DialogFrame title={S('shell.maintenance')} icon={<ToolIcon size={28} />} width={1760}>
       <div className={styles.panel}>
         <div className={styles.overview}>
-          <Gauge label="可用空间" Icon={StorageIcon} gauge={panel.disk} />
-          <Gauge label="内存" Icon={MemoryIcon} gauge={panel.memory} />
+          <Gauge label={S('maintenance.free_space')} Icon={StorageIcon} gauge={panel.disk} />
+          <Gauge label={S('maintenance.memory')} Icon={MemoryIcon} gauge={panel.memory} />
         </div>
         <nav className={styles.categories}>
           {categories.map(({ id, label, Icon }) => (
             <button key={id} type="button" aria-pressed={id === panel.category} onClick={() => (panel.category = id)}>
               <Icon size={22} />
-              {label}
+              {S(label)}
             </button>
           ))}
           <button type="button" className={styles.database} onClick={openDatabase}>
             <StorageIcon size={22} />
-            数据库调试工具
+            {S('maintenance.database')}
           </button>
         </nav>
         <div className={styles.tools}>
@@ -67,7 +69,7 @@ function Gauge({ label, Icon, gauge }: { label: string; Icon: ComponentType<Icon
     <div className={gauge?.low ? styles.low : styles.good}>
       <Icon size={28} />
       <small>{label}</small>
-      <strong>{gauge?.text ?? '读取中…'}</strong>
+      <strong>{gauge?.text ?? S('maintenance.reading')}</strong>
     </div>
   );
 }
@@ -80,20 +82,20 @@ const ToolCard = observer(function ToolCard({ tool, panel }: { tool: Tool; panel
     <section className={styles.card}>
       <h3>
         <span style={{ color, background: `${color}1a` }}><Icon size={24} /></span>
-        {tool.title}
+        {S(`maintenance.${tool.id}`)}
       </h3>
-      <p>{tool.description}</p>
+      <p>{S(`maintenance.${tool.id}_text`)}</p>
       <div className={styles.outcome}>
         {running && (
           <div className={styles.busy} style={{ color }}>
             <Wheel size={20} />
-            {tool.busyText ?? '正在执行…'}
+            {S(tool.busy ?? 'maintenance.busy')}
           </div>
         )}
         {state && !running && <Outcome result={state} />}
       </div>
       <TouchButton wide disabled={running} style={running ? undefined : { background: color, color: '#fff' }} onClick={() => void panel.run(tool)}>
-        {running ? '执行中…' : '执行'}
+        {S(running ? 'maintenance.running' : 'maintenance.run')}
       </TouchButton>
     </section>
   );

@@ -1,9 +1,12 @@
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { speakChinese } from '../../../test/chinese';
 import { startTill } from '../../../test/till';
 import { MaintenanceService } from '../../services/maintenance/maintenance-service';
 import { shared } from '../../utils/registry';
 import { navigator } from '../shell/layers/navigator';
 import { MaintenanceTools } from './maintenance-tools';
+
+beforeEach(speakChinese);
 
 test('the database check runs only for a user who agrees to it, and once at a time', async () => {
   await startTill();

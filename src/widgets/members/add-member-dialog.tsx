@@ -20,6 +20,7 @@ import { DialogFrame } from '../shell/layers/dialog-frame';
 import type { DialogProps } from '../shell/layers/navigator';
 import { CenteredToast } from '../shell/messages/centered-toast';
 import styles from './add-member-dialog.module.css';
+import { FacePanel } from './faces/face-panel';
 
 interface Field {
   label: TextKey;
@@ -141,7 +142,7 @@ export function AddMemberDialog({ close }: DialogProps<Member>) {
           {field('remark')}
         </div>
         {/* The cursor stays in its field. */}
-        <div onPointerDown={(event) => event.preventDefault()}>
+        <div className={styles.keys} onPointerDown={(event) => event.preventDefault()}>
           <NumberKeyboard
             allowDecimal={false}
             onDotPressed={() => undefined}
@@ -151,6 +152,7 @@ export function AddMemberDialog({ close }: DialogProps<Member>) {
             remember={() => () => setEntry(entry)}
             onConfirmPressed={() => void save()}
           />
+          <FacePanel label={S('member_management.face_register_btn')} hint={S('member_management.face_click_start')} />
         </div>
       </div>
     </DialogFrame>

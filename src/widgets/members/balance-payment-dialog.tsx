@@ -41,9 +41,9 @@ export const BalancePaymentDialog = observer(function BalancePaymentDialog({ mem
   };
   const confirm = () => {
     if (cents <= 0 || cents > balance) return;
-    if (cents > owed) MessageBar.show(`余额支付金额不能超过应付金额 ¥${Money.display(owed)}`, { kind: 'warning', seconds: 2 });
-    else if (limits.single !== null && cents > limits.single) lower(`单次余额消费限制 ¥${Money.display(limits.single)}`, limits.single);
-    else if (limits.share !== null && cents > limits.share) lower(`本次余额最多可付 ¥${Money.display(limits.share)}（本金消费比例限制），其余请用现金/扫码`, limits.share);
+    if (cents > owed) MessageBar.show(S('dialogs.balance_payment.above_due', { amount: Money.display(owed) }), { kind: 'warning', seconds: 2 });
+    else if (limits.single !== null && cents > limits.single) lower(S('dialogs.balance_payment.single_limit', { amount: Money.display(limits.single) }), limits.single);
+    else if (limits.share !== null && cents > limits.share) lower(S('dialogs.balance_payment.share_limit', { amount: Money.display(limits.share) }), limits.share);
     else close(cents);
   };
   const topUp = async () => {
@@ -66,7 +66,7 @@ export const BalancePaymentDialog = observer(function BalancePaymentDialog({ mem
         </b>
         <span>{member.phone}</span>
         <div className={styles.figures}>
-          <Figure label={balance < 0 ? '欠款' : S('dialogs.balance_payment.total_balance')} cents={Math.abs(balance)} color={balance < 0 ? 'red' : undefined} />
+          <Figure label={balance < 0 ? S('dialogs.balance_payment.debt') : S('dialogs.balance_payment.total_balance')} cents={Math.abs(balance)} color={balance < 0 ? 'red' : undefined} />
           <Figure label={S('dialogs.balance_payment.principal')} cents={Money.yuanToCents(member.principalBalance)} />
           <Figure label={S('dialogs.balance_payment.gift')} cents={Money.yuanToCents(member.giftBalance)} />
         </div>
@@ -74,7 +74,7 @@ export const BalancePaymentDialog = observer(function BalancePaymentDialog({ mem
       {level?.consumptionRatioEnabled === 1 && (
         <small>{S('dialogs.balance_payment.consumption_ratio', { principal: level.principalConsumptionValue.toFixed(0), gift: level.giftConsumptionValue.toFixed(0) })}</small>
       )}
-      {limits.single !== null && <small>单次余额消费限制 ¥{Money.display(limits.single)}</small>}
+      {limits.single !== null && <small>{S('dialogs.balance_payment.single_limit', { amount: Money.display(limits.single) })}</small>}
       <div className={styles.note} role="status">
         {cents > balance ? (
           <>
@@ -82,7 +82,7 @@ export const BalancePaymentDialog = observer(function BalancePaymentDialog({ mem
             {recharge && <TouchButton onClick={topUp}>{S('dialogs.balance_payment.recharge_now')}</TouchButton>}
           </>
         ) : cents > owed ? (
-          <span>余额支付不找零，最多支付 ¥{Money.display(owed)}</span>
+          <span>{S('dialogs.balance_payment.no_change', { amount: Money.display(owed) })}</span>
         ) : (
           cents > 0 && (
             <span>

@@ -32,7 +32,7 @@ async function releaseFormer(service: SaleService, next: Member | null): Promise
   const payments = ofMember(service);
   if (!payments.length || former === next?.memberNo) return null;
   const { kept } = await releasePayments(service, payments);
-  return kept.length ? '会员付款退还失败，请稍后重试' : null;
+  return kept.length ? S('members.payments_kept') : null;
 }
 
 /** Puts a member on the sale. One whom a payment names needs no right of the cashier's: "memberFollows". */
@@ -48,7 +48,7 @@ export async function takeCodeOwner(service: SaleService, code: string, refuse: 
 
 export const leaveMember = (service: SaleService): Promise<boolean> => attempt(service, null, 'memberFollows', async () => (removeMember(service), null));
 
-const mayChoose = (): boolean => shared(PermissionService).hasPosPermission('cashier', 'member_sale') || (tillMessages.noPermission('会员销售'), false);
+const mayChoose = (): boolean => shared(PermissionService).hasPosPermission('cashier', 'member_sale') || (tillMessages.noPermission('rights.member_sale'), false);
 
 /** Whoever becomes a member at the till is on the sale that is there. */
 export async function addMemberToSale(service: SaleService): Promise<void> {

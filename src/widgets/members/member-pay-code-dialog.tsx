@@ -47,7 +47,7 @@ export const MemberPayCodeDialog = observer(function MemberPayCodeDialog({ membe
       <div className={styles.options}>
         <span className={styles.note}>
           {S('dialogs.member_pay_code.select_payment')}
-          <b>应付: ¥{Money.display(amount)}</b>
+          <b>{S('dialogs.member_pay_code.due', { amount: Money.display(amount) })}</b>
         </span>
         <button type="button" disabled={!canUseBalance} aria-pressed={method === 'balance'} onClick={() => setMethod('balance')}>
           {S('dialogs.member_pay_code.balance_payment')}
@@ -57,7 +57,7 @@ export const MemberPayCodeDialog = observer(function MemberPayCodeDialog({ membe
           {S('dialogs.member_pay_code.other_payment')}
           <small>{S('dialogs.member_pay_code.use_other')}</small>
         </button>
-        {!canUseBalance && method === 'balance' && <p>余额不足，可选择其他支付方式或使用组合支付</p>}
+        {!canUseBalance && method === 'balance' && <p>{S('dialogs.member_pay_code.choose_otherwise')}</p>}
       </div>
     </DialogFrame>
   );

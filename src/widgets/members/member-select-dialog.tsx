@@ -72,7 +72,7 @@ export const MemberSelectDialog = observer(function MemberSelectDialog({ current
       </div>
       {currentMember && (
         <TouchButton wide kind="danger" onClick={() => close('none')}>
-          取消会员（改为散客）
+          {S('members.no_member')}
         </TouchButton>
       )}
     </DialogFrame>
@@ -81,7 +81,7 @@ export const MemberSelectDialog = observer(function MemberSelectDialog({ current
 
 async function askForMembers(text: string): Promise<readonly Member[]> {
   const { members, fromServer } = await findMembers(text);
-  if (!fromServer) MessageBar.show('网络异常，显示本地缓存会员', { kind: 'warning', seconds: 2 });
+  if (!fromServer) MessageBar.show(S('members.from_this_till'), { kind: 'warning', seconds: 2 });
   return members;
 }
 
@@ -97,16 +97,14 @@ function Row({ member, isCurrent, isSelected, onChoose }: RowProps) {
   return (
     <button type="button" className={styles.member} aria-current={isSelected} data-blocked={refused !== null || undefined} onClick={onChoose}>
       <span>
-        <b>{member.name}</b> {refused && <em>{member.status === 0 ? '已禁用' : '已过期'}</em>}
+        <b>{member.name}</b> {refused && <em>{S(member.status === 0 ? 'members.is_barred' : 'members.has_ended')}</em>}
         <small>
-          {member.phone} 积分: {member.points.toFixed(0)}
+          {member.phone} {S('members.points_figure', { points: member.points.toFixed(0) })}
         </small>
       </span>
       <span className={styles.money}>
-        <b>余额 ￥{Money.format(member.balance)}</b>
-        <small>
-          本金 ￥{Money.format(member.principalBalance)} 赠送 ￥{Money.format(member.giftBalance)}
-        </small>
+        <b>{S('members.balance_figure', { amount: Money.format(member.balance) })}</b>
+        <small>{S('members.parts_figure', { principal: Money.format(member.principalBalance), gift: Money.format(member.giftBalance) })}</small>
       </span>
       {isCurrent && <CheckIcon size={24} />}
     </button>

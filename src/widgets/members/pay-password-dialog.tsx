@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
+import { S } from '../../l10n/localization-service';
 import { sha256 } from '../../utils/sha256';
 import { NumberKeyboard } from '../kit/number-keyboard';
 import { DialogFrame } from '../shell/layers/dialog-frame';
@@ -30,7 +31,7 @@ export const PayPasswordDialog = observer(function PayPasswordDialog({ memberNam
   };
   const verify = async (typed: string) => {
     if (payPassword === typed || payPassword === (await sha256(typed))) return close(true);
-    setError('密码错误，请重新输入');
+    setError(S('members.password_wrong'));
     setDigits('');
   };
   const correct = (text: string) => {
@@ -38,12 +39,12 @@ export const PayPasswordDialog = observer(function PayPasswordDialog({ memberNam
     setError('');
   };
   return (
-    <DialogFrame title="消费密码验证" icon={<LockIcon size={26} />} width={440} onClose={() => close(false)}>
+    <DialogFrame title={S('members.password_title')} icon={<LockIcon size={26} />} width={440} onClose={() => close(false)}>
       <div className={styles.note}>
         <b>{memberName}</b>
-        <b data-color="red">消费 ¥{amount.toFixed(2)}</b>
+        <b data-color="red">{S('members.to_pay', { amount: amount.toFixed(2) })}</b>
       </div>
-      <p className={styles.error}>{error || '请输入6位消费密码'}</p>
+      <p className={styles.error}>{error || S('members.password_wanted')}</p>
       <div className={styles.boxes}>
         {Array.from({ length }, (_, index) => (
           <span key={index} className={styles.box} data-filled={index < digits.length}>

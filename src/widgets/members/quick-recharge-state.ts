@@ -1,4 +1,4 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
 import type { Member } from '../../models/member';
 import type { RechargePackage } from '../../models/recharge-package';
 import { tellOfRecharge } from '../../services/members/money/after-recharge';
@@ -18,7 +18,8 @@ export type RechargeObstacle = { kind: 'right' } | { kind: 'amount' } | { kind: 
 export class QuickRechargeState {
   readonly amount = new NumberEntry();
   readonly gift = new NumberEntry();
-  box: RechargeBox = 'amount';
+  /** What the keys type into; null while something else on the dialog has them. */
+  box: RechargeBox | null = 'amount';
   method: 'scan' | 'cash' = 'scan';
   printsReceipt = true;
   packages: readonly RechargePackage[] = [];
@@ -27,8 +28,13 @@ export class QuickRechargeState {
   scanning: Recharge | null = null;
   isBusy = false;
 
-  constructor(readonly member: Member) {
-    makeAutoObservable(this, { member: false, amount: false, gift: false }, { deep: false, autoBind: true });
+  constructor(public member: Member) {
+    makeAutoObservable(this, { member: observableRef, amount: false, gift: false }, { deep: false, autoBind: true });
+  }
+
+  /** The card as it is by now. */
+  follow(member: Member): void {
+    this.member = member;
   }
 
   async load(): Promise<void> {
@@ -37,10 +43,11 @@ export class QuickRechargeState {
   }
 
   get keys() {
-    const { press, pressDot, backspace, clear } = this[this.box];
+    const box = this.box ?? 'amount';
+    const { press, pressDot, backspace, clear } = this[box];
     /** What is typed is no longer the package. */
     const typed = <Args extends unknown[]>(type: (...args: Args) => unknown) => (...args: Args): void => {
-      this.chosen = null;
+      this.select(box);
       type(...args);
     };
     return { allowDecimal: true, onNumberPressed: typed(press), onDotPressed: typed(pressDot), onBackspacePressed: typed(backspace), onClearPressed: typed(clear) };
@@ -51,9 +58,14 @@ export class QuickRechargeState {
     this.chosen = null;
   }
 
+  leaveBox(): void {
+    this.box = null;
+  }
+
   choose(offer: RechargePackage): void {
     this.amount.propose(String(offer.rechargeAmount));
     this.gift.propose(String(offer.bonusAmount));
+    this.box ??= 'amount';
     this.chosen = offer;
   }
 
@@ -96,6 +108,14 @@ export class QuickRechargeState {
       shared(OperationGuard).release(key);
       runInAction(() => (this.isBusy = false));
     }
+  }
+
+  /** For the next one: another customer's amount must not stand there. */
+  clear(): void {
+    this.amount.clear();
+    this.gift.clear();
+    this.chosen = null;
+    this.scanning = null;
   }
 
   tell(outcome: Extract<RechargeOutcome, { state: 'done' }>, { bonus }: Recharge): void {

@@ -1,6 +1,8 @@
 import type { Member } from '../../models/member';
 import type { SaleService } from '../../services/cart/sale-service';
 import { ask } from '../shell/layers/navigator';
+import { takeMember } from './choose-member';
+import { showMemberDetail } from './member-detail/show-member-detail';
 import { QuickRechargeDialog } from './quick-recharge-dialog';
 
 /** Tops up the card of the sale's member, who then pays with the new balance. Answers the member; null where nothing has come yet. */
@@ -11,4 +13,13 @@ export async function topUp(service: SaleService, member: Member): Promise<Membe
   const isStillHere = service.sale.id === id && service.sale.member?.memberNo === credited.memberNo;
   if (isStillHere && !service.refusal('memberFollows')) service.change('memberFollows', (sale) => ({ ...sale, member: credited }));
   return credited;
+}
+
+/** Opens the own dialog of the sale's member, whose terms and money the sale then follows. Answers the member as stored; null where there is none any more. */
+export async function showMemberOfSale(service: SaleService, member: Member): Promise<Member | null> {
+  const { id } = service.sale;
+  const now = await showMemberDetail(member);
+  const isStillHere = now !== null && service.sale.id === id && service.sale.member?.memberNo === now.memberNo;
+  if (isStillHere && !service.refusal('memberFollows')) await takeMember(service, now, 'memberFollows');
+  return now;
 }

@@ -10,5 +10,5 @@ test('figures and facts as a cashier reads them', () => {
   expect(savingOf(lineOf({ isGift: true, subtotal: 5 }), 5)).toEqual({ full: 500, saved: 500 });
   expect([2, 1.5, 0.125, 2.3456, 1.0004].map(quantityText)).toEqual(['2', '1.5', '0.125', '2.346', '1']);
   expect(shortTime(new Date(2026, 11, 20, 8, 5, 9))).toBe('26/12/20 08:05:09');
-  expect(serviceFacts(orderOf({ areaName: '大厅', tableNumber: '8', guestCount: 0, orderSource: 'phone' }))).toEqual([['桌台', '大厅 · 8'], ['来源', '电话']]);
+  expect(serviceFacts(orderOf({ areaName: '大厅', tableNumber: '8', guestCount: 0, orderSource: 'phone' }))).toEqual([['order_facts.table', '大厅 · 8'], ['order_facts.source', 'order_facts.source_phone']]);
 });

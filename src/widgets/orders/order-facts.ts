@@ -1,5 +1,6 @@
 import dayjs from 'dayjs';
 import { S } from '../../l10n/localization-service';
+import type { TextKey } from '../../l10n/text-keys';
 import type { Order, OrderItem } from '../../models/order';
 import { type CountedMethod, paidWith, paymentName } from '../../models/payment-methods';
 import { Money } from '../../utils/money';
@@ -16,18 +17,26 @@ export const partsOf = (order: Order): [CountedMethod, number][] => (order.payme
 /** What a payment is called among those that make up an order or a refund. */
 export const partName = (method: string): string => (method === 'bank' ? S('order_detail.bank_code') : paymentName(method));
 
-const sources: Readonly<Record<string, string>> = { cashier: '收银台', scan: '扫码点餐', waiter: '服务员', tablet: '服务员', miniprogram: '小程序', takeaway: '外卖', phone: '电话' };
+const sources: Readonly<Record<string, TextKey>> = {
+  cashier: 'order_facts.source_cashier',
+  scan: 'order_facts.source_scan',
+  waiter: 'order_facts.waiter',
+  tablet: 'order_facts.waiter',
+  miniprogram: 'order_facts.source_miniprogram',
+  takeaway: 'order_facts.source_takeaway',
+  phone: 'order_facts.source_phone',
+};
 
 /** Where and how an order was served: labels and values, as far as there are any. */
 export function serviceFacts({ areaName, tableName, tableNumber, pickupNo, queueNo, guestCount, waiterName, orderSource }: Order): [string, string][] {
   const table = tableName ?? tableNumber;
   const facts: readonly [string, string | null | undefined][] = [
-    ['桌台', table && [areaName, table].filter(Boolean).join(' · ')],
-    ['取餐号', pickupNo],
-    ['排队号', queueNo],
-    ['就餐人数', (guestCount ?? 0) > 0 ? `${guestCount}人` : null],
-    ['服务员', waiterName],
-    ['来源', orderSource && (sources[orderSource] ?? orderSource)],
+    [S('order_facts.table'), table && [areaName, table].filter(Boolean).join(' · ')],
+    [S('order_facts.pickup_no'), pickupNo],
+    [S('order_facts.queue_no'), queueNo],
+    [S('order_facts.guests'), (guestCount ?? 0) > 0 ? S('order_facts.guest_count', { count: guestCount! }) : null],
+    [S('order_facts.waiter'), waiterName],
+    [S('order_facts.source'), orderSource && (sources[orderSource] ? S(sources[orderSource]) : orderSource)],
   ];
   return facts.flatMap(([label, value]) => (value ? [[label, value]] : []));
 }

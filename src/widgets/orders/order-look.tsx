@@ -57,7 +57,7 @@ interface StatusLook {
 export function statusLook(status: string): StatusLook {
   if (status === 'paid' || status === 'completed') return { name: S('order_management.status_paid'), color: '#3B82F6' };
   if (status === 'unpaid') return { name: S('order_management.status_unpaid'), color: '#F59E0B' };
-  if (status === 'pending') return { name: '待收款', color: '#EF4444' };
+  if (status === 'pending') return { name: S('order_facts.unpaid'), color: '#EF4444' };
   if (status === 'refunded') return { name: S('order_management.status_refunded'), color: '#EF4444' };
   return { name: S('common.unknown'), color: '#9E9E9E' };
 }

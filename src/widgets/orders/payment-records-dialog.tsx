@@ -42,7 +42,7 @@ function PaymentRecordsDialog({ order, payments, close }: { order: Order; paymen
       </div>
       <h3 className={styles.heading}>
         {S('order_management.payment_detail')}
-        <small>共{payments.length}笔</small>
+        <small>{S('order_facts.payment_count', { count: payments.length })}</small>
       </h3>
       <ol className={styles.rows}>
         {payments.map(({ id, method, amount, time }, index) => (

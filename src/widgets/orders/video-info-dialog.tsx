@@ -1,5 +1,6 @@
 import dayjs from 'dayjs';
 import { useState } from 'react';
+import { S } from '../../l10n/localization-service';
 import type { VideoClip } from '../../models/video-clip';
 import { platform } from '../../platform';
 import { fileUrl } from '../../platform/files';
@@ -15,7 +16,7 @@ import styles from './video-info-dialog.module.css';
 /** What a camera saw of a checkout: when, for which order, and the clip itself. */
 export async function showVideoInfo(clip: VideoClip): Promise<void> {
   if (await platform.files.status(clip.filePath)) return ask(VideoInfoDialog, { clip });
-  MessageBar.show('录像文件不存在或已被清理', { kind: 'warning', seconds: 4 });
+  MessageBar.show(S('clip.missing'), { kind: 'warning', seconds: 4 });
 }
 
 function VideoInfoDialog({ clip }: { clip: VideoClip }) {
@@ -23,22 +24,22 @@ function VideoInfoDialog({ clip }: { clip: VideoClip }) {
   const { startTime, endTime, cashier, amount, memberName, fileSize } = clip;
   const seconds = endTime ? Math.trunc((endTime.getTime() - startTime.getTime()) / 1000) : 0;
   const rows: readonly [string, string | false | null][] = [
-    ['订单号', clip.orderNo],
-    ['录像时间', dayjs(startTime).format('YYYY-MM-DD HH:mm:ss')],
-    ['时长', seconds > 0 && `${seconds} 秒`],
-    ['收银员', cashier],
-    ['交易金额', (amount ?? 0) > 0 && `¥${Money.format(amount!)}`],
-    ['会员', memberName],
-    ['文件大小', sizeText(fileSize ?? 0)],
+    [S('clip.order'), clip.orderNo],
+    [S('clip.time'), dayjs(startTime).format('YYYY-MM-DD HH:mm:ss')],
+    [S('clip.length'), seconds > 0 && S('clip.seconds', { count: seconds })],
+    [S('clip.cashier'), cashier],
+    [S('clip.amount'), (amount ?? 0) > 0 && `¥${Money.format(amount!)}`],
+    [S('clip.member'), memberName],
+    [S('clip.size'), sizeText(fileSize ?? 0)],
   ];
   const fail = (reason: string) => {
     setPlaying(false);
-    MessageBar.show(`播放失败: ${reason}`, { kind: 'error' });
+    MessageBar.show(S('clip.failed', { reason }), { kind: 'error' });
   };
   return (
-    <DialogFrame title="订单录像" icon={<VideoIcon size={26} />} width={isPlaying ? 960 : 460}>
+    <DialogFrame title={S('clip.title')} icon={<VideoIcon size={26} />} width={isPlaying ? 960 : 460}>
       {isPlaying ? (
-        <video className={styles.video} src={fileUrl(clip.filePath)} controls autoPlay onError={({ currentTarget }) => fail(currentTarget.error?.message || '无法播放该文件')} />
+        <video className={styles.video} src={fileUrl(clip.filePath)} controls autoPlay onError={({ currentTarget }) => fail(currentTarget.error?.message || S('clip.unplayable'))} />
       ) : (
         <>
           {rows.map(([label, value]) =>
@@ -50,7 +51,7 @@ function VideoInfoDialog({ clip }: { clip: VideoClip }) {
             ) : null,
           )}
           <TouchButton wide kind="primary" icon={<PlayIcon size={20} />} onClick={() => setPlaying(true)}>
-            播放录像
+            {S('clip.play')}
           </TouchButton>
         </>
       )}

@@ -62,12 +62,12 @@ export const PaymentDialog = observer(function PaymentDialog({ find, method: exp
         <Icon size={44} />
       </span>
       <h2>{paymentName(method)}</h2>
-      <b className={styles.amount}>￥{Money.display(cents)}</b>
+      <b className={styles.amount}>¥{Money.display(cents)}</b>
       <Wheel size={36} />
-      <p role="status">{question ? `${S('checkout.waiting_password')} (${question}/${paymentWaits(payment.channel as ChannelKey, place).length})` : '正在处理支付，请稍候...'}</p>
+      <p role="status">{question ? `${S('checkout.waiting_password')} (${question}/${paymentWaits(payment.channel as ChannelKey, place).length})` : S('payments.please_wait')}</p>
       {payment && (question || isLong) && (
         <TouchButton wide onClick={() => shared(PendingPaymentService).undo(payment.payOrderNo)}>
-          取消支付
+          {S('payments.cancel')}
         </TouchButton>
       )}
     </section>
@@ -83,22 +83,22 @@ function InVain({ payment, place, setAside, close }: Pick<PaymentDialogProps, 'p
       <span className={styles.sign}>
         <ClockIcon size={44} />
       </span>
-      <h2>支付超时</h2>
+      <h2>{S('payments.too_late')}</h2>
       <p>
-        <b>未能获取到支付结果</b>
+        <b>{S('payments.no_result')}</b>
       </p>
-      <p>请查看顾客手机是否已付款成功</p>
-      <small>订单号: {payOrderNo}</small>
+      <p>{S('checkout.look_at_phone')}</p>
+      <small>{S('payments.order_number', { number: payOrderNo })}</small>
       <div className={styles.choices}>
         <TouchButton kind="primary" onClick={() => void payments.waitOn(payOrderNo, place)}>
-          继续等待
+          {S('payments.wait_on')}
         </TouchButton>
         <TouchButton kind="danger" onClick={() => payments.undo(payOrderNo)}>
-          取消支付
+          {S('payments.cancel')}
         </TouchButton>
         {setAside && (
           <TouchButton onClick={() => setAside(payment).then(() => close())}>
-            加入异常
+            {S('checkout.put_aside')}
           </TouchButton>
         )}
       </div>

@@ -1,3 +1,4 @@
+import { S } from '../../l10n/localization-service';
 import { paymentName } from '../../models/payment-methods';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
@@ -19,8 +20,8 @@ export function showPaymentSuccess(method: string, cents: number): void {
         <span className={styles.sign} style={{ '--channel': 'var(--success)' } as object}>
           <CheckCircleIcon size={56} />
         </span>
-        <h2>支付成功</h2>
-        <b className={styles.amount}>￥{Money.display(cents)}</b>
+        <h2>{S('payments.paid')}</h2>
+        <b className={styles.amount}>¥{Money.display(cents)}</b>
         <span className={styles.pill}>
           <Icon size={24} />
           {paymentName(method)}

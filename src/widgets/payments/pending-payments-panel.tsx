@@ -1,9 +1,10 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
+import { inOwnWords } from '../../l10n/known-phrases';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import { paymentName } from '../../models/payment-methods';
-import type { PaymentStatus, PendingPayment } from '../../models/payment-record';
+import type { PendingPayment } from '../../models/payment-record';
 import { type ChannelKey, channelNames } from '../../services/payments/channel-configs';
 import { decideMove, isUndecided } from '../../services/members/money/member-money';
 import { moveRules } from '../../services/members/money/member-moves';
@@ -18,8 +19,8 @@ import { CheckCircleIcon, ErrorIcon, WarningIcon } from '../shell/icons';
 import styles from './pending-payments-panel.module.css';
 import { lookOf } from './payment-look';
 
-const statusNames: Readonly<Record<PaymentStatus, string>> = { pending: '待处理', querying: '查询中', paid: '待入账', returning: '退款中', confirmed: '已确认', failed: '已失败', cancelled: '已撤销' };
-const reasons: Readonly<Record<string, string>> = { timeout: '支付超时', network_error: '网络异常', unknown: '状态不明' };
+/** Others are stored as they were said. */
+const reasons: Readonly<Record<string, TextKey>> = { timeout: 'payments.reason.timeout', network_error: 'payments.reason.network_error', unknown: 'payments.reason.unknown' };
 
 interface PendingPaymentsPanelProps {
   /** A sale was stored from the list, or its stock changed otherwise. */
@@ -82,14 +83,14 @@ const PaymentCard = observer(function PaymentCard({ payment, onOrderCreated }: {
       </span>
       <span className={styles.facts}>
         <code>{payOrderNo}</code>
-        <span>{[amount > 0 ? paymentName(method) : S('dialogs.pending_payments.for_account'), channelName, reasons[reason] ?? reason].filter(Boolean).join(' · ')}</span>
+        <span>{[amount > 0 ? paymentName(method) : S('dialogs.pending_payments.for_account'), channelName, reasons[reason] ? S(reasons[reason]) : inOwnWords(reason)].filter(Boolean).join(' · ')}</span>
         <small>
-          {createdAt.slice(5, 16).replace('T', ' ')} {message}
+          {createdAt.slice(5, 16).replace('T', ' ')} {inOwnWords(message)}
         </small>
       </span>
       <span className={styles.amount}>
         <b>{worthOf(payment)}</b>
-        <i data-status={status}>{statusNames[status]}</i>
+        <i data-status={status}>{S(`payments.status.${status}`)}</i>
       </span>
       <span className={styles.buttons}>
         <Actions payment={payment} onOrderCreated={onOrderCreated} />
@@ -133,17 +134,17 @@ async function query({ payOrderNo }: PendingPayment, onOrderCreated: () => void)
   const answer = await shared(PendingPaymentService).query(payOrderNo);
   if (answer.state === 'done') {
     onOrderCreated();
-    return result(true, 'dialogs.pending_payments.payment_success', '支付成功');
+    return result(true, 'dialogs.pending_payments.payment_success', S('payments.paid'));
   }
   const known = answer.state === 'open' || answer.state === 'refused';
-  return result(known, known ? 'dialogs.pending_payments.query_complete' : 'dialogs.pending_payments.query_failed', answer.state === 'open' ? '仍在等待支付' : answer.message || '支付失败');
+  return result(known, known ? 'dialogs.pending_payments.query_complete' : 'dialogs.pending_payments.query_failed', answer.state === 'open' ? S('payments.still_waiting') : inOwnWords(answer.message) || S('payments.not_paid'));
 }
 
 /** Where the figures of a card do not tell whether money was credited, somebody has to look there. */
 async function isFoundThere({ payOrderNo }: PendingPayment, wasMade: boolean): Promise<boolean> {
   if (!(await isUndecided(payOrderNo))) return false;
-  const [content, yes] = wasMade ? ['已核对会员账户，这笔款项已经入账？', '已经入账'] : ['已核对会员账户，这笔款项没有入账？确认后退款给顾客。', '没有入账，退款'];
-  if (!(await confirm({ title: '请核对会员账户', content, yes, danger: !wasMade }, { dismissible: false }))) return false;
+  const question = wasMade ? 'payments.is_there' : 'payments.is_not_there';
+  if (!(await confirm({ title: S('payments.check_account'), content: S(question), yes: S(`${question}_yes`), danger: !wasMade }, { dismissible: false }))) return false;
   await decideMove(payOrderNo, wasMade);
   return true;
 }
@@ -164,7 +165,7 @@ async function cancel(payment: PendingPayment): Promise<void> {
   // Whoever undoes it here has the customer's cash to give back.
   if (now?.status === 'returning' && isByHand(now) && cashOwed(now) > 0) return settle(now);
   const { message = '' } = now ?? {};
-  return result(isFree, isFree ? 'dialogs.pending_payments.cancel_success' : 'dialogs.pending_payments.cancel_failed', isFree ? '撤销成功' : message);
+  return result(isFree, isFree ? 'dialogs.pending_payments.cancel_success' : 'dialogs.pending_payments.cancel_failed', isFree ? S('payments.cancelled') : inOwnWords(message));
 }
 
 async function confirmByHand(payment: PendingPayment, onOrderCreated: () => void): Promise<void> {
@@ -181,7 +182,7 @@ async function bookNow(payment: PendingPayment, onOrderCreated: () => void): Pro
 
 async function tellBooked({ payOrderNo, purpose }: PendingPayment, isBooked: boolean, onOrderCreated: () => void): Promise<void> {
   if (isBooked) onOrderCreated();
-  const done = purpose.kind === 'member' ? S('dialogs.pending_payments.credited') : `订单 ${payOrderNo} 已创建成功`;
+  const done = purpose.kind === 'member' ? S('dialogs.pending_payments.credited') : S('payments.order_made', { number: payOrderNo });
   await notice(isBooked ? { title: done } : { title: S(purpose.kind === 'member' ? 'members.move_unconfirmed' : 'cashier.order_save_failed'), icon: <ErrorIcon size={28} /> });
 }
 

@@ -1,6 +1,9 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef, useState } from 'react';
+import { inOwnWords } from '../../l10n/known-phrases';
 import { S } from '../../l10n/localization-service';
+import type { TextKey } from '../../l10n/text-keys';
+import { walletOf } from '../../services/cart/scanned-code';
 import { Money } from '../../utils/money';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
@@ -12,7 +15,6 @@ import styles from './scan-payment-widget.module.css';
 const scannerGap = 150;
 const scannerEnd = 100;
 const shortestCode = 16;
-const idle = '请扫描顾客付款码';
 
 export interface ScanPaymentWidgetProps {
   /** Cents to be charged. */
@@ -42,17 +44,22 @@ export const ScanPaymentWidget = observer(function ScanPaymentWidget({ cents, ch
     clearTimeout(burst.current.timer);
     const read = text.trim();
     if (running.current) return;
-    if (!read) return setError('请输入付款码');
+    if (!read) return setError(inOwnWords('请输入付款码'));
     running.current = true;
     setBusy(true);
     setError(null);
     setCode('');
-    const failure = await charge(read).catch((thrown: unknown) => `支付异常: ${String(thrown)}`);
+    const failure = await charge(read).catch((thrown: unknown) => S('payments.trouble', { reason: String(thrown) }));
     running.current = false;
     setError(failure && friendly(failure));
     setBusy(false);
   };
-  useLayerRules({ scans: (scanned) => void submit(scanned) });
+  // Where a stall parts the first digits from the rest, they stand in the field.
+  const whole = (scanned: string): string => {
+    const joined = `${field.current?.value ?? ''}${scanned}`;
+    return !walletOf(scanned) && walletOf(joined) ? joined : scanned;
+  };
+  useLayerRules({ scans: (scanned) => void submit(whole(scanned)) });
   const type = (text: string, at: number) => {
     const digits = text.replace(/\D/g, '');
     setCode(digits);
@@ -68,12 +75,12 @@ export const ScanPaymentWidget = observer(function ScanPaymentWidget({ cents, ch
       {busy ? (
         <>
           <Wheel size={48} />
-          <p>正在发起支付...</p>
+          <p>{S('payments.starting')}</p>
         </>
       ) : (
         <>
           <ScanIcon size={56} />
-          <p>{pendingCode && code === pendingCode ? '已读取付款码，确认金额后点「确认收款」' : idle}</p>
+          <p>{S(pendingCode && code === pendingCode ? 'payments.code_read' : 'payments.scan_code')}</p>
           {error && (
             <p className={styles.error} role="alert">
               {error}
@@ -85,7 +92,7 @@ export const ScanPaymentWidget = observer(function ScanPaymentWidget({ cents, ch
             value={code}
             inputMode="none"
             autoComplete="off"
-            placeholder="扫描或输入付款码"
+            placeholder={S('payments.code_hint')}
             onChange={({ target, timeStamp }) => type(target.value, timeStamp)}
             onKeyDown={(event) => {
               if (event.key === 'Enter') void submit(code);
@@ -94,7 +101,7 @@ export const ScanPaymentWidget = observer(function ScanPaymentWidget({ cents, ch
           <div className={styles.buttons}>
             <TouchButton onClick={onCancel}>{S('common.cancel')}</TouchButton>
             <TouchButton kind="go" disabled={!code} onClick={() => submit(code)}>
-              {pendingCode && code === pendingCode ? '确认收款' : '继续付款'}
+              {S(pendingCode && code === pendingCode ? 'payments.charge' : 'payments.go_on')}
             </TouchButton>
           </div>
         </>
@@ -103,16 +110,17 @@ export const ScanPaymentWidget = observer(function ScanPaymentWidget({ cents, ch
   );
 });
 
-const friendlier: readonly [RegExp, string][] = [
-  [/failed host lookup|connection error|failed to fetch|enotfound/, '网络连接失败，请检查网络后重试'],
-  [/connection timed out|timeout/, '网络请求超时，请检查网络后重试'],
-  [/connection refused|econnrefused/, '无法连接服务器，请稍后重试'],
-  [/handshake|certificate/, '网络安全连接失败，请检查网络环境'],
+const friendlier: readonly [RegExp, TextKey][] = [
+  [/failed host lookup|connection error|failed to fetch|enotfound/, 'payments.no_line'],
+  [/connection timed out|timeout/, 'payments.too_slow'],
+  [/connection refused|econnrefused/, 'payments.no_server'],
+  [/handshake|certificate/, 'payments.not_safe'],
 ];
 
 function friendly(message: string): string {
   const lower = message.toLowerCase();
   const better = friendlier.find(([pattern]) => pattern.test(lower));
-  if (better) return better[1];
-  return message.length <= 50 ? message : `${message.slice(0, 50)}...`;
+  if (better) return S(better[1]);
+  const told = inOwnWords(message);
+  return told.length <= 50 ? told : `${told.slice(0, 50)}...`;
 }

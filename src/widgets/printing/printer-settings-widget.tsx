@@ -1,83 +1,101 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { S } from '../../l10n/localization-service';
-import { type ConnectionMode, ConnectionModeExtension, PrinterConfigModel } from '../../models/printer-config-model';
-import { ESCPOSReceiptPrinter } from '../../services/printing/escpos-receipt-printer';
+import { LabelPrinterBrand } from '../../models/label-printer-brand';
+import { ConnectionModeExtension, type PrinterConfigModel, PrinterTypeExtension, type PrinterType } from '../../models/printer-config-model';
 import { PrinterConfigService } from '../../services/printing/printer-config-service';
-import { type PrinterInfo, WindowsPrinter } from '../../services/printing/windows-printer';
+import { PrinterDraft } from '../../services/printing/printer-draft';
 import { shared } from '../../utils/registry';
-import { tillMessages } from '../cart/till-messages';
-import { Segments } from '../kit/tabs';
+import { Badge } from '../kit/badge';
+import { Notice } from '../kit/notice';
+import { Tabs } from '../kit/tabs';
 import { TouchButton } from '../kit/touch-button';
+import { CheckIcon, PrinterIcon, PrinterOffIcon } from '../shell/icons';
 import { confirm } from '../shell/layers/confirm';
-import { PrinterIcon } from '../shell/icons';
-import { allowSystemKeyboard } from '../shell/keys/system-keyboard-gate';
+import { MessageBar } from '../shell/messages/message-bar';
+import { PrinterForm } from './printer-form';
 import styles from './printer-settings-widget.module.css';
+import { tellOfPrinter, testCashDrawer, testNetwork, testPrinter } from './test-printer';
 
-const modes: readonly ConnectionMode[] = ['usb', 'network', 'disabled'];
+const types: readonly PrinterType[] = ['receipt', 'label', 'document'];
 
-const drawerPulse = Uint8Array.of(0x1b, 0x40, 0x1b, 0x70, 0x00, 0x32, 0xfa, 0x1b, 0x70, 0x01, 0x32, 0xfa);
-
-const blank = (): PrinterConfigModel =>
-  PrinterConfigModel.create({ id: '', name: '', type: 'receipt', connectionMode: 'usb', paperWidth: 58, blankLines: 2, autoCut: false, openCashDrawer: true, copies: 1 });
-
-const tellResult = (isGood: boolean): void => tillMessages.center(S(isGood ? 'settings.printer_test_sent' : 'settings.printer_test_failed'), isGood ? 'green' : 'red');
-
-/** The receipt printers of this till, and one of them to be set up. */
+/** The printers of this till, a kind at a time, and one of them to be set up. */
 export const PrinterSettingsWidget = observer(function PrinterSettingsWidget() {
   const store = shared(PrinterConfigService);
-  const [printers, setPrinters] = useState(() => store.getPrintersByType('receipt'));
-  const [draft, setDraft] = useState(blank);
-  const reload = () => setPrinters(store.getPrintersByType('receipt'));
+  const [draft] = useState(() => new PrinterDraft('receipt'));
+  const { type, connectionMode, ipAddress } = draft.values;
+  const printers = store.getPrintersByType(type);
 
-  const save = async () => {
-    const name = draft.name.trim();
-    if (!name) return tillMessages.center(S('settings.printer_name_hint'), 'red');
-    if (draft.connectionMode === 'network' && !draft.ipAddress?.trim()) return tillMessages.center(S('settings.printer_select_ip'), 'red');
-    if (draft.connectionMode === 'usb' && !draft.usbVid) return tillMessages.center(S('settings.printer_select_usb'), 'red');
-    const saved = await store.savePrinter({ ...draft, id: draft.id || store.generateId(), name, ipAddress: draft.ipAddress?.trim() || null, updatedAt: new Date() });
-    if (!saved) return tillMessages.center(S('settings.printer_save_failed'), 'red');
-    setDraft(blank());
-    reload();
+  const save = async (): Promise<void> => {
+    const { fault, isNew } = draft;
+    if (fault) return tellOfPrinter(S(fault), false);
+    if (!(await draft.save())) return tellOfPrinter(S('settings.printer_save_failed'), false);
+    await tellOfPrinter(S(isNew ? 'settings.printer_save_success' : 'settings.printer_update_success'), true);
   };
-  const remove = async ({ id, name }: PrinterConfigModel) => {
-    if (!(await confirm({ title: S('common.delete'), content: name, yes: S('common.delete'), danger: true }))) return;
-    await store.deletePrinter(id);
-    if (draft.id === id) setDraft(blank());
-    reload();
+  const test = (): Promise<void> => {
+    // A test needs no name yet.
+    const { fault, printer } = draft;
+    if (fault && fault !== 'settings.printer_select_name') return tellOfPrinter(S(fault), false);
+    return testPrinter({ ...printer, name: printer.name || `Test_${ConnectionModeExtension.displayName(connectionMode)}` });
+  };
+  const tryNetwork = (): Promise<void> => {
+    const host = ipAddress?.trim();
+    const fault = host ? draft.portFault : 'settings.printer_enter_ip';
+    return fault ? tellOfPrinter(S(fault), false) : testNetwork(host!, Number(draft.port));
+  };
+  const edit = (printer: PrinterConfigModel): void => {
+    draft.edit(printer);
+    MessageBar.show(S('settings.printer_loaded_config', { name: printer.name }), { kind: 'success', seconds: 2 });
+  };
+  const remove = async ({ id, name }: PrinterConfigModel): Promise<void> => {
+    if (!(await confirm({ title: S('settings.printer_delete_title'), content: `${name}\n${S('settings.printer_delete_content')}`, yes: S('common.delete'), danger: true }))) return;
+    if (!(await store.deletePrinter(id))) return tellOfPrinter(S('settings.printer_delete_failed'), false);
+    if (draft.values.id === id) draft.clear();
+    await tellOfPrinter(S('settings.printer_delete_success'), true);
   };
   return (
     <div className={styles.panel}>
       <section className={styles.form}>
-        <PrinterForm draft={draft} onChange={(changes) => setDraft({ ...draft, ...changes })} />
+        <Tabs choices={types.map((value) => ({ value, label: PrinterTypeExtension.displayName(value) }))} value={type} onChange={draft.change} />
+        <div className={styles.fields}>
+          <PrinterForm draft={draft} />
+        </div>
         <div className={styles.actions}>
-          {draft.id && <TouchButton onClick={() => setDraft(blank())}>{S('common.cancel')}</TouchButton>}
-          <TouchButton onClick={async () => tellResult(await shared(ESCPOSReceiptPrinter).printTestReceipt(draft, draft.name))}>{S('settings.printer_test_btn')}</TouchButton>
-          <TouchButton kind="go" onClick={save}>
-            {S('settings.printer_save_btn')}
+          {!draft.isNew && <TouchButton onClick={draft.clear}>{S('settings.printer_cancel_edit_btn')}</TouchButton>}
+          {connectionMode === 'network' && <TouchButton onClick={tryNetwork}>{S('settings.printer_test_network_btn')}</TouchButton>}
+          <TouchButton onClick={test}>{S('settings.printer_test_btn')}</TouchButton>
+          <TouchButton kind="go" icon={<CheckIcon size={20} />} onClick={save}>
+            {S(draft.isNew ? 'settings.printer_save_btn' : 'settings.printer_update_btn')}
           </TouchButton>
         </div>
       </section>
       <section className={styles.list}>
-        {!printers.length && <p>{S('settings.printer_list_empty')}</p>}
+        <header>
+          <h3>{S('settings.printer_list_title')}</h3>
+          {S('settings.printer_list_count', { count: printers.length })}
+        </header>
+        {!printers.length && <Notice icon={<PrinterOffIcon size={44} />} title={S('settings.printer_list_empty')} />}
         {printers.map((printer) => (
-          <article key={printer.id} aria-current={printer.id === draft.id}>
+          <article key={printer.id} aria-current={printer.id === draft.values.id}>
             <h3>
               <PrinterIcon size={22} /> {printer.name}
+              <Brand printer={printer} />
             </h3>
-            <p>{[ConnectionModeExtension.displayName(printer.connectionMode), addressOf(printer), `${printer.paperWidth}mm`].filter(Boolean).join(' · ')}</p>
+            <p>{[ConnectionModeExtension.displayName(printer.connectionMode), addressOf(printer), type !== 'label' && `${printer.paperWidth}mm`, S('settings.printer_copies_unit', { count: printer.copies })].filter(Boolean).join(' · ')}</p>
             <div className={styles.actions}>
-              <TouchButton size="small" onClick={async () => tellResult(await shared(ESCPOSReceiptPrinter).printTestReceipt(printer, printer.name))}>
-                {S('settings.printer_test_btn')}
+              <TouchButton size="small" kind="soft" onClick={() => testPrinter(printer)}>
+                {S('settings.printer_test_print')}
               </TouchButton>
-              {printer.openCashDrawer && (
-                <TouchButton size="small" onClick={async () => tellResult(await shared(ESCPOSReceiptPrinter).testCashDrawer(printer, drawerPulse))}>
+              {type === 'receipt' && printer.openCashDrawer && (
+                <TouchButton size="small" kind="soft" onClick={() => testCashDrawer(printer)}>
                   {S('settings.printer_test_cash_drawer')}
                 </TouchButton>
               )}
-              <TouchButton size="small" onClick={() => setDraft(printer)}>{S('common.edit')}</TouchButton>
-              <TouchButton size="small" kind="danger" onClick={() => remove(printer)}>
-                {S('common.delete')}
+              <TouchButton size="small" kind="soft" onClick={() => edit(printer)}>
+                {S('settings.printer_edit')}
+              </TouchButton>
+              <TouchButton size="small" kind="softDanger" onClick={() => remove(printer)}>
+                {S('settings.printer_delete')}
               </TouchButton>
             </div>
           </article>
@@ -87,61 +105,10 @@ export const PrinterSettingsWidget = observer(function PrinterSettingsWidget() {
   );
 });
 
+const Brand = ({ printer }: { printer: PrinterConfigModel }) => {
+  const brand = LabelPrinterBrand.getBrandById(printer.labelBrandId);
+  return brand && <Badge color="info">{brand.name}</Badge>;
+};
+
 const addressOf = ({ connectionMode, ipAddress, port, usbPrinterName }: PrinterConfigModel): string | null =>
   connectionMode === 'network' ? `${ipAddress}:${port ?? 9100}` : connectionMode === 'usb' ? usbPrinterName : null;
-
-interface PrinterFormProps {
-  draft: PrinterConfigModel;
-  onChange: (changes: Partial<PrinterConfigModel>) => void;
-}
-
-function PrinterForm({ draft, onChange }: PrinterFormProps) {
-  const { name, connectionMode, ipAddress, port, usbVid, usbPid, paperWidth, copies, autoCut, openCashDrawer } = draft;
-  const [found, setFound] = useState<readonly PrinterInfo[]>([]);
-  const scan = () => WindowsPrinter.listUsbPrinters().then(setFound);
-  useEffect(() => void WindowsPrinter.listUsbPrinters().then(setFound), []);
-  return (
-    <>
-      <label>
-        {S('settings.printer_name_label')}
-        <input ref={allowSystemKeyboard} value={name} placeholder={S('settings.printer_name_hint')} onChange={({ target }) => onChange({ name: target.value })} />
-      </label>
-      <Segments choices={modes.map((value) => ({ value, label: ConnectionModeExtension.displayName(value) }))} value={connectionMode} onChange={(connectionMode) => onChange({ connectionMode })} />
-      {connectionMode === 'network' && (
-        <div className={styles.pair}>
-          <label>
-            IP
-            <input value={ipAddress ?? ''} placeholder="192.168.1.100" onChange={({ target }) => onChange({ ipAddress: target.value })} />
-          </label>
-          <label>
-            {S('settings.printer_port_label')}
-            <input value={port ?? ''} placeholder="9100" onChange={({ target }) => onChange({ port: Number.parseInt(target.value, 10) || null })} />
-          </label>
-        </div>
-      )}
-      {connectionMode === 'usb' && (
-        <div className={styles.found}>
-          {found.map(({ name, vid, pid }) => (
-            <button type="button" key={`${vid}:${pid}`} aria-pressed={vid === usbVid && pid === usbPid} onClick={() => onChange({ usbPrinterName: name, usbVid: vid, usbPid: pid })}>
-              {name}
-            </button>
-          ))}
-          {!found.length && <p>{S('settings.printer_usb_scan_hint')}</p>}
-          <TouchButton size="small" onClick={scan}>
-            {S('settings.printer_scan_usb')}
-          </TouchButton>
-        </div>
-      )}
-      <div className={styles.pair}>
-        <Segments label={S('settings.printer_paper_width')} choices={[58, 80].map((value) => ({ value, label: `${value}mm` }))} value={paperWidth} onChange={(paperWidth) => onChange({ paperWidth })} />
-        <Segments label={S('settings.printer_copies')} choices={[1, 2, 3].map((value) => ({ value, label: `×${value}` }))} value={copies} onChange={(copies) => onChange({ copies })} />
-      </div>
-      <label className={styles.check}>
-        <input type="checkbox" checked={autoCut} onChange={({ target }) => onChange({ autoCut: target.checked })} /> {S('settings.printer_auto_cut')}
-      </label>
-      <label className={styles.check}>
-        <input type="checkbox" checked={openCashDrawer} onChange={({ target }) => onChange({ openCashDrawer: target.checked })} /> {S('settings.printer_open_drawer')}
-      </label>
-    </>
-  );
-}

@@ -59,3 +59,14 @@ export const PictureIcon = icon(<><rect x="3.5" y="4.5" width="17" height="15" r
 export const PlayIcon = icon(<path d="M7 4.5v15l12-7.5Z" />);
 export const ChevronDownIcon = icon(<path d="m7 10 5 5 5-5" />);
 export const CalendarIcon = icon(<><rect x="4" y="5.5" width="16" height="15" rx="2" /><path d="M4 10.5h16M8.5 3.5v4M15.5 3.5v4" /></>);
+export const ScaleIcon = icon(<path d="M12 4v16M7 20h10M4 8h16M4 8l-2 6a3.2 3.2 0 0 0 4 0zM20 8l-2 6a3.2 3.2 0 0 0 4 0z" />);
+export const FlashIcon = icon(<path d="M13 3 5 13.5h6L10.5 21 19 10.5h-6z" />);
+export const SpeakerIcon = icon(<path d="M4 9.5v5h4l5 4v-13l-5 4zM16.5 9a4.5 4.5 0 0 1 0 6M19 6.5a8 8 0 0 1 0 11" />);
+export const ShieldIcon = icon(<path d="M12 3 5 5.8v5.7c0 4.3 2.8 7.6 7 9.5 4.2-1.9 7-5.2 7-9.5V5.8zM9 12l2.2 2.2L15.2 10" />);
+export const ScreenIcon = icon(<path d="M3.5 5h17v11h-17zM12 16v4M8 20h8" />);
+export const CameraIcon = icon(<><path d="M4 7.5h4L9.5 5h5L16 7.5h4v11H4z" /><circle cx="12" cy="13" r="3.2" /></>);
+export const CardIcon = icon(<path d="M3.5 6h17v12h-17zM3.5 10h17M7 14.5h4" />);
+export const CopyIcon = icon(<path d="M9 9h10v11H9zM15 9V4H5v11h4" />);
+export const NetworkIcon = icon(<><circle cx="12" cy="6" r="2.5" /><circle cx="5.5" cy="18" r="2.5" /><circle cx="18.5" cy="18" r="2.5" /><path d="M12 8.5v4M12 12.5l-5 3.4M12 12.5l5 3.4" /></>);
+export const NfcIcon = icon(<path d="M5 5.5c2.5 4 2.5 9 0 13M9 4c3.5 5 3.5 11 0 16M13.5 3c4 5.5 4 12.5 0 18M18 2c4.5 6.5 4.5 13.5 0 20" />);
+export const KeyboardIcon = icon(<path d="M3 6.5h18v11H3zM6.5 10v.1M10 10v.1M14 10v.1M17.5 10v.1M8 14h8" />);

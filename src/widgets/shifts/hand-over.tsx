@@ -78,9 +78,11 @@ async function send(shift: ClosedShift, progress: Progress): Promise<void> {
     await progress.show(S('shift_handover.upload_error'), 500);
   }
   if (!isOnline) return debugLog('⚠️ [交班] 网络离线，跳过补传订单');
-  void progress.show('正在补传订单...');
-  const sent = await sendOrders(shift, timeLeft(), (done, total) => void progress.show(`补传订单 ${done}/${total}`));
-  if (sent) await progress.show(sent.failed ? `补传完成（${sent.failed}单失败）` : '补传完成', 500);
+  void progress.show(S('resend.sending'));
+  const sent = await sendOrders(shift, timeLeft(), (done, total) => void progress.show(S('resend.progress', { done, total })));
+  // Where it ended early, as without a valid login, the rest has not even been tried.
+  const missing = sent && sent.total - sent.success - sent.duplicate;
+  if (sent) await progress.show(missing ? S('resend.done_but', { count: missing }) : S('resend.done'), 500);
 }
 
 /** The cashier hands the sheet over with the cash. */

@@ -3,6 +3,8 @@ import dayjs from 'dayjs';
 import { makeAutoObservable } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
+import { S } from '../../l10n/localization-service';
+import type { TextKey } from '../../l10n/text-keys';
 import { type OrderRange, OrderService, type ReuploadResult } from '../../services/orders/order-service';
 import { SyncManager, type SyncRefusal } from '../../services/sync/sync-manager';
 import { errorText } from '../../utils/error-text';
@@ -17,7 +19,7 @@ import { MessageBar } from '../shell/messages/message-bar';
 import { ask, type DialogProps, navigator } from '../shell/layers/navigator';
 import styles from './reupload-orders.module.css';
 
-const refusals: Readonly<Record<SyncRefusal, string>> = { busy: '另一项同步仍在进行，请稍后重试', offline: '网络离线，无法补传', 'no-merchant': '无法获取商户ID，请重新登录' };
+const refusals: Readonly<Record<SyncRefusal, TextKey>> = { busy: 'sync.busy', offline: 'resend.offline', 'no-merchant': 'sync.no_shop' };
 
 class ReuploadProgress {
   done = 0;
@@ -40,8 +42,8 @@ export async function reuploadOrders(): Promise<void> {
   const progress = new ReuploadProgress();
   const dialog = navigator().openDialog(ProgressDialog, { progress }, { dismissible: false });
   const result = await send(range, progress).finally(() => dialog.close());
-  if (result.error) MessageBar.show(`补传出错：${result.error}`, { kind: 'error' });
-  else if (!result.total) CenteredToast.show('所选范围内没有需要补传的订单');
+  if (result.error) MessageBar.show(S('resend.trouble', { reason: result.error }), { kind: 'error' });
+  else if (!result.total) CenteredToast.show(S('resend.nothing'));
   else await ask(ResultDialog, { result });
 }
 
@@ -50,7 +52,7 @@ async function send(range: OrderRange, progress: ReuploadProgress): Promise<Reup
   try {
     const work = shared(SyncManager).exclusive('orders', (run) => new OrderService().reuploadOrdersByDateRange(run, range, (...step) => progress.show(...step)));
     const outcome = await work;
-    return 'refusal' in outcome ? failed(refusals[outcome.refusal]) : outcome.result;
+    return 'refusal' in outcome ? failed(S(refusals[outcome.refusal])) : outcome.result;
   } catch (error) {
     return failed(errorText(error));
   }
@@ -63,25 +65,25 @@ function RangeDialog({ close }: DialogProps<OrderRange>) {
   const begin = (): void => close({ start: dayjs(start).startOf('day').toDate(), end: dayjs(end).endOf('day').toDate(), onlyUnsynced });
   const actions = (
     <>
-      <TouchButton onClick={() => close()}>取消</TouchButton>
-      <TouchButton kind="primary" onClick={begin}>开始补传</TouchButton>
+      <TouchButton onClick={() => close()}>{S('common.cancel')}</TouchButton>
+      <TouchButton kind="primary" onClick={begin}>{S('resend.begin')}</TouchButton>
     </>
   );
   const look = { valueFormat: 'YYYY-MM-DD', minDate: '2023-01-01', w: '100%' };
   return (
-    <DialogFrame title="补传订单" icon={<UpdateIcon size={28} />} width={520} actions={actions}>
-      <p className={styles.text}>将所选日期范围的本地订单重新上传到云端。云端按订单号去重，已存在的订单自动跳过，不会产生重复数据。</p>
-      <p className={styles.note}>默认补传全部订单。若本地和云端订单数对不上（如本地100单云端只有50单），请保持默认设置。</p>
+    <DialogFrame title={S('sync.send_again')} icon={<UpdateIcon size={28} />} width={520} actions={actions}>
+      <p className={styles.text}>{S('resend.explanation')}</p>
+      <p className={styles.note}>{S('resend.hint')}</p>
       <div className={styles.dates}>
-        <DayPicker label="开始：" value={start} onPick={setStart} {...look} />
-        <DayPicker label="结束：" value={end} onPick={setEnd} {...look} />
+        <DayPicker label={S('resend.from')} value={start} onPick={setStart} {...look} />
+        <DayPicker label={S('resend.until')} value={end} onPick={setEnd} {...look} />
       </div>
       <Checkbox
         size="lg"
         checked={onlyUnsynced}
         onChange={(event) => setOnlyUnsynced(event.currentTarget.checked)}
-        label={'仅重传本地标记为"未同步"的订单'}
-        description={onlyUnsynced ? '⚠️ 可能漏掉"本地误标为已同步但云端实际缺失"的订单' : '推荐：全部重传，云端自动跳过已存在的'}
+        label={S('resend.only_unsent')}
+        description={S(onlyUnsynced ? 'resend.may_miss' : 'resend.advised')}
       />
     </DialogFrame>
   );
@@ -89,26 +91,26 @@ function RangeDialog({ close }: DialogProps<OrderRange>) {
 
 const ProgressDialog = observer(function ProgressDialog({ progress: { done, total, current } }: { progress: ReuploadProgress } & DialogProps<void>) {
   return (
-    <DialogFrame title="正在补传订单" icon={<Wheel size={24} />} width={420}>
-      <p>{total ? `进度：${done} / ${total}` : '正在查询待补传订单...'}</p>
+    <DialogFrame title={S('resend.sending')} icon={<Wheel size={24} />} width={420}>
+      <p>{total ? S('resend.progress', { done, total }) : S('resend.looking')}</p>
       <Progress value={total ? (done / total) * 100 : 100} animated={!total} size="lg" />
-      {current && <p className={styles.current}>当前：{current}</p>}
+      {current && <p className={styles.current}>{S('resend.current', { current })}</p>}
     </DialogFrame>
   );
 });
 
 function ResultDialog({ result: { total, success, duplicate, failed, failed_orders: failures }, close }: { result: ReuploadResult } & DialogProps<void>) {
   const rows = [
-    ['扫描总数', total, 'gray'],
-    ['补传成功（云端新增）', success, 'green'],
-    ['重复跳过（云端已有）', duplicate, 'blue'],
-    ['失败', failed, 'red'],
+    [S('resend.found'), total, 'gray'],
+    [S('resend.sent'), success, 'green'],
+    [S('resend.known'), duplicate, 'blue'],
+    [S('resend.failed'), failed, 'red'],
   ] as const;
   const icon = failed ? <WarningIcon size={28} /> : <CheckCircleIcon size={28} />;
   return (
-    <DialogFrame title={failed ? '补传部分完成' : '补传完成'} icon={icon} width={460} actions={<TouchButton kind="primary" onClick={() => close()}>知道了</TouchButton>}>
+    <DialogFrame title={S(failed ? 'resend.done_in_part' : 'resend.done')} icon={icon} width={460} actions={<TouchButton kind="primary" onClick={() => close()}>{S('common.got_it')}</TouchButton>}>
       <p className={styles.note}>
-        共扫描 {total} 条订单：补传 {success} 条，重复跳过 {duplicate} 条{failed > 0 && `，失败 ${failed} 条`}
+        {failed > 0 ? S('resend.summary_failed', { total, success, duplicate, failed }) : S('resend.summary', { total, success, duplicate })}
       </p>
       {rows.map(([label, count, color]) => (
         <div key={label} className={styles.row}>
@@ -118,7 +120,7 @@ function ResultDialog({ result: { total, success, duplicate, failed, failed_orde
       ))}
       {failures.length > 0 && (
         <>
-          <h3 className={styles.heading}>失败明细（前10条）</h3>
+          <h3 className={styles.heading}>{S('resend.failures')}</h3>
           <div className={styles.failures}>
             {failures.slice(0, 10).map(({ order_no: orderNo, error }) => (
               <div key={orderNo}>{`${orderNo}  ${error}`}</div>

@@ -7,7 +7,7 @@ import type { TextKey } from '../../l10n/text-keys';
 import { type SyncTask, syncTaskStatus } from '../../models/sync-task';
 import { AuthService } from '../../services/session/auth-service';
 import { NetworkManager } from '../../services/sync/network-manager';
-import { SyncManager, type SyncState, syncStateLabels } from '../../services/sync/sync-manager';
+import { SyncManager, type SyncState } from '../../services/sync/sync-manager';
 import { listTasks, type StatusCounts, SyncQueueService } from '../../services/sync/sync-queue-service';
 import { shared } from '../../utils/registry';
 import { Wheel } from '../kit/wheel';
@@ -44,55 +44,54 @@ const StatusDialog = observer(function StatusDialog({ close }: DialogProps<void>
 
   const sync = async (): Promise<void> => {
     const merchantId = shared(AuthService).currentMerchantId;
-    if (merchantId === null) return MessageBar.show('无法获取商户ID，请重新登录', { kind: 'error' });
+    if (merchantId === null) return MessageBar.show(S('sync.no_shop'), { kind: 'error' });
     close();
-    if (await showDataSyncDialog(merchantId)) MessageBar.show('数据同步完成', { kind: 'success', seconds: 2 });
+    if (await showDataSyncDialog(merchantId)) MessageBar.show(S('sync.all_done'), { kind: 'success', seconds: 2 });
   };
   const retry = async (): Promise<void> => {
-    CenteredToast.success('已重置失败任务，重新同步中...');
+    CenteredToast.success(S('sync.retrying'));
     await manager.resetFailedTasks();
     await load();
   };
   const reset = (): void => {
     manager.forceResetToIdle();
-    CenteredToast.success('已强制重置同步状态');
+    CenteredToast.success(S('sync.was_reset'));
   };
   const clear = async (): Promise<void> => {
     const tasks = await shared(SyncQueueService).getClearableTasks();
-    if (!tasks.length) return CenteredToast.show('没有可以清除的任务；涉及金额和已发出的数据会继续上传');
-    const loss = `服务器将永远收不到：${listTasks(tasks)}。\n涉及金额和已发出的数据会保留，继续上传。`;
-    const content = `确定要清除所有同步任务吗？\n\n这将删除所有待同步、失败的任务，已完成的任务不受影响。\n\n${loss}`;
-    if (!(await confirm({ title: '确认清除', content: <p className={styles.question}>{content}</p>, yes: '确认清除', danger: true }))) return;
-    CenteredToast.success(`已清除 ${await shared(SyncQueueService).clearAllTasks()} 条同步任务`);
+    if (!tasks.length) return CenteredToast.show(S('sync.nothing_to_clear'));
+    const content = S('sync.clear_question', { tasks: listTasks(tasks) });
+    if (!(await confirm({ title: S('sync.clear_confirm'), content: <p className={styles.question}>{content}</p>, yes: S('sync.clear_confirm'), danger: true }))) return;
+    CenteredToast.success(S('sync.cleared', { count: await shared(SyncQueueService).clearAllTasks() }));
     await load();
   };
 
   const actions = (
     <>
       <TouchButton className={styles.leave} onClick={() => close()}>
-        关闭
+        {S('common.close')}
       </TouchButton>
-      <TouchButton onClick={() => void clear()}>清除任务</TouchButton>
-      <TouchButton disabled={!online || manager.isBusy} onClick={() => void reuploadOrders().then(load)}>补传订单</TouchButton>
-      {manager.isBusy && <TouchButton onClick={reset}>强制重置</TouchButton>}
-      {failed > 0 && <TouchButton onClick={() => void retry()}>重试失败</TouchButton>}
-      <TouchButton kind="primary" disabled={!online || manager.isBusy} onClick={() => void sync()}>{manager.isBusy ? '同步中...' : '立即同步'}</TouchButton>
+      <TouchButton onClick={() => void clear()}>{S('sync.clear_tasks')}</TouchButton>
+      <TouchButton disabled={!online || manager.isBusy} onClick={() => void reuploadOrders().then(load)}>{S('sync.send_again')}</TouchButton>
+      {manager.isBusy && <TouchButton onClick={reset}>{S('sync.reset')}</TouchButton>}
+      {failed > 0 && <TouchButton onClick={() => void retry()}>{S('sync.retry_failed')}</TouchButton>}
+      <TouchButton kind="primary" disabled={!online || manager.isBusy} onClick={() => void sync()}>{S(manager.isBusy ? 'sync.under_way' : 'sync.now')}</TouchButton>
     </>
   );
   return (
-    <DialogFrame title="同步状态" icon={<SyncIcon size={28} />} width={760} actions={actions}>
+    <DialogFrame title={S('sync.status_title')} icon={<SyncIcon size={28} />} width={760} actions={actions}>
       <div className={styles.state}>
         <span className={styles.dot} data-online={online || undefined} />
-        网络状态：{online ? '已连接' : '已断开'}
+        {S(online ? 'sync.line_is_up' : 'sync.line_is_down')}
       </div>
       <ManagerState />
-      <h3 className={styles.heading}>同步队列统计</h3>
+      <h3 className={styles.heading}>{S('sync.queue')}</h3>
       {!queue && <Wheel size={24} />}
       {queue && (
         <div className={styles.counts}>
-          {Object.values(syncTaskStatus).map(({ text, label }) => (
+          {Object.values(syncTaskStatus).map(({ text }) => (
             <div key={text} className={styles.count} data-status={text}>
-              {label}
+              {S(`sync.task.${text}`)}
               <strong>{queue.counts[text]}</strong>
             </div>
           ))}
@@ -100,7 +99,7 @@ const StatusDialog = observer(function StatusDialog({ close }: DialogProps<void>
       )}
       {(pending > 0 || failed > 0) && (
         <TouchButton kind="quiet" onClick={() => setDetailed(!detailed)}>
-          {detailed ? '收起详情' : '展开详情'}
+          {S(detailed ? 'sync.less' : 'sync.details')}
         </TouchButton>
       )}
       {detailed && queue && <Tasks {...queue} />}
@@ -123,7 +122,7 @@ const ManagerState = observer(function ManagerState() {
     <>
       <div className={styles.state} style={{ color: marks[state].color }}>
         {marks[state].icon}
-        同步状态：{syncStateLabels[state]}
+        {S('sync.status_line', { state: S(`sync.state.${state}`) })}
       </div>
       {state === 'syncing' && total > 0 && (
         <>
@@ -138,16 +137,18 @@ const ManagerState = observer(function ManagerState() {
 });
 
 function Tasks({ failed, pending }: QueueView) {
-  if (!failed.length && !pending.length) return <p>没有待处理的任务</p>;
+  if (!failed.length && !pending.length) return <p>{S('sync.no_tasks')}</p>;
   return (
     <>
-      {failed.length > 0 && <TaskList title={`失败任务 (${failed.length})`} tasks={failed} color="red" />}
-      {pending.length > 0 && <TaskList title={`待同步任务 (${pending.length})`} tasks={pending} color="orange" />}
+      {failed.length > 0 && <TaskList title={S('sync.failed_tasks', { count: failed.length })} tasks={failed} color="red" />}
+      {pending.length > 0 && <TaskList title={S('sync.waiting_tasks', { count: pending.length })} tasks={pending} color="orange" />}
     </>
   );
 }
 
-const operations: Readonly<Record<string, string>> = { INSERT: '新增', UPDATE: '更新', DELETE: '删除' };
+const operations: Readonly<Record<string, TextKey>> = { INSERT: 'sync.operation.INSERT', UPDATE: 'sync.operation.UPDATE', DELETE: 'sync.operation.DELETE' };
+
+const nameOf = (operation: string): string => (operations[operation.toUpperCase()] ? S(operations[operation.toUpperCase()]!) : operation);
 
 function TaskList({ title, tasks, color }: { title: string; tasks: readonly SyncTask[]; color: string }) {
   return (
@@ -156,9 +157,9 @@ function TaskList({ title, tasks, color }: { title: string; tasks: readonly Sync
       <ul className={styles.tasks}>
         {tasks.map(({ id, operation, tableName, recordId, retryCount, errorMessage }) => (
           <li key={id}>
-            <Badge color={color} variant="light">{operations[operation.toUpperCase()] ?? operation}</Badge>
+            <Badge color={color} variant="light">{nameOf(operation)}</Badge>
             <span className={styles.task}>{tableDisplayName(tableName)} #{recordId}</span>
-            {retryCount > 0 && <small>重试{retryCount}次</small>}
+            {retryCount > 0 && <small>{S('sync.retried', { count: retryCount })}</small>}
             {errorMessage && <p className={styles.error}>{errorMessage}</p>}
           </li>
         ))}

@@ -11,10 +11,20 @@ import { confirm } from '../shell/layers/confirm';
 /** How the form of a change is opened again, filled with what was typed: a row for each kind that has one. */
 export const changeForms: Record<string, (change: ServerChange) => unknown> = {};
 
+/** Rules that come with a page of their own: a change may be older than its first visit. */
+const rulesOfPages = [
+  () => import('../../services/cloud-orders/redeem-coupon'),
+  () => import('../../services/cloud-orders/collect-order'),
+  () => import('../../services/products/import/import-change'),
+  () => import('../../services/members/times-cards/use-times-card'),
+  () => import('../../services/inventory/document-changes'),
+];
+
 /** For as long as somebody works: with each connection it is found out what became of changes that nobody had answered. */
 export function followChanges(): () => void {
   const ended = new AbortController();
   void (async () => {
+    await Promise.all(rulesOfPages.map((fetch) => fetch()));
     while (!ended.signal.aborted) {
       await when(() => shared(NetworkManager).isOnline, { signal: ended.signal });
       for (const change of await settleChanges()) ask(change);

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { S } from '../../../l10n/localization-service';
 import { SaleService } from '../../../services/cart/sale-service';
 import { PermissionService } from '../../../services/session/permission-service';
+import { Responsive } from '../../../theme/responsive';
 import { shared } from '../../../utils/registry';
 import { useHeldCount } from '../../../widgets/cart/use-held-count';
 import { HistoryIcon, TrashIcon } from '../../../widgets/shell/icons';
@@ -24,7 +25,7 @@ export const CartActions = observer(function CartActions() {
       </button>
       <button type="button" data-allowed onClick={() => void clearCart()}>
         <TrashIcon size={20} />
-        {S('cashier.clear_cart')}
+        {S(Responsive.arrangement === 'phone' ? 'common.clear' : 'cashier.clear_cart')}
       </button>
     </div>
   );

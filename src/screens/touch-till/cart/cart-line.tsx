@@ -4,50 +4,56 @@ import { CartItem } from '../../../models/cart-item';
 import { isWeighedProduct } from '../../../services/cart/add-product';
 import { Money } from '../../../utils/money';
 import { PlusIcon, TrashIcon } from '../../../widgets/shell/icons';
-import styles from './cart-panel.module.css';
+import styles from './cart-line.module.css';
 import { editLine, stepQuantity, takeLinesOut } from './edit-line';
 import { MinusIcon } from '../icons';
 import { FittedText } from './fitted-text';
+import { SwipeOut } from './swipe-out';
 
 interface CartLineProps {
   line: CartItem;
   number: number;
   selected: boolean;
+  /** Taken out by a swipe, where a button for it has no room. */
+  swipes: boolean;
 }
 
-export const CartLine = memo(function CartLine({ line, number, selected }: CartLineProps) {
+export const CartLine = memo(function CartLine({ line, number, selected, swipes }: CartLineProps) {
   const { product, quantity, price, subtotal, isGift, note } = line;
   const retail = CartItem.retailCents(line);
   const saved = isGift ? 0 : retail - Money.yuanToCents(subtotal);
-  return (
-    <li className={styles.line} aria-current={selected} onClick={() => void editLine(line)}>
+  const card = { className: styles.line, 'aria-current': selected, onClick: () => void editLine(line) };
+  const content = (
+    <>
       <div className={styles.first}>
         <span className={styles.name}>
           <span>{number}.</span> {product.name}
           {line.isWeighed && <em className={styles.weighed}> {S('cashier.edit_dialog.weigh_badge')}</em>}
           {isGift && <em className={styles.gift}> {S('cashier.gift')}</em>}
         </span>
-        <button
-          type="button"
-          className={styles.remove}
-          title={S('common.delete')}
-          onClick={(event) => {
-            event.stopPropagation();
-            takeLinesOut([line]);
-          }}
-        >
-          <TrashIcon size={22} />
-        </button>
+        {!swipes && (
+          <button
+            type="button"
+            className={styles.remove}
+            title={S('common.delete')}
+            onClick={(event) => {
+              event.stopPropagation();
+              takeLinesOut([line]);
+            }}
+          >
+            <TrashIcon size={22} />
+          </button>
+        )}
       </div>
       {saved > 0 && (
         <div className={styles.saving}>
           <span>{reasonOf(line)}</span>
-          <s>￥{Money.display(retail)}</s>
-          <b>-￥{Money.display(saved)}</b>
+          <s>¥{Money.display(retail)}</s>
+          <b>-¥{Money.display(saved)}</b>
         </div>
       )}
       <div className={styles.second}>
-        <FittedText className={styles.price} text={`￥${Money.format(price)}/${product.unit ?? '个'}`} />
+        <FittedText className={styles.price} text={`¥${Money.format(price)}/${product.unit ?? '个'}`} />
         <span className={styles.quantity} onClick={(event) => event.stopPropagation()}>
           <button type="button" aria-label="-" onClick={() => void stepQuantity(line, -1)}>
             <MinusIcon size={20} />
@@ -57,10 +63,16 @@ export const CartLine = memo(function CartLine({ line, number, selected }: CartL
             <PlusIcon size={20} />
           </button>
         </span>
-        <FittedText className={saved > 0 ? styles.reduced : styles.subtotal} text={`￥${Money.format(isGift ? 0 : subtotal)}`} />
+        <FittedText className={saved > 0 ? styles.reduced : styles.subtotal} text={`¥${Money.format(isGift ? 0 : subtotal)}`} />
       </div>
       {note && <div className={styles.note}>{note}</div>}
-    </li>
+    </>
+  );
+  if (!swipes) return <li {...card}>{content}</li>;
+  return (
+    <SwipeOut {...card} onOut={() => takeLinesOut([line])}>
+      {content}
+    </SwipeOut>
   );
 });
 
@@ -68,6 +80,6 @@ export const CartLine = memo(function CartLine({ line, number, selected }: CartL
 function reasonOf({ promotionName, isPriceModified, price, flavorExtra, product }: CartItem): string {
   const unit = Money.yuanToCents(price) - Money.yuanToCents(flavorExtra);
   if (promotionName) return promotionName;
-  if (isPriceModified || unit >= Money.yuanToCents(product.price)) return '优惠';
-  return product.memberPrice !== null && Money.yuanToCents(product.memberPrice) === unit ? '会员价' : '会员折扣';
+  if (isPriceModified || unit >= Money.yuanToCents(product.price)) return S('cashier.reason_offer');
+  return product.memberPrice !== null && Money.yuanToCents(product.memberPrice) === unit ? S('cashier.reason_member_price') : S('cashier.reason_member_discount');
 }

@@ -3,6 +3,7 @@ import { useEffect, useLayoutEffect, useRef } from 'react';
 import { S } from '../../../l10n/localization-service';
 import { groupLines } from '../../../services/cart/line-groups';
 import { SaleService } from '../../../services/cart/sale-service';
+import { Responsive } from '../../../theme/responsive';
 import { shared } from '../../../utils/registry';
 import { CloseIcon, SearchIcon } from '../../../widgets/shell/icons';
 import styles from './cart-panel.module.css';
@@ -17,8 +18,9 @@ import type { TouchTillState } from '../touch-till-state';
 
 /** The sale in progress: lines, member and what is due. */
 export const CartPanel = observer(function CartPanel({ state }: { state: TouchTillState }) {
+  const { arrangement } = Responsive;
   return (
-    <section className={styles.panel}>
+    <section className={styles.panel} data-below={arrangement === 'row' ? undefined : arrangement}>
       <div className={styles.header}>
         <span>{S('cashier.cart_header_name')}</span>
         <span>{S('cashier.unit_price')}</span>
@@ -30,8 +32,10 @@ export const CartPanel = observer(function CartPanel({ state }: { state: TouchTi
         <Lines />
         {state.isLastOrderShown && <LastOrderCard onClose={() => state.showLastOrder(false)} />}
       </div>
-      <CartActions />
-      <MemberRow />
+      <div className={styles.rows}>
+        <CartActions />
+        <MemberRow />
+      </div>
       <PaidRow />
       <CheckoutSection />
     </section>
@@ -39,11 +43,12 @@ export const CartPanel = observer(function CartPanel({ state }: { state: TouchTi
 });
 
 /** Shows what was typed or scanned; the keys reach the till whatever is focused. */
-const SearchField = observer(function SearchField({ state: { scan } }: { state: TouchTillState }) {
+const SearchField = observer(function SearchField({ state: { scan, showSearch } }: { state: TouchTillState }) {
+  const isPhone = Responsive.arrangement === 'phone';
   return (
-    <div className={styles.search}>
+    <div className={styles.search} onClick={() => isPhone && !scan.text && showSearch(true)}>
       <SearchIcon size={22} />
-      <span className={scan.text ? styles.typed : styles.hint}>{scan.text || S('cashier.search_placeholder')}</span>
+      <span className={scan.text ? styles.typed : styles.hint}>{scan.text || S(isPhone ? 'cashier.search_product' : 'cashier.search_placeholder')}</span>
       {scan.text && (
         <button type="button" aria-label={S('common.clear')} onClick={() => scan.clear()}>
           <CloseIcon size={20} />
@@ -68,12 +73,13 @@ const Lines = observer(function Lines() {
   useEffect(() => {
     view.current?.querySelector('[aria-current=true]')?.scrollIntoView({ block: 'nearest' });
   }, [selectedLineId, sale.lines]);
-  if (!sale.lines.length) return <p className={styles.empty}>{S('cashier.cart_empty_hint')}</p>;
+  const isPhone = Responsive.arrangement === 'phone';
+  if (!sale.lines.length) return <p className={styles.empty}>{S(isPhone ? 'cashier.cart_empty' : 'cashier.cart_empty_hint')}</p>;
   return (
     <ol ref={view} className={styles.lines} onClickCapture={(event) => event.timeStamp - removedAt.current < settling && event.stopPropagation()}>
       {groupLines(sale).map((entry, index) => {
         if ('lines' in entry) return <ComboCard key={entry.lines[0]!.id} group={entry} number={index + 1} />;
-        return <CartLine key={entry.id} line={entry} number={index + 1} selected={entry.id === selectedLineId} />;
+        return <CartLine key={entry.id} line={entry} number={index + 1} selected={entry.id === selectedLineId} swipes={isPhone} />;
       })}
     </ol>
   );

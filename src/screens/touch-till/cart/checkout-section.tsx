@@ -21,7 +21,7 @@ export const CheckoutSection = observer(function CheckoutSection() {
           <span>{S('cashier.discount_amount', { amount: Money.display(totals.saved) })}</span>
         </span>
         <span className={styles.due}>
-          ￥{Money.display(totals.due)} <small>{S('common.yuan')}</small>
+          ¥{Money.display(totals.due)} <small>{S(allowed ? 'cashier.checkout' : 'cashier.no_right')}</small>
         </span>
       </button>
       {allowed && setting('quick_cash_pay_enabled') && (

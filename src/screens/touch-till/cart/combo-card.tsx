@@ -1,7 +1,8 @@
+import { S } from '../../../l10n/localization-service';
 import type { LineGroup } from '../../../services/cart/line-groups';
 import { Money } from '../../../utils/money';
 import { BoxIcon, TrashIcon } from '../../../widgets/shell/icons';
-import styles from './cart-panel.module.css';
+import styles from './cart-line.module.css';
 import { takeLinesOut } from './edit-line';
 
 /** What an activity sells together, as one entry of the cart. */
@@ -12,7 +13,7 @@ export function ComboCard({ group: { name, lines, retail, total }, number }: { g
         <b className={styles.name}>
           {number}. <BoxIcon size={20} /> {name}
         </b>
-        <button type="button" className={styles.remove} title="删除组合" onClick={() => takeLinesOut(lines)}>
+        <button type="button" className={styles.remove} title={S('cashier.remove_set')} onClick={() => takeLinesOut(lines)}>
           <TrashIcon size={22} />
         </button>
       </div>
@@ -22,9 +23,9 @@ export function ComboCard({ group: { name, lines, retail, total }, number }: { g
         </div>
       ))}
       <div className={styles.sum}>
-        <s>￥{Money.display(retail)}</s>
-        {retail > total && <b>-￥{Money.display(retail - total)}</b>}
-        <span className={styles.reduced}>￥{Money.display(total)}</span>
+        <s>¥{Money.display(retail)}</s>
+        {retail > total && <b>-¥{Money.display(retail - total)}</b>}
+        <span className={styles.reduced}>¥{Money.display(total)}</span>
       </div>
     </li>
   );

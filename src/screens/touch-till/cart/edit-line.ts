@@ -19,7 +19,7 @@ const cart = (): SaleService => shared(SaleService);
 export async function editLine(line: CartItem): Promise<void> {
   const edit = await ask(EditLineDialog, { line, changeForGood: (price: number) => changeForGood(line, price) });
   if (!edit) return;
-  if (edit.kind === 'remove') return takeLinesOut([line]);
+  if (edit.kind === 'remove') return void takeLinesOut([line]);
   if (edit.kind === 'quantity' && edit.value > line.quantity && !(await isInStock(cart(), line.product))) return;
   attemptChange(() => lines.applyEdit(cart(), line, edit.kind === 'permanentPrice' ? { kind: 'price', value: edit.value } : edit));
 }
@@ -28,12 +28,13 @@ export async function stepQuantity(line: CartItem, by: 1 | -1): Promise<void> {
   if (by < 0 || (await isInStock(cart(), line.product))) attemptChange(() => lines.stepQuantity(cart(), line, by));
 }
 
-export const takeLinesOut = (gone: readonly CartItem[]): void => void attemptChange(() => lines.takeLinesOut(cart(), gone));
+/** Answers whether they went. */
+export const takeLinesOut = (gone: readonly CartItem[]): boolean => attemptChange(() => lines.takeLinesOut(cart(), gone));
 
 async function changeForGood(line: CartItem, price: number): Promise<boolean> {
   const change = async (): Promise<boolean> => {
     const isStored = await lines.changeForGood(cart(), line, price);
-    if (isStored) tillMessages.success(`✅ 商品价格已永久修改为 ￥${Money.format(price)}`);
+    if (isStored) tillMessages.success(S('cashier.price_for_good', { price: Money.format(price) }));
     else tillMessages.center(S('cashier.edit_dialog.permanent_failed'), 'red');
     return isStored;
   };
@@ -45,9 +46,9 @@ export async function chooseFlavor(): Promise<void> {
   const { sale, selectedLineId } = cart();
   const line = sale.lines.find(({ id }) => id === selectedLineId) ?? sale.lines.at(-1);
   if (!line) return tillMessages.center(S('cashier.cart_empty_add_first'), 'orange');
-  const groups = await flavorGroupsOf(line.product.id ?? 0).catch((error: unknown) => tillMessages.error(`加载失败: ${errorText(error)}`));
+  const groups = await flavorGroupsOf(line.product.id ?? 0).catch((error: unknown) => tillMessages.error(`${S('common.load_failed')}: ${errorText(error)}`));
   if (!groups) return;
-  if (!groups.length) return tillMessages.center('暂无可用的规格和做法', 'orange');
+  if (!groups.length) return tillMessages.center(S('cashier.no_options'), 'orange');
   const chosen = await ask(FlavorDialog, { line, groups }, { dismissible: false });
   if (chosen) attemptChange(() => lines.applyEdit(cart(), line, { kind: 'flavor', value: chosen }));
 }

@@ -15,7 +15,7 @@ export async function holdCart(): Promise<void> {
 }
 
 export async function recallCart(): Promise<void> {
-  if (!shared(PermissionService).canRecallOrder) return tillMessages.noPermission('取单');
+  if (!shared(PermissionService).canRecallOrder) return tillMessages.noPermission('rights.recall');
   const held = await shared(SaleStore).held('touch');
   if (!held.length) return;
   const chosen = await ask<HeldSalesDialogProps, HeldSale>(HeldSalesDialog, { held, onDelete: forgetHeld });

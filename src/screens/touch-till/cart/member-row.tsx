@@ -3,9 +3,11 @@ import { S } from '../../../l10n/localization-service';
 import { SaleService } from '../../../services/cart/sale-service';
 import { PermissionService } from '../../../services/session/permission-service';
 import { setting } from '../../../services/shell/stored-settings';
+import { Responsive } from '../../../theme/responsive';
 import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
 import { addMemberToSale, leaveMember, selectMemberAtTill } from '../../../widgets/members/choose-member';
+import { showMemberOfSale } from '../../../widgets/members/top-up';
 import styles from './cart-panel.module.css';
 import { AddPersonIcon, SmileIcon } from '../icons';
 
@@ -13,6 +15,7 @@ import { AddPersonIcon, SmileIcon } from '../icons';
 export const MemberRow = observer(function MemberRow() {
   const service = shared(SaleService);
   const { member } = service.sale;
+  const isPhone = Responsive.arrangement === 'phone';
   const hasGroupPrice = member?.groupPriceCanEnjoy && setting('group_price_enabled');
   const allowed = shared(PermissionService).hasPosPermission('cashier', 'member_sale');
   if (!member) {
@@ -20,7 +23,7 @@ export const MemberRow = observer(function MemberRow() {
       <div className={styles.actions}>
         <button type="button" data-allowed={allowed} onClick={() => void addMemberToSale(service)}>
           <AddPersonIcon size={20} />
-          {S('cashier.add_member')}
+          {S(isPhone ? 'member.title' : 'cashier.add_member')}
         </button>
         <button type="button" data-allowed={allowed} onClick={() => void selectMemberAtTill(service)}>
           <SmileIcon size={20} />
@@ -31,18 +34,18 @@ export const MemberRow = observer(function MemberRow() {
   }
   return (
     <div className={styles.member}>
-      <button type="button" className={styles.card} onClick={() => void selectMemberAtTill(service)}>
-        <b>{member.phone || member.name || `会员${member.memberNo ?? member.id}`}</b>
-        <span>余额 {Money.format(member.balance)}</span>
-        <span>积分:{member.points.toFixed(2)}</span>
+      <button type="button" className={styles.card} onClick={() => void showMemberOfSale(service, member)}>
+        <b>{member.phone || member.name || S('members.nameless', { number: member.memberNo ?? member.id ?? '' })}</b>
+        <span>{isPhone ? `¥${member.balance.toFixed(0)}` : S('cashier.member_balance', { amount: Money.format(member.balance) })}</span>
+        {!isPhone && <span>{S('cashier.member_points', { points: member.points.toFixed(2) })}</span>}
         {hasGroupPrice && (
           <span className={styles.group}>
-            <i>群友价</i> {member.groupPriceOfficialGroupAlias || member.groupPriceAlias}
+            <i>{S('checkout.group_price')}</i> {member.groupPriceOfficialGroupAlias || member.groupPriceAlias}
           </span>
         )}
       </button>
       <button type="button" className={styles.leave} onClick={() => void leaveMember(service)}>
-        清除
+        {S('cashier.remove_member')}
       </button>
     </div>
   );

@@ -15,7 +15,7 @@ export const PaidRow = observer(function PaidRow() {
   return (
     <button type="button" className={styles.paid} data-open={!!open} onClick={() => void openCheckout()}>
       <span>{open ? S('checkout.waiting_password') : S('checkout.total_paid')}</span>
-      <b>￥{open ? open.amount.toFixed(2) : Money.display(service.totals.paid)}</b>
+      <b>¥{open ? open.amount.toFixed(2) : Money.display(service.totals.paid)}</b>
     </button>
   );
 });

@@ -1,16 +1,19 @@
 import { S } from '../../../l10n/localization-service';
+import type { TextKey } from '../../../l10n/text-keys';
 import { SaleService } from '../../../services/cart/sale-service';
 import { toggleReceipts } from '../../../services/printing/after-sale';
 import { openCashDrawer } from '../../../services/printing/open-cash-drawer';
+import { PermissionService } from '../../../services/session/permission-service';
 import { shared } from '../../../utils/registry';
 import { tillMessages } from '../../../widgets/cart/till-messages';
 import { ask } from '../../../widgets/shell/layers/navigator';
 import { lockTill } from '../../shell/close-program';
 import { chooseFlavor } from '../cart/edit-line';
+import type { FunctionButton } from './function-buttons';
 import { sellTemporaryItem } from '../../../widgets/cart/sell-product';
 
 /** Functions of devices and services that this till does not have yet say so. */
-const notSetUp = (name: string) => (): void => tillMessages.center(`${name}尚未设置`, 'orange');
+const notSetUp = (name: TextKey) => (): void => tillMessages.center(S('cashier.not_set_up', { name: S(name) }), 'orange');
 
 async function switchReceipts(): Promise<void> {
   const prints = await toggleReceipts();
@@ -23,20 +26,28 @@ async function openDrawer(): Promise<void> {
 }
 
 /** By the ids of the function buttons. */
-export const functionActions: Readonly<Record<string, () => unknown>> = {
-  '1': notSetUp('拍照助手'),
-  '11': notSetUp('语音报货'),
+const actions: Readonly<Record<string, () => unknown>> = {
+  '1': notSetUp('cashier.func_btn.tamsu_assistant'),
+  '11': notSetUp('cashier.func_btn.tamsu_voice'),
   '3': () => sellTemporaryItem(shared(SaleService)),
   '7': switchReceipts,
-  '6': notSetUp('条码秤'),
+  '6': notSetUp('cashier.device.label_scale'),
   '5': openDrawer,
   '8': lockTill,
-  '12': notSetUp('预包装'),
-  '13': notSetUp('标签打印机'),
+  '12': notSetUp('cashier.func_btn.pre_package'),
+  '13': notSetUp('cashier.device.label_printer'),
   '14': async () => ask((await import('../../../widgets/products/shelf/expiry-alert-screen')).ExpiryAlertScreen, {}, { dismissible: false }),
-  '16': notSetUp('远程取单'),
+  '16': async () => ask((await import('../../../widgets/cloud-orders/miniprogram-order-verify-dialog')).MiniprogramOrderVerifyDialog, {}, { dismissible: false }),
   '15': async () => (await import('../../../widgets/payments/pending-payments-dialog')).showPendingPayments(),
   '17': async () => ask((await import('../../../widgets/products/shelf/stock-alert-screen')).StockAlertScreen, {}, { dismissible: false }),
   '18': chooseFlavor,
-  '19': notSetUp('异常防损'),
+  '19': notSetUp('cashier.func_btn.loss_prevention'),
 };
+
+export const mayRun = ({ right }: FunctionButton): boolean => !right || shared(PermissionService).hasPosPermission('cashier', right.action);
+
+/** Does what a function button stands for, or names the right that the cashier lacks. */
+export async function runFunction(button: FunctionButton): Promise<void> {
+  if (mayRun(button)) await actions[button.id]?.();
+  else tillMessages.noPermission(button.right!.name);
+}

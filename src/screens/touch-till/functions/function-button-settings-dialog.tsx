@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { S, textOf } from '../../../l10n/localization-service';
+import { S } from '../../../l10n/localization-service';
 import { tillMessages } from '../../../widgets/cart/till-messages';
 import { TouchButton } from '../../../widgets/kit/touch-button';
 import { DialogFrame } from '../../../widgets/shell/layers/dialog-frame';
@@ -34,7 +34,7 @@ export function FunctionButtonSettingsDialog({ close }: DialogProps<boolean>) {
       <p className={styles.hint}>{S('cashier.function_button_hint')}</p>
       {buttons.map(({ id, label, visible }, index) => (
         <div key={id} className={styles.setting}>
-          <span>{textOf(label)}</span>
+          <span>{S(label)}</span>
           <button type="button" aria-label="↑" disabled={index === 0} onClick={() => move(index, -1)}>
             ↑
           </button>

@@ -1,22 +1,22 @@
+import type { TextKey } from '../../../l10n/text-keys';
 import { platform } from '../../../platform';
 
 export interface FunctionButton {
   id: string;
-  /** A key of the texts, or the text itself. */
-  label: string;
+  label: TextKey;
   visible: boolean;
   /** The action of the cashier module that it needs, and its name. */
-  right?: { action: string; name: string };
+  right?: { action: string; name: TextKey };
 }
 
-const selling = { action: 'process_sale', name: '处理销售' };
+const selling = { action: 'process_sale', name: 'rights.sell' } as const;
 
 /** All there are, in their usual order. The ids are stored. */
 export const allButtons: readonly FunctionButton[] = [
   { id: '1', label: 'cashier.func_btn.tamsu_assistant', visible: true, right: selling },
   { id: '11', label: 'cashier.func_btn.tamsu_voice', visible: true, right: selling },
-  { id: '3', label: 'cashier.func_btn.temp_product', visible: true, right: { action: 'temp_product', name: '临时商品' } },
-  { id: '7', label: 'cashier.func_btn.receipt_toggle', visible: true, right: { action: 'print_receipt', name: '打印小票' } },
+  { id: '3', label: 'cashier.func_btn.temp_product', visible: true, right: { action: 'temp_product', name: 'rights.temporary_goods' } },
+  { id: '7', label: 'cashier.func_btn.receipt_toggle', visible: true, right: { action: 'print_receipt', name: 'rights.print_receipt' } },
   { id: '6', label: 'cashier.func_btn.send_to_scale', visible: true },
   { id: '5', label: 'cashier.func_btn.cash_drawer', visible: true },
   { id: '8', label: 'cashier.func_btn.lock_screen', visible: false },
@@ -25,9 +25,9 @@ export const allButtons: readonly FunctionButton[] = [
   { id: '14', label: 'cashier.func_btn.expiry', visible: false },
   { id: '16', label: 'cashier.func_btn.pickup_verify', visible: false },
   { id: '15', label: 'cashier.func_btn.abnormal_orders', visible: false },
-  { id: '17', label: '库存预警', visible: false },
-  { id: '18', label: '口味/做法', visible: false },
-  { id: '19', label: '异常防损', visible: false },
+  { id: '17', label: 'cashier.func_btn.stock_alert', visible: false },
+  { id: '18', label: 'cashier.func_btn.flavor', visible: false },
+  { id: '19', label: 'cashier.func_btn.loss_prevention', visible: false },
 ];
 
 const orderKey = 'function_button_order';

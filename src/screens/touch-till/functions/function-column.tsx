@@ -1,15 +1,13 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
-import { S, textOf } from '../../../l10n/localization-service';
+import { S } from '../../../l10n/localization-service';
 import { printsReceipts } from '../../../services/printing/after-sale';
-import { PermissionService } from '../../../services/session/permission-service';
-import { shared } from '../../../utils/registry';
 import { tillMessages } from '../../../widgets/cart/till-messages';
 import { ask } from '../../../widgets/shell/layers/navigator';
 import { FunctionButtonSettingsDialog } from './function-button-settings-dialog';
 import { type FunctionButton, loadFunctionButtons } from './function-buttons';
 import styles from './function-column.module.css';
-import { functionActions } from './function-actions';
+import { mayRun, runFunction } from './function-actions';
 
 /** What a cashier needs now and then. */
 export const FunctionColumn = observer(function FunctionColumn() {
@@ -18,14 +16,13 @@ export const FunctionColumn = observer(function FunctionColumn() {
   const arrange = async () => {
     if (await ask(FunctionButtonSettingsDialog, {})) setButtons(loadFunctionButtons());
   };
-  const run = async ({ id, right }: FunctionButton) => {
-    if (right && !shared(PermissionService).hasPosPermission('cashier', right.action)) return tillMessages.noPermission(right.name);
-    await functionActions[id]?.();
+  const run = async (button: FunctionButton) => {
+    await runFunction(button);
     setHasReceipts(printsReceipts());
   };
   const labelOf = ({ id, label }: FunctionButton): string => {
     if (id === '7') return S(hasReceipts ? 'cashier.func_btn.receipt_on' : 'cashier.func_btn.receipt_off');
-    return textOf(label);
+    return S(label);
   };
   return (
     <nav className={styles.column}>
@@ -33,7 +30,7 @@ export const FunctionColumn = observer(function FunctionColumn() {
         {buttons
           .filter(({ visible }) => visible)
           .map((button) => (
-            <button type="button" key={button.id} data-allowed={!button.right || shared(PermissionService).hasPosPermission('cashier', button.right.action)} onClick={() => void run(button)}>
+            <button type="button" key={button.id} data-allowed={mayRun(button)} onClick={() => void run(button)}>
               {labelOf(button)}
             </button>
           ))}
@@ -41,7 +38,7 @@ export const FunctionColumn = observer(function FunctionColumn() {
           {S('cashier.more')}
         </button>
       </div>
-      <button type="button" className={styles.assist} onClick={() => tillMessages.center('未找到向日葵远程协助程序', 'orange')}>
+      <button type="button" className={styles.assist} onClick={() => tillMessages.center(S('cashier.no_remote_program'), 'orange')}>
         {S('cashier.remote_assist')}
       </button>
     </nav>

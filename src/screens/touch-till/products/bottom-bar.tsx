@@ -10,9 +10,8 @@ import type { TouchTillState } from '../touch-till-state';
 
 /** Search, and what lies on the scale. */
 export const BottomBar = observer(function BottomBar({ state }: { state: TouchTillState }) {
-  const { isScaleMode, aiScaleUnitJin, unitJinDisplayEnabled } = shared(SettingsService);
+  const { isScaleMode, showsJin: inJin } = shared(SettingsService);
   const { weight, fault, zero, tare } = shared(TillScale);
-  const inJin = aiScaleUnitJin || unitJinDisplayEnabled;
   return (
     <footer className={styles.bar}>
       <button type="button" className={styles.search} onClick={() => state.showSearch(true)}>
@@ -23,7 +22,7 @@ export const BottomBar = observer(function BottomBar({ state }: { state: TouchTi
         <>
           <output className={styles.weight} data-fault={fault !== null || undefined}>
             {fault ? (
-              '连接中...'
+              S('cashier.connecting')
             ) : (
               <>
                 {fromKilograms(weight, inJin ? '斤' : 'kg').toFixed(3)} <small>{inJin ? S('common.jin') : 'kg'}</small>

@@ -1,10 +1,13 @@
-import { computed } from 'mobx';
+import { compareStructural, computed, type IComputedValue } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { memo, type UIEvent, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
 import { S } from '../../../l10n/localization-service';
 import type { Product } from '../../../models/product';
 import { isWeighedProduct } from '../../../services/cart/add-product';
+import { termsOf } from '../../../services/cart/price-lines';
 import { SaleService } from '../../../services/cart/sale-service';
+import { ProductCatalogue } from '../../../services/products/search/product-catalogue';
+import { type MemberTerms, unitPrice } from '../../../services/products/unit-price';
 import { SettingsService } from '../../../services/shell/settings-service';
 import { Responsive } from '../../../theme/responsive';
 import { Money } from '../../../utils/money';
@@ -13,12 +16,15 @@ import { SmartImage } from '../../../widgets/pictures/smart-image';
 import { useBoxSize } from '../../../widgets/kit/box-size';
 import { useRowsInSight } from '../../../widgets/kit/rows-in-sight';
 import { useStage } from '../../../widgets/kit/use-stage';
+import { Wheel } from '../../../widgets/kit/wheel';
 import { BoxIcon } from '../../../widgets/shell/icons';
 import styles from './product-grid.module.css';
 import { tapProduct } from '../../../widgets/cart/sell-product';
 import type { TouchTillState } from '../touch-till-state';
 
 const lowestCard = 100;
+/** More beside each other, or larger type, would cut the prices off on a phone. */
+const phone = { columns: 3, type: 14 };
 /** Rows beyond the edge, to be scrolled to. */
 const rowsAhead = 2;
 
@@ -28,7 +34,12 @@ export const ProductGrid = observer(function ProductGrid({ state }: { state: Tou
   const isScrolled = useRef(false);
   const { height } = useBoxSize(view);
   const { products, categoryId } = state;
-  const { productGridColumns: columns, productGridRows: rows, showProductImages, productCardFontSize } = shared(SettingsService);
+  const { isRead } = shared(ProductCatalogue);
+  const terms = useMemo(termsNow, []).get();
+  const { productGridColumns, productGridRows: rows, showProductImages, productCardFontSize } = shared(SettingsService);
+  const isPhone = Responsive.isHandheld;
+  const columns = isPhone ? Math.min(productGridColumns, phone.columns) : productGridColumns;
+  const type = isPhone ? Math.min(productCardFontSize, phone.type) : productCardFontSize;
   const gap = Responsive.isCompact ? 6 : 8;
   const cardHeight = Math.max(lowestCard, (height - gap * (rows + 1)) / rows);
   const rowHeight = cardHeight + gap;
@@ -57,8 +68,13 @@ export const ProductGrid = observer(function ProductGrid({ state }: { state: Tou
     onScroll(event);
   };
   return (
-    <div ref={view} className={styles.view} style={{ '--card-type': `${productCardFontSize / 16}rem` } as object} onScroll={scroll}>
-      {state.isLoaded && !products.length && (
+    <div ref={view} className={styles.view} style={{ '--card-type': `${type / 16}rem` } as object} onScroll={scroll}>
+      {!products.length && !isRead && (
+        <div className={styles.empty}>
+          <Wheel size={40} />
+        </div>
+      )}
+      {!products.length && isRead && (
         <div className={styles.empty}>
           <BoxIcon size={64} />
           {S('product.no_products')}
@@ -69,7 +85,7 @@ export const ProductGrid = observer(function ProductGrid({ state }: { state: Tou
           <div key={row % pool} className={styles.row} style={{ transform: `translateY(${gap + row * rowHeight}px)`, height: cardHeight, gap, gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}>
             {places.map((place) => {
               const product = shownIn(row)[row * columns + place];
-              return product && <ProductCard key={place} product={product} withPicture={showProductImages} />;
+              return product && <ProductCard key={place} product={product} terms={terms} withPicture={showProductImages} />;
             })}
           </div>
         ))}
@@ -87,14 +103,22 @@ const SoldBadge = observer(function SoldBadge({ id, weighed }: { id: number | nu
   return sold > 0 && <span className={styles.sold}>{weighed ? sold.toFixed(2) : Math.trunc(sold)}</span>;
 });
 
+/** What the shelf says to everybody, until a member is on the sale. */
+const anyMember: MemberTerms = { discountRate: null, memberPrices: true };
+
+/** The same object while the terms stay: only another member draws the grid anew. */
+const termsNow = (): IComputedValue<MemberTerms | null> => computed(() => termsOf(shared(SaleService).sale), { equals: compareStructural });
+
 interface ProductCardProps {
   product: Product;
+  /** Those of the member on the sale. */
+  terms: MemberTerms | null;
   withPicture: boolean;
 }
 
 /** Each text is one piece: a piece costs its time, and a change of category brings sixteen cards. */
-const ProductCard = memo(function ProductCard({ product, withPicture }: ProductCardProps) {
-  const { name, price, memberPrice, unit } = product;
+const ProductCard = memo(function ProductCard({ product, terms, withPicture }: ProductCardProps) {
+  const { name, price, unit } = product;
   const pressed = useRef<Product | null>(null);
   const tap = () => {
     // The goods can have changed under the finger.
@@ -103,7 +127,8 @@ const ProductCard = memo(function ProductCard({ product, withPicture }: ProductC
     if (isMeant) void tapProduct(shared(SaleService), product);
   };
   const weighed = isWeighedProduct(product);
-  const forMembers = memberPrice !== null && memberPrice > 0 && memberPrice < price && <span className={styles.memberPrice}>{`会员 ￥${Money.format(memberPrice)}`}</span>;
+  const memberPrice = unitPrice(product, terms ?? anyMember);
+  const forMembers = memberPrice < price && <span className={styles.memberPrice}>{S('cashier.member_tile', { price: Money.format(memberPrice) })}</span>;
   return (
     <button type="button" className={withPicture && product.image ? styles.pictured : styles.card} data-product={product.id} onPointerDown={() => (pressed.current = product)} onClick={tap}>
       {withPicture && product.image && <SmartImage image={product.image} errorView={null} />}
@@ -113,7 +138,7 @@ const ProductCard = memo(function ProductCard({ product, withPicture }: ProductC
         <span className={styles.name}>{name}</span>
         <span className={styles.prices}>
           <span className={styles.price}>
-            {`￥${Money.format(price)}`}
+            {`¥${Money.format(price)}`}
             <small>{`/${unit ?? '个'}`}</small>
           </span>
           {forMembers}

@@ -119,19 +119,17 @@ const ResultCard = observer(function ResultCard({ product, onTake }: { product: 
     <div className={styles.card}>
       <button type="button" className={styles.take} {...presses}>
         <b>{name}</b>
-        <span>条码: {barcode || '无'}</span>
+        <span>{S('cashier.found_barcode', { code: barcode || S('cashier.last_order.none') })}</span>
+        <span>{S('cashier.found_price', { price: Money.format(price), unit })}</span>
+        <span>{weighed ? S('cashier.found_weight', { weight: weight.toFixed(3), unit }) : S('cashier.found_count', { unit })}</span>
         <span>
-          单价: ￥{Money.format(price)}/{unit}
-        </span>
-        <span>{weighed ? `重量: ${weight.toFixed(3)}${unit}` : `数量: 1${unit}`}</span>
-        <span>
-          小计: <strong>{Money.display(weighed ? Money.weightSubtotalCents(price, weight) : Money.yuanToCents(price))}</strong>
+          {S('cashier.found_total')} <strong>{Money.display(weighed ? Money.weightSubtotalCents(price, weight) : Money.yuanToCents(price))}</strong>
         </span>
       </button>
       <div className={styles.picture}>
         {image && <SmartImage image={image} errorView={null} />}
         <button type="button" onClick={() => void changePrice()}>
-          更多
+          {S('cashier.found_more')}
         </button>
       </div>
     </div>

@@ -25,7 +25,7 @@ export const ProductSection = observer(function ProductSection({ state }: { stat
 
 const CategoryTabs = observer(function CategoryTabs({ state }: { state: TouchTillState }) {
   const { categories, categoryId, chooseCategory } = state;
-  if (!categories.length) return <div className={styles.noCategories}>加载分类中</div>;
+  if (!categories.length) return <div className={styles.noCategories}>{S('cashier.loading_categories')}</div>;
   const chip = (id: number | null, name: string) => (
     <button type="button" key={id} className={styles.chip} aria-pressed={id === categoryId} onClick={() => chooseCategory(id)}>
       {name}
@@ -34,7 +34,7 @@ const CategoryTabs = observer(function CategoryTabs({ state }: { state: TouchTil
   return (
     <nav className={styles.tabs}>
       <div className={styles.chips}>
-        {chip(null, '全部')}
+        {chip(null, S('cashier.all'))}
         {categories.map(({ id, name }) => chip(id, name))}
       </div>
       <button type="button" className={styles.all} title={S('cashier.view_all_categories')} onClick={() => void chooseFromAll(state)}>
@@ -70,9 +70,9 @@ const LoadError = observer(function LoadError({ state }: { state: TouchTillState
   return (
     <div className={styles.failure}>
       <ErrorIcon size={64} />
-      <h2>数据加载失败</h2>
+      <h2>{S('cashier.data_load_failed')}</h2>
       <p>
-        {S('cashier.data_load_failed')}: {state.loadError}
+        {state.loadError}
       </p>
       <button type="button" className={styles.chip} onClick={() => void state.load()}>
         {S('common.reload')}

@@ -1,4 +1,5 @@
 import type { DatabaseConnection } from '../../../database/connection';
+import { S } from '../../../l10n/localization-service';
 import type { PendingPayment } from '../../../models/payment-record';
 import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
@@ -13,6 +14,6 @@ export async function carryOutMoves(moves: readonly PendingPayment[], books: Dat
   for (const move of moves) {
     if (!books.isOpen) return;
     const { purpose, status } = await shared(PendingPaymentService).carryOut(move);
-    if (purpose.kind === 'member' && purpose.move.kind === 'change' && status === 'confirmed') tell(`零钱￥${Money.format(purpose.move.amount)}已存入会员余额`, { kind: 'success', seconds: 2 });
+    if (purpose.kind === 'member' && purpose.move.kind === 'change' && status === 'confirmed') tell(S('members.change_credited', { amount: Money.format(purpose.move.amount) }), { kind: 'success', seconds: 2 });
   }
 }

@@ -170,6 +170,22 @@ test('what may stand on the account already is not paid back', async () => {
   await expect.poll(async () => (await here())!.total_balance).toBe(270);
 });
 
+test('a till that stops while a top-up is taken back does not have it handed out: it may be credited already', async () => {
+  const { control, there } = await openAccount();
+  const payments = shared(PendingPaymentService);
+  control.fail('lose-answer', { action: 'recharge', times: 1 });
+  control.fail('drop', { action: 'list', when: () => control.timesApplied('recharge') > 0, times: 1 });
+  await payments.take(taking({ payOrderNo: 'RC1', amount: 100, method: 'cash', purpose: { kind: 'member', move: move(there(), { kind: 'recharge', amount: 100 }) } }), 'till');
+  control.fail({ delay: 300 }, { action: 'list' });
+  const asked = control.requests.length;
+  const undone = payments.undo('RC1');
+  await expect.poll(() => control.requests.length).toBeGreaterThan(asked);
+  // So the next start would find it.
+  expect(await database().query('SELECT status FROM pending_payments')).toEqual([{ status: 'paid' }]);
+  expect([await undone, await payments.bookAgain('RC1')]).toEqual([false, true]);
+  expect([there().total_balance, (await openShift()).takings.recharges.cash]).toEqual([220, 10_000]);
+});
+
 test('what the server has not refused for good is done later; what it hangs on is taken back once nobody wants it', async () => {
   const { control, there, passTime } = await openAccount();
   const payments = shared(PendingPaymentService);
@@ -196,6 +212,17 @@ test('what the server has not refused for good is done later; what it hangs on i
   void shared(UnwantedMoves).follow();
   await expect.poll(() => there().total_balance).toBe(420);
   await expect.poll(async () => (await database().query("SELECT state FROM member_moves WHERE move_no = 'RP1'"))[0]?.state).toBe('done');
+});
+
+test('a repayment that was lost, and is more than the debt by now, is given up: should it still arrive, it is looked for', async () => {
+  const { control, there, passTime } = await openAccount();
+  const repay = (amount: number, no: string) => moveMemberMoney(move(there(), { kind: 'repayment', amount, paidBy: 'cash' }), no);
+  control.fail('drop', { action: 'add_member_transaction', times: 1 });
+  expect((await repay(30, 'HK1')).state).toBe('unknown');
+  await passTime();
+  expect(await repay(20, 'HK2')).toEqual({ state: 'done' });
+  expect(await repay(30, 'HK1')).toMatchObject({ state: 'refused', byFigures: true });
+  expect(await database().query("SELECT state FROM member_moves WHERE move_no = 'HK1'")).toEqual([{ state: 'unwanted' }]);
 });
 
 test('what was credited and could not be written down is in the shift once it can', async () => {

@@ -33,12 +33,12 @@ const undecided = (): ChannelAnswer => ({ state: 'unknown', message: S('members.
 export async function moveMemberMoney(move: MemberMove, no: string): Promise<ChannelAnswer> {
   const { words } = moveRules[move.kind];
   const cardNo = move.cardNo.trim();
-  if (!cardNo) return refused(words.noCard);
+  if (!cardNo) return refused(S(words.noCard));
   const books = await database().database();
   const known = await findMove(books, move, no);
   if (known?.state === 'done') return done;
   const notNow = (message: string): ChannelAnswer => (known?.state === 'sent' ? undecided() : notAsked(message));
-  if (!shared(NetworkManager).isOnline) return notNow(words.offline);
+  if (!shared(NetworkManager).isOnline) return notNow(S(words.offline));
   return (await attempt(cardNo, () => carryOut(books, { ...move, cardNo }, no))) ?? notNow(S('members.card_busy'));
 }
 
@@ -87,7 +87,7 @@ async function carryOut(books: DatabaseConnection, move: MemberMove, no: string)
   if (known?.state === 'done') return done;
   const member = await askMember(books, move.cardNo);
   if (!member && known?.state === 'sent') return undecided();
-  if (!member) return member === null ? refused('会员不存在') : notAsked(words.noAnswer);
+  if (!member) return member === null ? refused(S('members.unknown_member')) : notAsked(S(words.noAnswer));
   const fate = known?.state === 'sent' ? await settleMove(books, known, member) : 'lost';
   if (fate !== 'lost') return fate === 'done' ? done : undecided();
   if (await isHeld(books, move, no, figure, member)) return notAsked(S('members.card_busy'));
@@ -95,7 +95,11 @@ async function carryOut(books: DatabaseConnection, move: MemberMove, no: string)
   const before = figuresOf(member);
   const after = afterwards(before, move);
   const reason = refusal?.(before, after, move);
-  if (reason) return { state: 'refused', message: reason, byFigures: true };
+  if (reason) {
+    // An earlier request can still arrive: nobody asks for it any more.
+    if (known?.state === 'sent') await markMove(books, known, 'unwanted');
+    return { state: 'refused', message: reason, byFigures: true };
+  }
   const sent = await noteSending(books, move, no, before);
   // The member was found in this merchant's shop: in another's the card is a stranger's.
   if (!books.isOpen) return undecided();
@@ -107,11 +111,11 @@ async function carryOut(books: DatabaseConnection, move: MemberMove, no: string)
       return (await bookMove(books, sent, member, settledFigures(after, toldFigures(objectOf(answer.body.data) ?? {})))) ? done : undecided();
     case 'no':
       await markMove(books, sent, mayArrive ? 'unwanted' : 'undone');
-      return refused(answer.message || words.refused);
+      return refused(answer.message || S(words.refused));
     case 'not sent':
       if (mayArrive) return undecided();
       await markMove(books, sent, 'undone');
-      return notAsked(answer.message || words.refused);
+      return notAsked(answer.message || S(words.refused));
     case 'not now':
       if (!mayArrive) await markMove(books, sent, 'undone');
       return undecided();

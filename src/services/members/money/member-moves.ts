@@ -1,4 +1,5 @@
 import type { Executor } from '../../../database/executor';
+import type { TextKey } from '../../../l10n/text-keys';
 import type { MemberFigure, MemberMove, MoveKind } from '../../../models/member-move';
 import { S } from '../../../l10n/localization-service';
 import { Money } from '../../../utils/money';
@@ -9,13 +10,14 @@ import { type Booked, type MemberFigures, plus, type Sending, sourceOf } from '.
 import { noteCorrection, noteDebt, notePayment, notePointsCorrection, notePrincipal, noteRecharge } from './member-ledger';
 import { recharge, sendAdjustment, sendDebt, sendPoints, sendToMiniProgram } from './member-requests';
 
+/** What the user is told. */
 interface Words {
-  noCard: string;
-  offline: string;
+  noCard: TextKey;
+  offline: TextKey;
   /** Nothing was sent, since not even the member could be read. */
-  noAnswer: string;
+  noAnswer: TextKey;
   /** For a server that refuses without a reason. */
-  refused: string;
+  refused: TextKey;
 }
 
 export interface MoveRule {
@@ -50,9 +52,9 @@ const correctionOf = ({ name, move, before, after }: Booked, part: 'principal' |
   remark: move.remark ?? '',
 });
 
-const usual = { offline: '网络不可用，请检查网络连接', noAnswer: '网络不可用，请检查网络连接' };
-const correction = { ...usual, noAnswer: '网络异常，请重试', refused: '调整失败' };
-const debt = { ...usual, noCard: '该会员没有卡号，无法登记欠款', refused: '欠款登记失败' };
+const usual = { offline: 'members.offline', noAnswer: 'members.offline' } as const;
+const correction = { ...usual, noAnswer: 'members.try_again', refused: 'members.not_adjusted' } as const;
+const debt = { ...usual, noCard: 'members.debt_no_card', refused: 'members.debt_refused' } as const;
 
 /** Gifts pay first. */
 function paid(before: MemberFigures, { amount }: MemberMove): MemberFigures {
@@ -67,10 +69,10 @@ export const moveRules: Readonly<Record<MoveKind, MoveRule>> = {
     send: (sending) => sendToMiniProgram(sending, 'deductBalance', {}),
     book: notePayment,
     words: {
-      noCard: '该会员没有卡号，无法使用余额支付。请在会员资料中补全卡号',
-      offline: '网络不可用，余额支付暂不可用，请使用其他支付方式',
-      noAnswer: '网络异常，余额支付不可用，请使用其他支付方式',
-      refused: '扣款失败',
+      noCard: 'members.pay_no_card',
+      offline: 'members.pay_offline',
+      noAnswer: 'members.pay_no_answer',
+      refused: 'members.pay_refused',
     },
   },
   refund: {
@@ -78,7 +80,7 @@ export const moveRules: Readonly<Record<MoveKind, MoveRule>> = {
     after: (before, { amount }) => credited(before, amount),
     send: (sending) => sendAdjustment(sending, 'adjust_principal_balance', { remark: '退款回退余额', source_no: sourceOf(sending) }),
     book: notePrincipal('refund', 'refund', '退款回退余额'),
-    words: { ...usual, noCard: '该会员没有卡号，无法退还余额', refused: '退款失败' },
+    words: { ...usual, noCard: 'members.refund_no_card', refused: 'members.refund_refused' },
   },
   recharge: {
     figure: 'balance',
@@ -86,66 +88,66 @@ export const moveRules: Readonly<Record<MoveKind, MoveRule>> = {
     send: (sending) => recharge(sending),
     book: noteRecharge,
     log: ({ name, move }) => shared(OperationLogService).logMemberRecharge({ memberName: name, amount: move.amount, gift: move.bonus }),
-    words: { noCard: '该会员没有卡号，无法充值。请先补全会员卡号后再操作', offline: '网络不可用，充值功能暂不可用', noAnswer: '网络异常，充值失败，请重试', refused: '充值失败' },
+    words: { noCard: 'members.recharge_no_card', offline: 'members.recharge_offline', noAnswer: 'members.recharge_no_answer', refused: 'members.recharge_refused' },
   },
   change: {
     figure: 'balance',
     after: (before, { amount }) => credited(before, amount),
     send: (sending) => sendToMiniProgram(sending, 'addBalance', { type: 'change_deposit', remark: sending.move.remark ?? '' }),
     book: notePrincipal('recharge', 'order'),
-    words: { noCard: '该会员没有卡号，无法零钱转存', offline: '网络不可用，零钱转存跳过', noAnswer: '网络异常，零钱转存跳过', refused: '转存失败' },
+    words: { noCard: 'members.change_no_card', offline: 'members.change_offline', noAnswer: 'members.change_no_answer', refused: 'members.change_not_taken' },
   },
   adjustPrincipal: {
     figure: 'balance',
     after: (before, { amount }) => credited(before, amount),
-    refusal: (before, after) => (after.principal < 0 ? `本金余额不足，当前本金: ¥${Money.format(before.principal)}` : null),
+    refusal: (before, after) => (after.principal < 0 ? S('members.principal_short', { amount: Money.format(before.principal) }) : null),
     send: (sending) => sendAdjustment(sending, 'adjust_principal_balance', {}),
     book: noteCorrection('principal'),
     log: (booked) => shared(OperationLogService).logMemberBalanceAdjust({ ...correctionOf(booked, 'principal'), kind: 'principal' }),
-    words: { ...correction, noCard: '该会员没有卡号，无法调整本金' },
+    words: { ...correction, noCard: 'members.principal_no_card' },
   },
   adjustGift: {
     figure: 'balance',
     after: (before, { amount }) => credited(before, 0, amount),
-    refusal: (before, after) => (after.gift < 0 ? `赠送余额不足，当前赠送: ¥${Money.format(before.gift)}` : null),
+    refusal: (before, after) => (after.gift < 0 ? S('members.gift_short', { amount: Money.format(before.gift) }) : null),
     send: (sending) => sendAdjustment(sending, 'adjust_gift_balance', {}),
     book: noteCorrection('gift'),
     log: (booked) => shared(OperationLogService).logMemberBalanceAdjust({ ...correctionOf(booked, 'gift'), kind: 'gift' }),
-    words: { ...correction, noCard: '该会员没有卡号，无法调整赠送余额' },
+    words: { ...correction, noCard: 'members.gift_no_card' },
   },
   points: {
     figure: 'points',
     after: (before, { amount }) => pointed(before, -amount),
     send: (sending) => sendPoints(sending, 'subtract', '订单积分抵扣', 'order'),
-    words: { ...usual, noCard: '该会员没有卡号，无法扣减积分', refused: '积分扣减失败' },
+    words: { ...usual, noCard: 'members.points_no_card', refused: 'members.points_refused' },
   },
   pointsRefund: {
     figure: 'points',
     after: (before, { amount }) => pointed(before, amount),
     send: (sending) => sendPoints(sending, 'add', '退款回退积分', 'refund'),
-    words: { ...usual, noCard: '该会员没有卡号，无法赠送积分', refused: '积分增加失败' },
+    words: { ...usual, noCard: 'members.earned_no_card', refused: 'members.earned_refused' },
   },
   earned: {
     figure: 'points',
     after: (before, { amount }) => pointed(before, amount),
     send: (sending) => sendPoints(sending, 'add', '订单消费赚取积分', 'order'),
-    words: { ...usual, noCard: '该会员没有卡号，无法赠送积分', refused: '积分增加失败' },
+    words: { ...usual, noCard: 'members.earned_no_card', refused: 'members.earned_refused' },
   },
   adjustPoints: {
     figure: 'points',
     after: (before, { amount }) => pointed(before, amount),
-    refusal: (before, after) => (after.points < 0 ? `积分不足，当前积分: ${before.points.toFixed(0)}` : null),
+    refusal: (before, after) => (after.points < 0 ? S('members.points_short', { points: before.points.toFixed(0) }) : null),
     send: (sending) => sendPoints(sending, sending.move.amount < 0 ? 'subtract' : 'add', sending.move.remark ?? '', 'manual'),
     book: notePointsCorrection,
     log: (booked) => shared(OperationLogService).logMemberPointsAdjust(correctionOf(booked, 'points')),
-    words: { ...correction, noCard: '该会员没有卡号，无法调整积分' },
+    words: { ...correction, noCard: 'members.adjust_points_no_card' },
   },
   credit: {
     figure: 'debt',
     after: (before, { amount }) => ({ ...before, debt: plus(before.debt, amount) }),
     send: (sending) => sendDebt(sending, 'credit'),
     book: noteDebt,
-    words: { ...debt, offline: '网络不可用，挂账需要联网，请检查网络或改用其他支付方式' },
+    words: { ...debt, offline: 'members.credit_offline' },
   },
   creditRefund: {
     figure: 'debt',
@@ -159,7 +161,7 @@ export const moveRules: Readonly<Record<MoveKind, MoveRule>> = {
   repayment: {
     figure: 'debt',
     // Another till, or one that stopped before it could write it down, may have taken the money already.
-    refusal: ({ debt }, _after, { paidBy, orderNo, amount }) => (paidBy && !orderNo && amount > debt ? `还款金额超过欠款，当前欠款: ¥${Money.format(debt)}` : null),
+    refusal: ({ debt }, _after, { paidBy, orderNo, amount }) => (paidBy && !orderNo && amount > debt ? S('members.repaid_too_much', { amount: Money.format(debt) }) : null),
     // It never leaves the member with money to come.
     after: (before, { amount }) => ({ ...before, debt: Math.max(0, plus(before.debt, -amount)) }),
     send: (sending) => sendDebt(sending, 'repayment'),

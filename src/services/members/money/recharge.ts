@@ -33,8 +33,8 @@ export type RechargeOutcome =
 /** Why no money must be taken for this card, in words for the cashier. */
 export function rechargeRefusal(member: Member): string | null {
   const { noCard, offline } = moveRules.recharge.words;
-  if (!member.memberNo?.trim()) return noCard;
-  return blockedReason(member) ?? (shared(NetworkManager).isOnline ? null : offline);
+  if (!member.memberNo?.trim()) return S(noCard);
+  return blockedReason(member) ?? (shared(NetworkManager).isOnline ? null : S(offline));
 }
 
 /** Takes the money, in cash or from the code that the customer shows, and credits it: under one number, however often it is tried. */
@@ -45,7 +45,7 @@ export async function recharge(wanted: Recharge, payOrderNo: string, code?: stri
   // Whoever pays a recharge from the card's own balance would earn its gift for nothing.
   if (code && isMemberPayCode(code)) return { state: 'refused', message: S('members.no_balance_for_recharge') };
   const channel = code ? await shared(UnifiedPaymentService).chooseChannel('panel') : null;
-  if (code && !channel) return { state: 'refused', message: '支付通道未配置，请联系管理员' };
+  if (code && !channel) return { state: 'refused', message: S('members.channel_missing') };
   const wallet: Wallet | null = code ? (walletOf(code) ?? 'WECHAT') : null;
   const charge: Charge | undefined = code ? { code, wallet, subject: '会员充值' } : undefined;
   const move: MemberMove = { kind: 'recharge', cardNo: member.memberNo!, amount, bonus, packageId, orderNo: null, paidBy: null, remark: null };
@@ -62,6 +62,6 @@ export async function outcomeOfRecharge({ member }: Recharge, payment: PendingPa
     const now = await getMemberByCardNo(member.memberNo!);
     return { state: 'done', payment, member: now ? { ...member, balance: now.balance, principalBalance: now.principalBalance, giftBalance: now.giftBalance } : member };
   }
-  if (['failed', 'returning', 'cancelled'].includes(payment.status)) return { state: 'refused', message: payment.message || moveRules.recharge.words.refused };
+  if (['failed', 'returning', 'cancelled'].includes(payment.status)) return { state: 'refused', message: payment.message || S(moveRules.recharge.words.refused) };
   return { state: 'open', payment };
 }

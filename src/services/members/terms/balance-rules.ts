@@ -1,3 +1,4 @@
+import { S } from '../../../l10n/localization-service';
 import type { Member } from '../../../models/member';
 import type { MemberLevel } from '../../../models/member-level';
 import { Money } from '../../../utils/money';
@@ -46,10 +47,10 @@ export function previewSplit({ principalBalance, giftBalance }: Member, level: M
 /** How many purchases a level counts, and since when. */
 export function limitPeriod({ limitPeriod }: Pick<MemberLevel, 'limitPeriod'>, now = new Date()): { name: string; start: Date; end: Date } {
   const [year, month, day] = [now.getFullYear(), now.getMonth(), now.getDate()];
-  if (limitPeriod === 'monthly') return { name: '本月', start: new Date(year, month, 1), end: new Date(year, month + 1, 1) };
+  if (limitPeriod === 'monthly') return { name: S('members.this_month'), start: new Date(year, month, 1), end: new Date(year, month + 1, 1) };
   const monday = day - ((now.getDay() + 6) % 7);
-  if (limitPeriod === 'weekly') return { name: '本周', start: new Date(year, month, monday), end: new Date(year, month, monday + 7) };
-  return { name: '今日', start: new Date(year, month, day), end: new Date(year, month, day + 1) };
+  if (limitPeriod === 'weekly') return { name: S('members.this_week'), start: new Date(year, month, monday), end: new Date(year, month, monday + 7) };
+  return { name: S('members.today'), start: new Date(year, month, day), end: new Date(year, month, day + 1) };
 }
 
 /** Why a card cannot pay this amount, in words for the cashier; null where it can. `purchases` are those of the level's period. */
@@ -58,10 +59,10 @@ export function balanceRefusal(member: Member, level: MemberLevel | null, cents:
   if (blocked || !level) return blocked;
   if (level.consumptionLimitEnabled === 1 && level.exceedPaymentType === 'deny') {
     const { singleLimitAmount, dailyFreeTimes } = level;
-    if (singleLimitAmount > 0 && cents > Money.yuanToCents(singleLimitAmount)) return `单次消费超过限额 ¥${Money.format(singleLimitAmount)}`;
-    if (dailyFreeTimes > 0 && purchases >= dailyFreeTimes) return `${limitPeriod(level).name}消费次数已达上限 ${dailyFreeTimes} 次`;
+    if (singleLimitAmount > 0 && cents > Money.yuanToCents(singleLimitAmount)) return S('members.above_single_limit', { amount: Money.format(singleLimitAmount) });
+    if (dailyFreeTimes > 0 && purchases >= dailyFreeTimes) return S('members.times_used_up', { period: limitPeriod(level).name, count: dailyFreeTimes });
   }
   const left = Money.yuanToCents(member.principalBalance) + Money.yuanToCents(member.giftBalance) - cents;
   const mustKeep = level.reserveBalanceEnabled === 1 && level.reserveBalanceAction === 'no_consume' ? Money.yuanToCents(level.minReserveBalance) : 0;
-  return mustKeep > 0 && left < mustKeep ? `余额不足，需保留最低余额¥${Money.display(mustKeep)}才能使用余额消费` : null;
+  return mustKeep > 0 && left < mustKeep ? S('members.must_keep', { amount: Money.display(mustKeep) }) : null;
 }

@@ -1,14 +1,26 @@
 import { currentId, database } from '../../../database/database-helper';
-import { type Bindable, type Executor, places, type Row } from '../../../database/executor';
+import { type Bindable, type Executor, places } from '../../../database/executor';
 import { storeChange } from '../../../database/store-change';
+import { S } from '../../../l10n/localization-service';
 import { CouponTemplate, couponTemplateFields } from '../../../models/coupon-template';
 import { readList } from '../../../models/read-json';
 import { debugLog } from '../../../utils/debug-logger';
 import { errorText } from '../../../utils/error-text';
 import { epochSeconds, localTimeText } from '../../../utils/local-time';
+import { shared } from '../../../utils/registry';
+import { NotAllowed } from '../../session/not-allowed';
+import { PermissionService } from '../../session/permission-service';
+import { LongJob } from '../../shell/long-job';
+
+const table = 'coupon_templates';
 
 /** Whom coupons are given to. */
 export type Recipients = { type: 'allMembers' } | { type: 'byLevel'; levelIds: readonly number[] } | { type: 'specifiedMembers'; memberIds: readonly number[] };
+
+export interface Recipient {
+  id: number;
+  name: string;
+}
 
 export interface DistributionResult {
   success: boolean;
@@ -21,114 +33,107 @@ export interface DistributionResult {
 
 const refused = (message: string): DistributionResult => ({ success: false, message, successCount: 0, failCount: 0 });
 
-/** The shop's kinds of coupons, and the coupons that members get of them. All of it is written here and uploaded later. */
+/** So many members in one transaction: a sale never waits long for it. */
+const together = 25;
+const namedAtMost = 10;
+
+/** The coupons that are being given out now. */
+export const distribution = (): LongJob<Recipient> => shared(LongJob<Recipient>, 'coupons');
+
+/**
+ * The shop's kinds of coupons, and the coupons that members get of them. All of it is written here and uploaded later.
+ * What can be neither read nor changed throws.
+ */
 export class CouponService {
-  getCouponTemplates(): Promise<CouponTemplate[]> {
-    return attempt('获取优惠券模板失败', [], async () => {
-      const rows = await database().query(`SELECT * FROM coupon_templates WHERE status != 0 AND ${database().getMerchantIdWhereClause()} ORDER BY created_at DESC`, database().getMerchantIdWhereArgs());
-      return readList(rows, CouponTemplate.fromJson, '优惠券模板');
+  /** The newest first. */
+  async getCouponTemplates(): Promise<CouponTemplate[]> {
+    const rows = await database().query(`SELECT * FROM ${table} WHERE status != 0 AND ${database().getMerchantIdWhereClause()}`, database().getMerchantIdWhereArgs());
+    // The time is stored in more than one way.
+    return readList(rows, CouponTemplate.fromJson, '优惠券模板').sort((one, other) => (other.createdAt ?? 0) - (one.createdAt ?? 0) || other.id! - one.id!);
+  }
+
+  /** Answers its number. */
+  addCouponTemplate(values: Partial<CouponTemplate>): Promise<number> {
+    return change('add coupon template', async (txn) => {
+      const template = { ...CouponTemplate.fromJson({}), ...values, id: null, merchantId: database().currentMerchantIdInt! };
+      const { id } = await storeChange(txn, table, 'INSERT', { ...couponTemplateFields.toNewRow(template), created_at: epochSeconds(), updated_at: epochSeconds() });
+      return id;
     });
   }
 
-  getCouponTemplateById(id: number): Promise<CouponTemplate | null> {
-    return attempt('获取优惠券模板失败', null, () => findTemplate(database(), id));
-  }
-
-  addCouponTemplate(template: CouponTemplate): Promise<number | null> {
-    return attempt('添加优惠券模板失败', null, () =>
-      database().transaction('add coupon template', async (txn) => {
-        const row = { ...couponTemplateFields.toNewRow({ ...template, id: null }), created_at: epochSeconds(), updated_at: epochSeconds() };
-        const { id } = await storeChange(txn, 'coupon_templates', 'INSERT', row);
-        return id;
-      }),
-    );
-  }
-
-  updateCouponTemplate(template: CouponTemplate): Promise<boolean> {
-    const { id } = template;
-    if (id === null) return Promise.resolve(false);
-    return attempt('更新优惠券模板失败', false, () =>
-      database().transaction('update coupon template', async (txn) => (await storeChange(txn, 'coupon_templates', 'UPDATE', { id, ...couponTemplateFields.toRow(template), updated_at: epochSeconds() })) !== null),
-    );
+  /** Writes these values and leaves the others. */
+  updateCouponTemplate(id: number, changes: Partial<CouponTemplate>): Promise<void> {
+    return change('update coupon template', async (txn) => {
+      if (!(await storeChange(txn, table, 'UPDATE', { id: currentId(table, id), ...couponTemplateFields.columnsFor(changes), updated_at: epochSeconds() }))) throw new Error(S('member_management.coupon_gone'));
+    });
   }
 
   /** It stays, marked as deleted: coupons that were given out refer to it. */
-  deleteCouponTemplate(id: number): Promise<boolean> {
-    return attempt('删除优惠券模板失败', false, () =>
-      database().transaction('delete coupon template', async (txn) => (await storeChange(txn, 'coupon_templates', 'DELETE', { id, status: 0, updated_at: epochSeconds() })) !== null),
-    );
-  }
-
-  getMemberLevels(): Promise<Row[]> {
-    return attempt('获取会员等级失败', [], () =>
-      database().query(`SELECT * FROM member_levels WHERE status = 1 AND ${database().getMerchantIdWhereClause()} ORDER BY sort_order, id`, database().getMerchantIdWhereArgs()),
-    );
+  deleteCouponTemplate(id: number): Promise<void> {
+    return change('delete coupon template', async (txn) => void (await storeChange(txn, table, 'DELETE', { id: currentId(table, id), status: 0, updated_at: epochSeconds() })));
   }
 
   /** Gives each of them so many coupons, or nobody any where there are too few. */
   async distributeCoupons(templateId: number, quantity: number, recipients: Recipients): Promise<DistributionResult> {
-    if (quantity <= 0) return refused('发放数量必须大于0');
-    if (database().currentMerchantIdInt === null) return refused('未登录或商户ID无效');
+    if (!shared(PermissionService).canEditMember) throw new NotAllowed('rights.edit_members');
+    if (quantity <= 0) return refused(S('member_management.coupon_quantity_needed'));
+    if (database().currentMerchantIdInt === null) return refused(S('member_management.coupon_no_shop'));
+    if (distribution().isRunning) return refused(S('member_management.coupon_busy'));
     try {
       const template = await findTemplate(database(), templateId);
-      if (!template) return refused('模板不存在');
-      if (template.status !== 1) return refused('模板已停用');
+      if (!template) return refused(S('member_management.coupon_gone'));
+      if (template.status !== 1) return refused(S('member_management.coupon_off'));
       const members = await membersOf(recipients);
-      if (!members.length) return refused('没有找到符合条件的会员');
+      if (!members.length) return refused(S('member_management.coupon_nobody'));
       const [needed, left] = [quantity * members.length, template.totalQuantity - template.issuedQuantity];
-      if (needed > left) return refused(`剩余优惠券不足，需要 ${needed} 张，剩余 ${left} 张`);
-      const failed: string[] = [];
-      for (const { id, name } of members) if (!(await this.issueCouponToMember(id, quantity, templateId))) failed.push(name);
-      const successCount = members.length - failed.length;
-      const failures = failed.length ? `；发放失败: ${failed.join('、')}` : '';
-      return { success: successCount > 0, message: `成功发放给 ${successCount} 位会员，每人 ${quantity} 张${failures}`, successCount, failCount: failed.length };
+      if (needed > left) return refused(S('member_management.coupon_too_few', { needed, left }));
+      const job = distribution();
+      await job.start(members, (part, { connection }) => connection.transaction('issue coupons', (txn) => issue(txn, templateId, part, quantity)), { together });
+      return outcomeOf(job, quantity);
     } catch (error) {
       debugLog(`❌ 批量发放优惠券失败: ${String(error)}`);
-      return refused(`发放失败: ${errorText(error)}`);
+      return refused(`${S('member_management.distribute_failed')}: ${errorText(error)}`);
     }
-  }
-
-  /** All of a member's coupons, or none. */
-  issueCouponToMember(memberId: number, quantity: number, templateId: number): Promise<boolean> {
-    return attempt('发放优惠券失败', false, () =>
-      database().transaction('issue coupons', async (txn) => {
-        const template = await findTemplate(txn, templateId);
-        if (!template || template.issuedQuantity + quantity > template.totalQuantity) return false;
-        for (let index = 0; index < quantity; index++) await issue(txn, template, memberId, index);
-        await storeChange(txn, 'coupon_templates', 'UPDATE', { id: template.id!, issued_quantity: template.issuedQuantity + quantity, updated_at: epochSeconds() });
-        return true;
-      }),
-    );
   }
 }
 
-async function attempt<T>(failure: string, otherwise: T, work: () => Promise<T>): Promise<T> {
-  try {
-    return await work();
-  } catch (error) {
-    debugLog(`❌ ${failure}: ${String(error)}`);
-    return otherwise;
-  }
+function change<T>(what: string, work: (txn: Executor) => Promise<T>): Promise<T> {
+  return shared(PermissionService).canEditMember ? database().transaction(what, work) : Promise.reject(new NotAllowed('rights.edit_members'));
+}
+
+function outcomeOf({ succeeded, failures }: LongJob<Recipient>, quantity: number): DistributionResult {
+  const named = failures.slice(0, namedAtMost).map(({ item }) => item.name).join('、');
+  const more = failures.length > namedAtMost ? S('member_management.and_others', { count: failures.length }) : '';
+  const message = S('member_management.coupon_given', { count: succeeded, quantity }) + (named && S('member_management.coupon_not_given', { names: named + more }));
+  return { success: succeeded > 0, message, successCount: succeeded, failCount: failures.length };
 }
 
 async function findTemplate(executor: Executor, id: number): Promise<CouponTemplate | null> {
-  const [row] = await executor.query('SELECT * FROM coupon_templates WHERE id = ?', [currentId('coupon_templates', id)]);
+  const [row] = await executor.query(`SELECT * FROM ${table} WHERE id = ?`, [currentId(table, id)]);
   return row ? CouponTemplate.fromJson(row) : null;
 }
 
-async function membersOf(recipients: Recipients): Promise<{ id: number; name: string }[]> {
+async function membersOf(recipients: Recipients): Promise<Recipient[]> {
   const [condition, chosen]: [string, readonly Bindable[]] =
     recipients.type === 'allMembers' ? ['1', []] : recipients.type === 'byLevel' ? [`level_id IN (${places(recipients.levelIds)})`, recipients.levelIds] : [`id IN (${places(recipients.memberIds)})`, recipients.memberIds];
   return database().query(`SELECT id, COALESCE(member_name, member_no) AS name FROM members WHERE status = 1 AND ${database().getMerchantIdWhereClause()} AND ${condition}`, [...database().getMerchantIdWhereArgs(), ...chosen]);
 }
 
-async function issue(txn: Executor, template: CouponTemplate, memberId: number, index: number): Promise<void> {
+async function issue(txn: Executor, templateId: number, members: readonly Recipient[], quantity: number): Promise<void> {
+  const template = await findTemplate(txn, templateId);
+  const issuedQuantity = (template?.issuedQuantity ?? 0) + members.length * quantity;
+  if (!template || issuedQuantity > template.totalQuantity) throw new Error(S('member_management.coupon_too_few', { needed: members.length * quantity, left: template ? template.totalQuantity - template.issuedQuantity : 0 }));
+  for (const { id } of members) for (let index = 0; index < quantity; index++) await issueOne(txn, template, id, index);
+  await storeChange(txn, table, 'UPDATE', { id: template.id!, issued_quantity: issuedQuantity, updated_at: epochSeconds() });
+}
+
+async function issueOne(txn: Executor, template: CouponTemplate, memberId: number, index: number): Promise<void> {
   const now = new Date();
   const coupon = {
     merchant_id: database().currentMerchantIdInt,
     template_id: template.id,
     member_id: memberId,
-    coupon_code: `C${now.getTime()}${memberId}${index}`,
+    coupon_code: `C${now.getTime()}${memberId}${String(index).padStart(3, '0')}`,
     coupon_name: template.templateName,
     coupon_type: template.couponType,
     discount_value: template.discountValue,

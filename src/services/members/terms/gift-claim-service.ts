@@ -1,12 +1,15 @@
 import { currentId, database } from '../../../database/database-helper';
 import type { Bindable, Executor } from '../../../database/executor';
 import { storeChange } from '../../../database/store-change';
+import { S } from '../../../l10n/localization-service';
+import type { TextKey } from '../../../l10n/text-keys';
 import { integer, type JsonRecord, readList, real, text } from '../../../models/read-json';
 import { RechargeGiftProduct } from '../../../models/recharge-package';
 import { debugLog } from '../../../utils/debug-logger';
 import { errorText } from '../../../utils/error-text';
 import { epochSeconds, localDateText, localTimeText } from '../../../utils/local-time';
 import { shared } from '../../../utils/registry';
+import { handOut } from '../../orders/hand-out';
 import { newMoveNo } from '../money/member-figures';
 import { RechargeConfigService } from '../money/recharge-config-service';
 
@@ -36,7 +39,7 @@ export const MemberGiftProduct = {
   canClaim: ({ remainingQuantity, giftProduct, rechargeTime }: MemberGiftProduct): boolean => remainingQuantity > 0 && !RechargeGiftProduct.isExpiredFor(giftProduct, rechargeTime),
   expireText({ giftProduct, rechargeTime }: MemberGiftProduct): string {
     const expiry = RechargeGiftProduct.expireTimeFrom(giftProduct, rechargeTime);
-    return expiry ? `有效期至 ${localDateText(expiry)}` : '长期有效';
+    return expiry ? S('members.gift_until', { date: localDateText(expiry) }) : S('members.gift_for_ever');
   },
   rechargeTimeStr: ({ rechargeTime }: MemberGiftProduct): string => localDateText(new Date(rechargeTime * 1000)),
 };
@@ -73,13 +76,13 @@ export interface GiftClaim {
 export type GiftClaimResult = { success: true; message: string; claimNo: string } | { success: false; message: string };
 
 /** How the limits count, and how their refusals speak of them. */
-const limits: Readonly<Record<string, { words: [string, string]; since?: (now: Date) => Date }>> = {
-  per_member: { words: ['每人', '次'] },
-  per_recharge: { words: ['每次充值', '个'] },
-  daily: { words: ['每日', '次'], since: (now) => new Date(now.getFullYear(), now.getMonth(), now.getDate()) },
-  weekly: { words: ['每周', '次'], since: (now) => new Date(now.getFullYear(), now.getMonth(), now.getDate() - ((now.getDay() + 6) % 7)) },
-  monthly: { words: ['每月', '次'], since: (now) => new Date(now.getFullYear(), now.getMonth()) },
-  yearly: { words: ['每年', '次'], since: (now) => new Date(now.getFullYear(), 0) },
+const limits: Readonly<Record<string, { refusal: TextKey; since?: (now: Date) => Date }>> = {
+  per_member: { refusal: 'members.gift_limit.per_member' },
+  per_recharge: { refusal: 'members.gift_limit.per_recharge' },
+  daily: { refusal: 'members.gift_limit.daily', since: (now) => new Date(now.getFullYear(), now.getMonth(), now.getDate()) },
+  weekly: { refusal: 'members.gift_limit.weekly', since: (now) => new Date(now.getFullYear(), now.getMonth(), now.getDate() - ((now.getDay() + 6) % 7)) },
+  monthly: { refusal: 'members.gift_limit.monthly', since: (now) => new Date(now.getFullYear(), now.getMonth()) },
+  yearly: { refusal: 'members.gift_limit.yearly', since: (now) => new Date(now.getFullYear(), 0) },
 };
 
 /** What came with recharge packages, and is fetched at the counter in one visit or several. */
@@ -108,17 +111,20 @@ export class GiftClaimService {
     }
   }
 
-  /** Enters what the member takes home. Stock and receipt are the caller's affair. */
+  /** Enters what the member takes home, and takes it from the stock: both or neither. */
   async claimGift(given: GiftClaim): Promise<GiftClaimResult> {
     try {
       return await database().transaction('claim gift', async (txn) => {
         const claim = { ...given, memberId: currentId('members', given.memberId), productId: currentId('products', given.productId) };
         const gift = await giftOf(txn, claim);
         const refusal = await refusalOf(txn, claim, gift);
-        return refusal === null ? { success: true, message: '领取成功', claimNo: await enter(txn, claim, gift) } : { success: false, message: refusal };
+        if (refusal !== null) return { success: false, message: refusal };
+        const claimNo = await enter(txn, claim, gift);
+        await handOut(txn, { productId: claim.productId, quantity: claim.quantity, changeType: 'gift_claim', reason: S('member_management.gift_claim_reason'), referenceNo: claimNo });
+        return { success: true, message: S('members.gift_given'), claimNo };
       });
     } catch (error) {
-      return { success: false, message: `领取失败: ${errorText(error)}` };
+      return { success: false, message: S('members.gift_not_given', { reason: errorText(error) }) };
     }
   }
 
@@ -146,13 +152,13 @@ async function giftOf(txn: Executor, { giftProductId, productId, productName, qu
 async function refusalOf(txn: Executor, { memberId, rechargeRecordId, quantity }: GiftClaim, gift: RechargeGiftProduct): Promise<string | null> {
   const [recharge] = await txn.query('SELECT created_at FROM member_recharge_records WHERE id = ?', [rechargeRecordId]);
   const rechargeTime = integer(recharge?.created_at) ?? 0;
-  if (RechargeGiftProduct.isExpiredFor(gift, rechargeTime)) return `该赠品已过期（有效期至 ${localDateText(RechargeGiftProduct.expireTimeFrom(gift, rechargeTime)!)}），无法领取`;
+  if (RechargeGiftProduct.isExpiredFor(gift, rechargeTime)) return S('members.gift_expired', { date: localDateText(RechargeGiftProduct.expireTimeFrom(gift, rechargeTime)!) });
   const limit = gift.limitQuantity > 0 ? limits[gift.limitType] : undefined;
   const taken = gift.limitType === 'per_member' ? 1 : quantity;
-  if (limit && (await countedBy(txn, gift, memberId, rechargeRecordId)) + taken > gift.limitQuantity) return `${limit.words[0]}限领${gift.limitQuantity}${limit.words[1]}，已达上限`;
+  if (limit && (await countedBy(txn, gift, memberId, rechargeRecordId)) + taken > gift.limitQuantity) return S(limit.refusal, { count: gift.limitQuantity });
   const left = await leftOf(txn, gift, memberId, rechargeRecordId);
   if (quantity <= left) return null;
-  return left > 0 ? `该赠品只剩${left}个可领` : '该赠品已全部领取完毕';
+  return left > 0 ? S('members.gift_left', { count: left }) : S('members.gift_none_left');
 }
 
 /** How many the member may still take of this recharge. */

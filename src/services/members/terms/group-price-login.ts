@@ -1,3 +1,4 @@
+import { S } from '../../../l10n/localization-service';
 import type { Member } from '../../../models/member';
 import { debugLog } from '../../../utils/debug-logger';
 import { shared } from '../../../utils/registry';
@@ -7,10 +8,10 @@ import { type GroupPassResult, GroupPriceService, GroupQualification } from './g
 /** A member with what the server says of the group price; or why nobody can be charged as a member now. */
 export async function withGroupPrice(member: Member): Promise<Member | { refused: string }> {
   if (member.groupPriceState !== 'NONE') return member;
-  if (!shared(NetworkManager).isOnline) return refuse(member, '网络异常，暂不支持会员，请稍后重试');
-  if (!member.id || member.id <= 0) return refuse(member, '会员数据异常，无法校验群友价');
+  if (!shared(NetworkManager).isOnline) return refuse(member, S('members.group_needs_network'));
+  if (!member.id || member.id <= 0) return refuse(member, S('members.group_bad_record'));
   const said = await shared(GroupPriceService).checkQualification(member.id);
-  if (!said) return refuse(member, '群友价校验失败，请检查网络后重试');
+  if (!said) return refuse(member, S('members.group_unchecked'));
   if (!said.playActive) return member;
   // Whoever belongs to a group and may not have its price now pays the shelf's.
   const isShut = GroupQualification.hasRecord(said) && !said.canEnjoy;
@@ -32,7 +33,7 @@ export async function withGroupPrice(member: Member): Promise<Member | { refused
 /** The cashier vouches for a member whose group is still being verified. Answers the member as this order may charge them. */
 export async function letPass(member: Member): Promise<GroupPassResult & { passed: Member | null }> {
   const answer = await shared(GroupPriceService).cashierPass(member.id ?? 0, '');
-  const group = { groupPriceState: 'VALID', groupPriceCanEnjoy: true, groupPriceNeedVerify: false, groupPriceMessage: `${member.groupPriceAlias ?? '群友'} · 本单已放行` };
+  const group = { groupPriceState: 'VALID', groupPriceCanEnjoy: true, groupPriceNeedVerify: false, groupPriceMessage: S('members.group_passed', { name: member.groupPriceAlias ?? S('members.group_member') }) };
   // What the level gives was withheld; it comes with the member once more.
   return { ...answer, passed: answer.success ? { ...member, ...group, discountRate: null, enableMemberPrice: null } : null };
 }

@@ -1,3 +1,4 @@
+import { S } from '../../../l10n/localization-service';
 import { filledText, integer, type JsonRecord, readList, text } from '../../../models/read-json';
 import { objectOf } from '../../../utils/json';
 import { callServer } from '../../sync/server-client';
@@ -69,10 +70,10 @@ export class GroupPriceService {
   async cashierPass(memberId: number, orderNo: string): Promise<GroupPassResult> {
     const { verdict, body, message } = await callServer({ method: 'POST', path: script, query: { action: 'cashierPass' }, body: { member_id: memberId, ...(orderNo && { order_no: orderNo }) } });
     const success = verdict === 'accepted';
-    const otherwise = success ? '已放行' : '放行失败';
+    const otherwise = S(success ? 'members.passed' : 'members.not_passed');
     return {
       success,
-      message: success || verdict === 'refused' ? message || otherwise : '放行失败，请检查网络后重试',
+      message: success || verdict === 'refused' ? message || otherwise : S('members.pass_unanswered'),
       alreadyValid: success && objectOf(body.data)?.already_valid === true,
     };
   }

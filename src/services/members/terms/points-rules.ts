@@ -1,22 +1,48 @@
 import { database } from '../../../database/database-helper';
+import type { Executor } from '../../../database/executor';
+import { storeChange } from '../../../database/store-change';
+import { S } from '../../../l10n/localization-service';
 import type { Member } from '../../../models/member';
 import { PointsConfig } from '../../../models/points-config';
 import type { Sale } from '../../../models/sale';
 import { debugLog } from '../../../utils/debug-logger';
+import { localTimeText } from '../../../utils/local-time';
 import { Money } from '../../../utils/money';
+import { shared } from '../../../utils/registry';
+import { NotAllowed } from '../../session/not-allowed';
+import { PermissionService } from '../../session/permission-service';
 
 /** A shop that has set nothing up. */
 const usual = PointsConfig.fromJson({ earn_enabled: 1 });
 
-/** The shop's rules as they stand now; null where they cannot be read. */
+const findRow = async (executor: Executor) => (await executor.query(`SELECT * FROM member_points_settings WHERE ${database().getMerchantIdWhereClause()} LIMIT 1`, database().getMerchantIdWhereArgs()))[0];
+
+/** The shop's rules as they stand now. Throws where they cannot be read. */
+export async function readPointsConfig(): Promise<PointsConfig> {
+  const row = await findRow(database());
+  return row ? PointsConfig.fromJson(row) : usual;
+}
+
+/** The same for whoever goes on without them: null where they cannot be read. */
 export async function getPointsConfig(): Promise<PointsConfig | null> {
   try {
-    const [row] = await database().query(`SELECT * FROM member_points_settings WHERE ${database().getMerchantIdWhereClause()} LIMIT 1`, database().getMerchantIdWhereArgs());
-    return row ? PointsConfig.fromJson(row) : usual;
+    return await readPointsConfig();
   } catch (error) {
     debugLog(`❌ 获取积分配置失败: ${String(error)}`);
     return null;
   }
+}
+
+/** Writes these rules and leaves the others. */
+export async function savePointsConfig(changes: Partial<PointsConfig>): Promise<void> {
+  if (!shared(PermissionService).canManagePoints) throw new NotAllowed('rights.points');
+  await database().transaction('points rules', async (txn) => {
+    const known = await findRow(txn);
+    const now = localTimeText();
+    const columns = { ...PointsConfig.columnsFor(changes), updated_at: now };
+    if (known) await storeChange(txn, 'member_points_settings', 'UPDATE', { id: Number(known.id), ...columns });
+    else await storeChange(txn, 'member_points_settings', 'INSERT', { merchant_id: database().currentMerchantIdInt, created_at: now, ...columns });
+  });
 }
 
 /** What points are worth, in whole cents. */
@@ -35,9 +61,9 @@ export function mostPoints(config: PointsConfig, member: Pick<Member, 'points'>,
 
 /** Why points cannot pay; null where they can. A cent more than the share is let through. */
 export function pointsRefusal(config: PointsConfig | null, points: number, owed: number, paid = 0): string | null {
-  if (!config?.redeemEnabled) return '积分抵扣未启用';
-  if (!(points > 0)) return '积分数量无效';
-  return points * config.redeemRatio * 100 > shareOf(config, owed, paid) + 1 + 1e-6 ? '超过最大可抵扣金额' : null;
+  if (!config?.redeemEnabled) return S('members.points_off');
+  if (!(points > 0)) return S('members.points_invalid');
+  return points * config.redeemRatio * 100 > shareOf(config, owed, paid) + 1 + 1e-6 ? S('members.points_above_limit') : null;
 }
 
 /** What a paid amount earns, to the tenth of a point. */

@@ -1,10 +1,13 @@
-import { expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
+import { speakChinese } from '../../../../test/chinese';
 import { Member } from '../../../models/member';
 import { MemberLevel } from '../../../models/member-level';
 import { PointsConfig } from '../../../models/points-config';
 import { balanceLimits, balanceRefusal, limitPeriod } from './balance-rules';
 import { tagsFor } from '../member-tag-service';
 import { calculateEarnPoints, mostPoints, pointsRefusal } from './points-rules';
+
+beforeAll(speakChinese);
 
 const member = (values: Record<string, unknown>) => Member.fromJson({ status: 1, ...values });
 const level = (values: Record<string, unknown>) => MemberLevel.fromJson(values);

@@ -4,6 +4,7 @@ import type { Order } from '../../../models/order';
 import type { OrderRefundStep, Refund, RefundItem } from '../../../models/refund';
 import { localTimeText } from '../../../utils/local-time';
 import { Money } from '../../../utils/money';
+import { endReturnedCard } from '../../members/times-cards/end-returned-card';
 import { getOrderById } from '../order-queries';
 import { methodOf, toBalance } from './refund-plan';
 import { findRefund, itemJson } from './refund-store';
@@ -25,6 +26,7 @@ export async function bookRefund(txn: Executor, id: number): Promise<Refund> {
   await txn.batch([...items.map(refundedLine), refundedOrder(order, refund), completion(completed, steps)]);
   await database().addToSyncQueue('refunds', refund.id, 'INSERT', await uploadOf(txn, completed), { executor: txn, priority: 1 });
   await queueMovements(txn, merchantId, refund.refundNo, movements);
+  await endReturnedCard(txn, completed);
   return completed;
 }
 

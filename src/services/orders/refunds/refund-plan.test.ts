@@ -84,7 +84,7 @@ test('only what was received goes back', () => {
 
 test('older orders tell their payments by their own figures, and change was paid by nobody', () => {
   const order = orderOf([{ subtotal: 60 }], { paymentMethod: 'mixed', wechatAmount: 20, cashAmount: 40, paymentChannel: 'leshua', transactionId: 'T1' });
-  expect(paymentsOf(order, [])).toMatchObject([{ payOrderNo: 'A1', method: 'wechat', amount: 20, channel: 'leshua', transactionId: 'T1' }, { method: 'cash', amount: 40, channel: null }]);
+  expect(paymentsOf(order, [])).toMatchObject([{ method: 'cash', amount: 40, channel: null }, { payOrderNo: 'A1', method: 'wechat', amount: 20, channel: 'leshua', transactionId: 'T1' }]);
   const records = [{ payment_no: 'A1_P01', payment_method: 'wechat', amount: 20 }, { payment_no: 'A1_P02', payment_method: 'cash', amount: 100 }];
   expect(paymentsOf(order, records)).toMatchObject([{ payOrderNo: 'A1', channel: 'leshua' }, { payOrderNo: 'A1_P02', amount: 40 }]);
   expect(paymentsOf({ ...order, paymentMethod: '待结算', paidAmount: 0, wechatAmount: 0, cashAmount: 0 }, [])).toEqual([]);

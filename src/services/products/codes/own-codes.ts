@@ -16,10 +16,10 @@ export const pluToBarcode = (plu: number): string => String(plu).padStart(5, '0'
 /** Two tills hand out the same ones: such a barcode does not say that two products are the same. */
 export const isOwnBarcode = (barcode: unknown): boolean => /^02\d{3}$/.test(String(barcode));
 
-/** The number after the greatest: scales may still hold one that was freed below it. After the last, the lowest free one. */
-export async function nextOwnPlu(executor: Executor): Promise<number> {
+/** The number after the greatest: scales may still hold one that was freed below it. After the last, the lowest free one. `promised`: to products that are not stored yet. */
+export async function nextOwnPlu(executor: Executor, promised: readonly number[] = []): Promise<number> {
   const { first, last } = own;
-  const taken = await takenPlus(executor);
+  const taken = new Set([...(await takenPlus(executor)), ...promised]);
   const greatest = Math.max(first - 1, ...[...taken].filter((plu) => plu >= first && plu <= last));
   const range = Array.from({ length: last - first + 1 }, (_, index) => first + index);
   for (const plu of [...range.filter((number) => number > greatest), ...range]) {

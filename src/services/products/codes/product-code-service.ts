@@ -22,11 +22,11 @@ const path = '/api/merchant/products';
 export class ProductCodeService {
   private readonly api = new ApiService();
 
-  /** From the server when it can be reached, else from the till's own range; fails when that is used up. */
-  async generatePluAndBarcode(): Promise<PluAnswer> {
+  /** From the server when it can be reached, else from the till's own range; fails when that is used up. `promised`: to products that are not stored yet. */
+  async generatePluAndBarcode(promised: readonly number[] = []): Promise<PluAnswer> {
     const reserved = this.isOnline && (await this.reservePlu());
     if (reserved) return reserved;
-    const plu = await nextOwnPlu(database());
+    const plu = await nextOwnPlu(database(), promised);
     return { plu, barcode: pluToBarcode(plu) };
   }
 

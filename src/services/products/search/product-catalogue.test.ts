@@ -3,6 +3,8 @@ import { startTill } from '../../../../test/till';
 import { database } from '../../../database/database-helper';
 import { adoptServerId } from '../../../database/adopt-server-id';
 import { shared } from '../../../utils/registry';
+import { codeSources, fetchGoods } from '../../cart/code-sources';
+import { readGoods } from '../../cart/scanned-code';
 import { ProductCatalogue } from './product-catalogue';
 import { searchAndRankProducts } from './product-search-ranker';
 
@@ -72,4 +74,19 @@ test('after its file was closed for a moment the catalogue follows again', async
   await database().close();
   await product(2, '梨');
   await vi.waitFor(() => expect(catalogue.products.map(({ name }) => name)).toEqual(['梨', '苹果']));
+});
+
+test('before everything is read, the database knows what goods a code names', async () => {
+  await product(1, '苹果', { barcode: '6901234567892', extra_barcodes: '["691"]', plu_code: '0015' });
+  await product(2, '梨', { barcode: '6901234567892', plu_code: '15' });
+  await product(3, '桃', { barcode: '692', status: 0 });
+  const find = async (code: string) => {
+    await fetchGoods(code);
+    return readGoods(code, codeSources('touch'));
+  };
+  expect(await find('6901234567892')).toMatchObject({ kind: 'product', product: { id: 1 } });
+  expect(await find('691')).toMatchObject({ kind: 'product', product: { id: 1 } });
+  expect(await find('2000015012345')).toMatchObject({ kind: 'label', label: { product: { id: 2 }, value: 1234 } });
+  expect(await find('692')).toEqual({ kind: 'unknown' });
+  expect(shared(ProductCatalogue).products).toEqual([]);
 });

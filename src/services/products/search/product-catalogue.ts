@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { makeAutoObservable, observableRef } from 'mobx';
 import type { DatabaseConnection } from '../../../database/connection';
 import { currentId, database } from '../../../database/database-helper';
 import { places, type Statement } from '../../../database/executor';
@@ -13,6 +13,13 @@ const onSale = 'SELECT p.*, c.category_name FROM products p LEFT JOIN product_ca
 const followEvery = 200;
 /** So few that no frame has to wait. */
 const readAtOnce = 200;
+
+/** What a scanned code can name goods by. */
+export interface GoodsNames {
+  barcodes: readonly [string, string];
+  /** As label scales write it. */
+  plu: number | null;
+}
 
 type WriteEvent = 'INSERT' | 'UPDATE' | 'DELETE';
 
@@ -38,11 +45,15 @@ const watchProducts: readonly Statement[] = [
   note('DELETE', 'product_categories', [inCategory('OLD')]),
 ];
 
+const named = `SELECT id FROM products WHERE barcode IN (?, ?) UNION SELECT product_id FROM product_extra_barcodes WHERE barcode IN (?, ?)
+  UNION SELECT id FROM products WHERE plu_code <> '' AND CAST(plu_code AS INTEGER) = ?`;
+
 /** The products on sale, in memory: every key that a cashier types and every scanned code is answered from here. */
 export class ProductCatalogue {
   private content = new CatalogueContent();
   /** The newest first. Replaced with every change; a list once given out stays as it is. */
   products: readonly Product[] = [];
+  /** The one that everything was read from. */
   private connection: DatabaseConnection | null = null;
   private lastChange = 0;
   private work: Promise<void> = Promise.resolve();
@@ -53,7 +64,7 @@ export class ProductCatalogue {
   constructor() {
     makeAutoObservable<this, 'content' | 'connection' | 'lastChange' | 'work' | 'timer' | 'disposed' | 'stopWatching'>(
       this,
-      { content: false, connection: false, lastChange: false, work: false, timer: false, disposed: false, stopWatching: false },
+      { content: false, connection: observableRef, lastChange: false, work: false, timer: false, disposed: false, stopWatching: false },
       { deep: false, autoBind: true },
     );
   }
@@ -68,17 +79,31 @@ export class ProductCatalogue {
     return done;
   }
 
+  /** Whether every product is here. */
+  get isRead(): boolean {
+    return this.connection !== null;
+  }
+
+  /** Has the products that a scanned code can name be found before all of them are here. */
+  async readNamed({ barcodes, plu }: GoodsNames): Promise<void> {
+    const { content } = this;
+    const rows = await database().query(`${onSale} AND p.id IN (${named})`, [database().currentMerchantIdStr, ...barcodes, ...barcodes, plu]);
+    for (const product of Product.fromRows(rows)) content.put(product);
+  }
+
   findById(id: number): Product | null {
-    return this.isEmpty ? null : (this.content.byId.get(id) ?? this.content.byId.get(currentId('products', id)) ?? null);
+    const { byId } = this.current();
+    return byId.get(id) ?? byId.get(currentId('products', id)) ?? null;
   }
 
   /** By its own barcode, else by one of its further ones. */
   findByBarcode(code: string): Product | null {
-    return this.isEmpty ? null : (this.content.barcodes.oldest(code) ?? this.content.extraBarcodes.oldest(code));
+    const { barcodes, extraBarcodes } = this.current();
+    return barcodes.oldest(code) ?? extraBarcodes.oldest(code);
   }
 
   findByPlu(plu: string): Product | null {
-    return this.isEmpty ? null : this.content.plus.newest(plainPlu(plu)!);
+    return this.current().plus.newest(plainPlu(plu)!);
   }
 
   dispose(): void {
@@ -88,8 +113,8 @@ export class ProductCatalogue {
   }
 
   /** Whoever draws what was found here is drawn anew when the products change. */
-  private get isEmpty(): boolean {
-    return this.products.length === 0;
+  private current(): CatalogueContent {
+    return this.products && this.content;
   }
 
   private async update(): Promise<void> {

@@ -1,3 +1,5 @@
+import { S } from '../../../l10n/localization-service';
+import type { TextKey } from '../../../l10n/text-keys';
 import { errorCode } from '../../../platform';
 import { debugLog } from '../../../utils/debug-logger';
 import { exchange, serverUrl, type TextAnswer } from '../../../utils/http';
@@ -15,14 +17,12 @@ export interface NewMerchant {
 }
 
 const timeouts = { connect: 15_000, send: 15_000, receive: 15_000 };
-const timedOut = '网络连接超时，请检查网络后重试';
-const failed = '注册失败';
-const troubles: Readonly<Record<string, string>> = {
-  CONNECT_TIMEOUT: timedOut,
-  SEND_TIMEOUT: timedOut,
-  RECEIVE_TIMEOUT: timedOut,
-  NO_CONNECTION: '无法连接到服务器，请检查网络连接',
-  CONNECTION: '无法连接到服务器，请检查网络连接',
+const troubles: Readonly<Record<string, TextKey>> = {
+  CONNECT_TIMEOUT: 'register.timed_out',
+  SEND_TIMEOUT: 'register.timed_out',
+  RECEIVE_TIMEOUT: 'register.timed_out',
+  NO_CONNECTION: 'register.no_server',
+  CONNECTION: 'register.no_server',
 };
 
 /** Opens an account on the server and answers the merchant id; an error carries the reason for the user. */
@@ -30,7 +30,7 @@ export async function signUpMerchant(merchant: NewMerchant): Promise<string> {
   console.log(`商户注册: ${merchant.phone}, ${merchant.merchantName}`);
   const { status, text } = await send(merchant);
   const answer = parseJsonBody(text, '商户注册');
-  if (status >= 300 || answer?.success !== true) throw new Error(textOf(answer?.message) ?? failed);
+  if (status >= 300 || answer?.success !== true) throw new Error(textOf(answer?.message) ?? S('register.failed'));
   const merchantId = textOf(objectOf(answer.data)?.merchant_id) ?? '';
   console.log(`✅ 商户注册成功: 商户ID ${merchantId}, 分片 ${calculateShardId(merchantId)}`);
   return merchantId;
@@ -42,7 +42,7 @@ async function send({ phone, merchantName, password, contactPerson, industry }: 
   try {
     return await exchange('POST', serverUrl('/api/auth/register.php'), { multipart, timeouts });
   } catch (error) {
-    throw new Error(troubles[errorCode(error)] ?? failed, { cause: error });
+    throw new Error(S(troubles[errorCode(error)] ?? 'register.failed'), { cause: error });
   }
 }
 

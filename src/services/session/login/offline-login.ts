@@ -16,9 +16,9 @@ export async function loginOfflineWithPhone(phone: string, password: string): Pr
   await enterLastMerchant();
   const storage = shared(StorageService);
   const user = await storage.verifyCredentials(phone, password);
-  if (user?.user_type !== 'phone') throw new LoginRefused('手机号或密码错误，或无离线登录凭据');
+  if (user?.user_type !== 'phone') throw new LoginRefused(S('login.offline_phone_wrong'));
   const age = Math.floor((Date.now() - Date.parse(user.last_sync_time ?? '')) / day);
-  if (age > ownerTrustedFor) throw new LoginRefused('离线凭据已过期（超过7天），请联网登录');
+  if (age > ownerTrustedFor) throw new LoginRefused(S('login.offline_too_old'));
   await storage.saveOfflineLogin(phone, 'phone');
   const { merchant_id: merchantId, merchant_name: userName, token } = user;
   return { offline: true, userId: ownerId, userType: 'phone', merchantId, userName, token, permissions: null, employeeNo: null };
@@ -29,7 +29,7 @@ export async function loginOfflineWithEmployee(merchantId: string, employeeNo: s
   const storage = shared(StorageService);
   const loginAccount = `${merchantId}-${employeeNo}`;
   const user = await storage.verifyCredentials(loginAccount, password);
-  if (!user) throw new LoginRefused('商户ID、员工号或密码错误，或无离线登录凭据');
+  if (!user) throw new LoginRefused(S('login.offline_employee_wrong'));
   if (await isDismissed(employeeNo)) throw new LoginRefused(S('login.dismissed'));
   await storage.saveOfflineLogin(loginAccount, 'employee');
   const { user_id: userId, merchant_name: userName, token } = user;
@@ -37,7 +37,7 @@ export async function loginOfflineWithEmployee(merchantId: string, employeeNo: s
 }
 
 export async function enterLastMerchant(): Promise<void> {
-  if (!platform.preferences.has(lastMerchantKey)) throw new LoginRefused('请先在线登录一次');
+  if (!platform.preferences.has(lastMerchantKey)) throw new LoginRefused(S('login.online_first'));
   await enter(() => database().openLastMerchant());
 }
 
@@ -52,6 +52,6 @@ async function enter(switchDatabase: () => Promise<void>): Promise<void> {
   } catch (error) {
     debugLog(`⚠️ [离线登录] ${String(error)}`);
     if (error instanceof DatabaseError && !['missing', 'bad_merchant'].includes(error.trouble)) throw error;
-    throw new LoginRefused('本地数据不存在，请先在线登录一次');
+    throw new LoginRefused(S('login.no_local_data'));
   }
 }

@@ -1,4 +1,5 @@
 import { database } from '../../../database/database-helper';
+import { S } from '../../../l10n/localization-service';
 import { PermissionModel } from '../../../models/user-model';
 import { platform } from '../../../platform';
 import { exchange, serverUrl } from '../../../utils/http';
@@ -64,7 +65,7 @@ async function send(path: string, body: JsonObject, request: string, isComplete:
   if (status >= 500) throw new FormatException(`服务器错误（HTTP ${status}）`);
   const answer = parseJsonBody(text, request);
   if (status !== 200 || (answer && answer.success !== true)) {
-    const message = textOf(answer?.message) ?? (status === 200 ? '登录失败' : `登录失败（HTTP ${status}）`);
+    const message = textOf(answer?.message) ?? (status === 200 ? S('login.refused') : S('login.refused_status', { status }));
     throw new (isAboutAccount(status, answer) ? AccountRefused : LoginRefused)(message);
   }
   if (!answer) throw new FormatException('服务器返回的不是有效 JSON（可能正在维护）');

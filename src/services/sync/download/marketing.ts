@@ -36,6 +36,9 @@ async function saveGifts({ connection, merchantId }: SyncRun, packages: readonly
     const packageId = integer(id);
     if (packageId === null || !Array.isArray(gifts)) continue;
     await connection.transaction('recharge gifts', async (txn) => {
+      // What was changed here, and is still to be sent, counts.
+      const [unsent] = await txn.query("SELECT id FROM sync_queue WHERE table_name = 'member_recharge_config' AND record_id = ? LIMIT 1", [packageId]);
+      if (unsent) return;
       const stored = await txn.query('SELECT * FROM member_recharge_gift_products WHERE recharge_config_id = ? AND CAST(merchant_id AS INTEGER) = ?', [packageId, merchantId]);
       for (const gift of gifts as ServerRow[]) {
         const productId = integer(gift?.product_id);
@@ -89,7 +92,8 @@ const memberCoupons: SaveRule = {
 
 export const marketingRules: SaveRules = {
   rechargePackages: { afterwards: saveGifts },
-  timesCardConfig: { fields: timesCardFields },
+  // Cards that were sold take their name and products from their template.
+  timesCardConfig: { fields: timesCardFields, absent: 'off-sale' },
   coupons: { alsoUnsent: usedHere('coupons', 'id', 'order_id') },
   memberCoupons,
   promotions: { record: activityFields, defaults: { promotion_rule: '{}' } },

@@ -88,6 +88,7 @@ export const memberRules: SaveRules = {
   memberPointsSettings: { single: true },
   memberSettings: { single: true },
   balanceDetails: { protects: 'record', absent: 'keep' },
+  memberTimesCards: { sameBy: ['card_no', 'card_code'] },
   giftClaimRecords: { fields: claimFields },
   timesCardConsumption: { fields: consumptionFields, protects: 'record' },
 };

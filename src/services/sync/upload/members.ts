@@ -1,5 +1,5 @@
 import { memberFields, normalizeGender } from '../../../models/member';
-import { parseJson } from '../../../utils/json';
+import { coveredProducts } from '../../../models/times-card-template';
 import { byOperation, changedFields, type ChangeData, type Fields, first, recordExists, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
 
 const birthdayOf = (value: unknown): string | null => {
@@ -42,26 +42,14 @@ const rechargePackages: UploadRule = {
 const timesCardTemplates: UploadRule = {
   request({ operation, data }) {
     const body: ChangeData = { ...data };
-    const products = productIds(data.applicable_products);
+    const products = coveredProducts(data.applicable_products).flatMap(({ id }) => id ?? []);
     if (products.length) body.applicable_product_ids = products;
     // Taking a template off sale is how the till deletes one.
     if (operation === 'DELETE' || (operation === 'UPDATE' && data.status === 0)) return { kind: 'delete', action: 'delete_times_card', body };
-    body.card_type = data.card_type || 'times_card';
-    return operation === 'INSERT' ? { kind: 'add', action: 'add_times_card', body } : { kind: 'update', action: 'update_times_card', body };
+    return operation === 'INSERT' ? { kind: 'add', action: 'add_times_card', body: { ...body, card_type: data.card_type || 'times_card' } } : { kind: 'update', action: 'update_times_card', body };
   },
   existsWords: recordExists,
 };
-
-function productIds(products: unknown): number[] {
-  const list = typeof products === 'string' ? parseJson(products) : products;
-  if (!Array.isArray(list)) return [];
-  const ids = list.map((product: unknown) => {
-    if (typeof product !== 'object' || product === null) return product;
-    const { id, product_id } = product as ChangeData;
-    return first(id, product_id);
-  });
-  return ids.filter((id): id is number => Number.isInteger(id));
-}
 
 const rechargeRecords: UploadRule = {
   request: ({ data }) => ({
@@ -93,9 +81,23 @@ const levels: UploadRule = {
   existsWords: recordExists,
 };
 
+const pointsRules = [
+  'earn_enabled', 'earn_amount', 'earn_points', 'redeem_enabled', 'redeem_min_points', 'redeem_ratio', 'redeem_max_percent',
+  'points_expire_days', 'signup_enabled', 'signup_points', 'birthday_enabled', 'birthday_points',
+] as const;
+
+/** The server takes them whole, and would reset what is left out. */
+const pointsSettings: UploadRule = {
+  async request({ data }, { connection, merchantId }) {
+    const [row] = await connection.query('SELECT * FROM member_points_settings WHERE id = ?', [Number(data.id)]);
+    return row ? { kind: 'update', action: 'save_points_config', query: { merchant_id: merchantId }, body: Object.fromEntries(pointsRules.map((name) => [name, row[name]])) } : null;
+  },
+};
+
 export const memberRules: UploadRules = {
   members,
   member_levels: levels,
+  member_points_settings: pointsSettings,
   recharge_packages: rechargePackages,
   member_recharge_config: rechargePackages,
   member_times_card_config: timesCardTemplates,

@@ -27,7 +27,7 @@ export const DiscountDialog = observer(function DiscountDialog({ eligible, exclu
   const refuse = (message: string) => MessageBar.show(message, { kind: 'error', seconds: 4 });
   const confirm = () => {
     if (entry.value <= 0) refuse(S('dialogs.discount.discount_must_greater_than_zero'));
-    else if (entry.value < 1) refuse('折扣不能小于1折，请输入1-10之间的数字（如8=八折）');
+    else if (entry.value < 1) refuse(S('dialogs.discount.below_one'));
     else close(discounted);
   };
   const openSettings = async () => {
@@ -52,14 +52,14 @@ export const DiscountDialog = observer(function DiscountDialog({ eligible, exclu
       onConfirm={confirm}
       onClose={() => close()}
     >
-      <Row label={S('dialogs.discount.original_amount')}>￥{Money.display(eligible + excluded)}</Row>
+      <Row label={S('dialogs.discount.original_amount')}>¥{Money.display(eligible + excluded)}</Row>
       {excluded > 0 && (
         <>
           <Row label={S('dialogs.discount.eligible_amount')} color="green">
-            ￥{Money.display(eligible)}
+            ¥{Money.display(eligible)}
           </Row>
           <Row label={S('dialogs.discount.excluded_amount')} color="orange">
-            ￥{Money.display(excluded)}
+            ¥{Money.display(excluded)}
           </Row>
         </>
       )}
@@ -67,7 +67,7 @@ export const DiscountDialog = observer(function DiscountDialog({ eligible, exclu
         {entry.text || '0'}
       </Row>
       <Row label={S('dialogs.discount.discounted_amount')} color="green">
-        ￥{Money.display(discounted)}
+        ¥{Money.display(discounted)}
       </Row>
     </KeypadDialog>
   );

@@ -86,11 +86,11 @@ export const EditLineDialog = observer(function EditLineDialog({ line, changeFor
 function Reference({ line: { product, quantity }, mode }: { line: CartItem; mode: EditMode }) {
   const price = Money.yuanToCents(product.price);
   const [label, value] = {
-    price: ['cashier.edit_dialog.original_price', `￥${Money.display(price)}`],
+    price: ['cashier.edit_dialog.original_price', `¥${Money.display(price)}`],
     quantity: ['cashier.edit_dialog.original_quantity', quantity.toFixed(3)],
-    subtotal: ['cashier.edit_dialog.original_subtotal', `￥${Money.display(Money.subtotalCents(price, quantity))}`],
+    subtotal: ['cashier.edit_dialog.original_subtotal', `¥${Money.display(Money.subtotalCents(price, quantity))}`],
     discount: ['cashier.edit_dialog.original_discount', '100%'],
-    permanentPrice: ['cashier.edit_dialog.current_price', `￥${Money.display(price)}`],
+    permanentPrice: ['cashier.edit_dialog.current_price', `¥${Money.display(price)}`],
   }[mode] as [TextKey, string];
   return <Row label={S(label)}>{value}</Row>;
 }
@@ -113,12 +113,12 @@ const Entry = observer(function Entry({ state: { mode, entry, line, isWeighed } 
   }
   return (
     <>
-      <Row label={isWeighed ? '重量' : S(names.quantity)} active>
+      <Row label={S(isWeighed ? 'cashier.weight_label' : names.quantity)} active>
         {isWeighed ? `${entry.text || '0.000'} ${product.unit ?? 'kg'}` : entry.text || '0'}
       </Row>
       {!isWeighed && <TouchButton onClick={() => entry.propose(String(Math.round((entry.value + 1) * 1000) / 1000))}>+1</TouchButton>}
-      <Row label={isWeighed ? '金额' : S(names.subtotal)} color="red">
-        ￥{Money.display(Money.subtotalCents(Money.yuanToCents(product.price), entry.value))}
+      <Row label={S(isWeighed ? 'common.amount' : names.subtotal)} color="red">
+        ¥{Money.display(Money.subtotalCents(Money.yuanToCents(product.price), entry.value))}
       </Row>
     </>
   );

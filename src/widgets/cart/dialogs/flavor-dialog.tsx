@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
+import { S } from '../../../l10n/localization-service';
 import type { CartItem } from '../../../models/cart-item';
 import type { FlavorResult } from '../../../services/cart/change-line';
 import type { FlavorGroup, FlavorOption } from '../../../services/products/flavor-options';
@@ -27,9 +28,9 @@ export const FlavorDialog = observer(function FlavorDialog({ line, groups, close
   const confirm = () => close(resultOf(groups, chosen));
   const actions = (
     <>
-      <TouchButton onClick={() => close()}>取消</TouchButton>
+      <TouchButton onClick={() => close()}>{S('common.cancel')}</TouchButton>
       <TouchButton kind="primary" onClick={confirm}>
-        确定
+        {S('common.ok')}
       </TouchButton>
     </>
   );

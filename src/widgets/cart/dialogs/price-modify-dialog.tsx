@@ -22,9 +22,9 @@ export const PriceModifyDialog = observer(function PriceModifyDialog({ amount, c
   };
   return (
     <KeypadDialog title={S('dialogs.price_modify.title')} entry={entry} quick={notes} onConfirm={confirm} onClose={() => close()}>
-      <Row label={S('dialogs.price_modify.original_amount')}>￥{Money.display(amount)}</Row>
+      <Row label={S('dialogs.price_modify.original_amount')}>¥{Money.display(amount)}</Row>
       <Row label={S('dialogs.price_modify.modified_amount')} active>
-        ￥{entry.text || '0.00'}
+        ¥{entry.text || '0.00'}
       </Row>
     </KeypadDialog>
   );
@@ -37,12 +37,12 @@ function warn(amount: number, entered: number): Promise<void> {
     content: (
       <>
         {S('dialogs.price_modify.cannot_exceed_msg')}
-        <Row label={S('dialogs.price_modify.original_amount')}>￥{Money.display(amount)}</Row>
+        <Row label={S('dialogs.price_modify.original_amount')}>¥{Money.display(amount)}</Row>
         <Row label={S('dialogs.price_modify.your_input')} color="red">
-          ￥{Money.display(entered)}
+          ¥{Money.display(entered)}
         </Row>
         <Row label={S('dialogs.price_modify.exceed_amount')} color="red">
-          ￥{Money.display(entered - amount)}
+          ¥{Money.display(entered - amount)}
         </Row>
         {S('dialogs.price_modify.enter_valid_amount')}
       </>

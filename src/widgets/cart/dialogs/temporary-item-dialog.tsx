@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { S } from '../../../l10n/localization-service';
+import type { TextKey } from '../../../l10n/text-keys';
 import type { TemporaryItem } from '../../../services/cart/add-product';
 import { TillScale } from '../../../services/scales/till-scale';
 import { Money } from '../../../utils/money';
@@ -19,7 +20,7 @@ import { unitChoices } from './weigh-dialogs';
 
 type Field = 'p_price' | 'p_qty' | 'w_price' | 'w_weight';
 
-const captions: Record<Field, string> = { p_price: '临时商品 · 单价', p_qty: '临时商品 · 数量', w_price: '临时称重 · 单价', w_weight: '临时称重 · 重量' };
+const captions: Record<Field, TextKey> = { p_price: 'temporary.price_by_piece', p_qty: 'temporary.quantity', w_price: 'temporary.price_by_weight', w_weight: 'temporary.weight' };
 const units = ['斤', 'kg', '千克'] as const;
 
 interface TemporaryItemDialogProps {
@@ -49,9 +50,8 @@ export const TemporaryItemDialog = observer(function TemporaryItemDialog({ first
   };
   const add = (weighed: boolean) => {
     const [price, quantity] = weighed ? [fields.w_price.value, fields.w_weight.value] : [fields.p_price.value, fields.p_qty.value];
-    const kind = weighed ? '临时称重' : '临时商品';
-    if (price <= 0) return tillMessages.info(`请输入${kind}单价`);
-    if (quantity <= 0) return tillMessages.info(`请输入${kind}${weighed ? '重量' : '数量'}`);
+    if (price <= 0) return tillMessages.info(S(weighed ? 'temporary.need_price_by_weight' : 'temporary.need_price_by_piece'));
+    if (quantity <= 0) return tillMessages.info(S(weighed ? 'temporary.need_weight' : 'temporary.need_quantity'));
     close({ name: S(weighed ? 'cashier.temp_weigh_product_name' : 'cashier.temp_product_name'), price, quantity, unit: weighed ? unit : null });
   };
   const row = (field: Field, label: string, text = fields[field].text || '0') => (
@@ -65,15 +65,15 @@ export const TemporaryItemDialog = observer(function TemporaryItemDialog({ first
     const cents = Money.subtotalCents(Money.yuanToCents(fields[price].value), fields[quantity].value);
     return (
       <section className={styles.form} data-weighed={weighed || undefined}>
-        <h3>{weighed ? '临时称重 · 按重量' : '临时商品 · 按件'}</h3>
-        {row(price, S('cashier.unit_price'), `￥${fields[price].text || '0'}`)}
+        <h3>{S(weighed ? 'temporary.by_weight' : 'temporary.by_piece')}</h3>
+        {row(price, S('cashier.unit_price'), `¥${fields[price].text || '0'}`)}
         {row(quantity, S(weighed ? 'cashier.weight_label' : 'cashier.quantity'))}
         {weighed && <Segments choices={unitChoices(units)} value={unit} onChange={changeUnit} />}
         <p>
-          {S('common.subtotal')} <b>￥{Money.display(cents)}</b>
+          {S('common.subtotal')} <b>¥{Money.display(cents)}</b>
         </p>
         <TouchButton kind={weighed ? 'primary' : 'go'} wide size="large" onClick={() => add(weighed)}>
-          加入购物车
+          {S('cashier.confirm_add_to_cart')}
         </TouchButton>
       </section>
     );
@@ -81,11 +81,11 @@ export const TemporaryItemDialog = observer(function TemporaryItemDialog({ first
 
   const keys = current === 'w_weight' ? scale.keysOf(fields.w_weight) : fields[current].keys;
   return (
-    <DialogFrame title={`临时录入${shared(TillScale).isConnected ? ' · 自动称重' : ''}`} width={1040} onClose={() => close()}>
+    <DialogFrame title={S(shared(TillScale).isConnected ? 'temporary.title_with_scale' : 'temporary.title')} width={1040} onClose={() => close()}>
       <div className={styles.columns}>
         {form(false)}
         <div className={styles.keypad}>
-          <p>正在输入：{captions[current]}</p>
+          <p>{S('temporary.entering', { field: S(captions[current]) })}</p>
           <div>
             <NumberKeyboard {...keys} onConfirmPressed={() => add(current.startsWith('w_'))} />
           </div>

@@ -20,7 +20,7 @@ const costOf = ({ price, unit }: Product, kilograms: number): number => Money.we
 /** Shows what lies on the scale, until the cashier takes it; answers kilograms. */
 export const NormalWeighDialog = observer(function NormalWeighDialog({ product, close }: { product: Product } & DialogProps<number>) {
   const { weight, isConnected } = shared(TillScale);
-  const shownUnit = shared(SettingsService).unitJinDisplayEnabled ? '斤' : 'kg';
+  const shownUnit = shared(SettingsService).showsJin ? '斤' : 'kg';
   const actions = (
     <>
       <TouchButton onClick={() => close()}>{S('common.cancel')}</TouchButton>
@@ -33,13 +33,13 @@ export const NormalWeighDialog = observer(function NormalWeighDialog({ product, 
     <DialogFrame title={S('cashier.weigh_confirm')} actions={actions} onClose={() => close()}>
       <Row label={S('common.name')}>{product.name}</Row>
       <Row label={S('common.price')} color="red">
-        ￥{Money.format(product.price)} / {product.unit ?? 'kg'}
+        ¥{Money.format(product.price)} / {product.unit ?? 'kg'}
       </Row>
       <Row label={S('cashier.weight_label') + (isConnected ? ` · ${S('cashier.realtime')}` : '')} active>
         {fromKilograms(weight, shownUnit).toFixed(3)} {shownUnit === '斤' ? S('common.jin') : shownUnit}
       </Row>
       <Row label={S('common.amount')} color="orange">
-        ￥{Money.display(costOf(product, Math.max(0, weight)))}
+        ¥{Money.display(costOf(product, Math.max(0, weight)))}
       </Row>
       <p>{S('cashier.weigh_hint')}</p>
     </DialogFrame>
@@ -49,7 +49,7 @@ export const NormalWeighDialog = observer(function NormalWeighDialog({ product, 
 const typedUnits = ['斤', 'kg', 'g'] as const;
 type TypedUnit = (typeof typedUnits)[number];
 
-export const unitChoices = <Unit extends string>(units: readonly Unit[]) => units.map((value) => ({ value, label: value === '斤' ? S('common.jin') : value }));
+export const unitChoices = <Unit extends string>(units: readonly Unit[]) => units.map((value) => ({ value, label: value === '斤' ? S('common.jin') : value === '千克' ? S('common.kilogram') : value }));
 
 /** Asks for a weight where no scale gives it; answers kilograms. */
 export const ManualWeightInputDialog = observer(function ManualWeightInputDialog({ product, close }: { product: Product } & DialogProps<number>) {
@@ -63,14 +63,14 @@ export const ManualWeightInputDialog = observer(function ManualWeightInputDialog
   return (
     <KeypadDialog title={product.name} entry={entry} onConfirm={() => kilograms > 0 && close(kilograms)} onClose={() => close()}>
       <Row label={S('cashier.unit_price')} color="red">
-        ￥{Money.format(product.price)} / {product.unit ?? 'kg'}
+        ¥{Money.format(product.price)} / {product.unit ?? 'kg'}
       </Row>
       <Row label={S('cashier.weight_label')} active>
         {entry.text || '0'} {unit === '斤' ? S('common.jin') : unit}
       </Row>
       <Segments choices={unitChoices(typedUnits)} value={unit} onChange={change} />
       <Row label={S('common.subtotal')} color="orange">
-        ￥{Money.display(costOf(product, kilograms))}
+        ¥{Money.display(costOf(product, kilograms))}
       </Row>
     </KeypadDialog>
   );

@@ -81,7 +81,7 @@ const AmountBox = observer(function AmountBox({ form }: { form: RefundForm }) {
       <span>
         {edited.item.productName}
         <br />
-        最高¥{Money.format(form.worthOf(edited))}
+        {S('refund_dialog.at_most', { amount: Money.format(form.worthOf(edited)) })}
       </span>
       <TouchButton size="small" onClick={form.finishEditing}>
         {S('refund_dialog.finish_editing')}
@@ -97,7 +97,7 @@ const Split = observer(function Split({ form }: { form: RefundForm }) {
   if (!steps.length || (steps.length < 2 && !isMixed)) return null;
   return (
     <>
-      <h3>退款明细</h3>
+      <h3>{S('refund_dialog.parts')}</h3>
       <RefundSteps steps={steps} />
     </>
   );

@@ -10,8 +10,6 @@ import { quantityText } from '../order-facts';
 import type { RefundForm, RefundLine } from './refund-form';
 import styles from './refund-lines.module.css';
 
-export const onlyWholeText = '该订单有手动改价或手动折扣，不支持部分退款，只能全额退款';
-
 interface RefundLinesProps {
   form: RefundForm;
   products: ReadonlyMap<number, SoldProduct>;
@@ -24,7 +22,7 @@ export const RefundLines = observer(function RefundLines({ form, products }: Ref
     { value: 'partial' as const, label: <span data-off={form.isOnlyWhole || undefined}>{S('refund_dialog.partial_refund')}</span> },
   ];
   const chooseType = (type: RefundForm['type']) => {
-    if (type === 'partial' && form.isOnlyWhole) MessageBar.show(onlyWholeText, { kind: 'warning', seconds: 4 });
+    if (type === 'partial' && form.isOnlyWhole) MessageBar.show(S('refund_dialog.only_whole'), { kind: 'warning', seconds: 4 });
     else form.chooseType(type);
   };
   return (
@@ -79,11 +77,11 @@ const Line = observer(function Line({ form, line, image }: { form: RefundForm; l
             </>
           )}
           {isGone && <i>{S('refund_dialog.already_refunded')}</i>}
-          {!isGone && refunded > 0 && <i>已退{quantityText(refunded)}</i>}
+          {!isGone && refunded > 0 && <i>{S('refund_dialog.refunded_count', { count: quantityText(refunded) })}</i>}
         </p>
         <p>
           ¥{Money.display(worth)} x{quantityText(item.quantity)} {item.unit}
-          {!isGone && refunded > 0 && ` (可退${quantityText(left)})`}
+          {!isGone && refunded > 0 && ` ${S('refund_dialog.left_count', { count: quantityText(left) })}`}
         </p>
       </div>
       {isChosen && (

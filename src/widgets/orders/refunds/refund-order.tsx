@@ -1,4 +1,5 @@
 import { database } from '../../../database/database-helper';
+import { inOwnWords } from '../../../l10n/known-phrases';
 import { S } from '../../../l10n/localization-service';
 import type { Order } from '../../../models/order';
 import type { Refund } from '../../../models/refund';
@@ -14,7 +15,6 @@ import { ErrorIcon } from '../../shell/icons';
 import { MessageBar } from '../../shell/messages/message-bar';
 import { ask, navigator } from '../../shell/layers/navigator';
 import { RefundDialog } from './refund-dialog';
-import { onlyWholeText } from './refund-lines';
 import { NotStoredDialog, RefundingDialog, RefundStoppedDialog, RefundSuccessDialog, type StopDecision, UnfinishedRefundDialog } from './refund-outcomes';
 import { printNewRefund } from './refund-slips';
 
@@ -36,7 +36,7 @@ export async function refundOrder(id: number): Promise<void> {
 
 const tellNothingLeft = ({ refundAmount }: Order): void => MessageBar.show(S((refundAmount ?? 0) > 0 ? 'order_management.order_fully_refunded' : 'order_management.nothing_to_refund'), { kind: 'warning' });
 
-const tellFailure = (message: string): Promise<void> => notice({ title: S('order_management.refund_failed'), icon: <ErrorIcon size={28} />, content: `退款处理失败：${message}` });
+const tellFailure = (message: string): Promise<void> => notice({ title: S('order_management.refund_failed'), icon: <ErrorIcon size={28} />, content: S('refund_dialog.failed', { reason: inOwnWords(message) }) });
 
 async function goOn(refund: Refund): Promise<void> {
   const decision = await ask(UnfinishedRefundDialog, { refund });
@@ -68,7 +68,7 @@ async function conclude(work: () => Promise<RefundOutcome>, printsSlip: boolean)
     case 'impossible':
       return tellImpossible(outcome);
     case 'busy':
-      return MessageBar.show('正在处理退款，请稍候...');
+      return MessageBar.show(S('refund_dialog.under_way'));
     case 'waiting':
   }
 }
@@ -98,13 +98,13 @@ const reasons: Readonly<Record<Exclude<Impossible['reason'], 'no card' | 'failed
   nothing: () => S('order_management.order_fully_refunded'),
   'too much': () => S('refund_dialog.amount_exceed_max'),
   'too many': () => S('refund_dialog.amount_exceed_max'),
-  'only whole': () => onlyWholeText,
+  'only whole': () => S('refund_dialog.only_whole'),
   'being settled': () => S('order_management.being_settled'),
-  'no right': () => '您没有"退货处理"的权限',
+  'no right': () => S('rights.missing', { right: S('rights.refund') }),
 };
 
 async function tellImpossible({ reason, message }: Impossible): Promise<void> {
   if (reason === 'failed') return tellFailure(message);
-  if (reason === 'no card') return notice({ title: '会员余额退款失败', icon: <ErrorIcon size={28} />, content: '该订单缺少会员卡号信息，无法退还余额。' });
+  if (reason === 'no card') return notice({ title: S('refund_dialog.balance_failed'), icon: <ErrorIcon size={28} />, content: S('refund_dialog.no_card') });
   MessageBar.show(reasons[reason](), { kind: 'error' });
 }

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { inOwnWords } from '../../../l10n/known-phrases';
 import { S } from '../../../l10n/localization-service';
 import type { Refund } from '../../../models/refund';
 import { canBeCash } from '../../../services/orders/refunds/refund-plan';
@@ -21,7 +22,7 @@ const errorSign = <span className={styles.error}><ErrorIcon size={28} /></span>;
 export const RefundingDialog = () => (
   <div className={styles.progress}>
     <Wheel size={32} />
-    正在处理退款，请稍候...
+    {S('refund_dialog.under_way')}
   </div>
 );
 RefundingDialog.displayName = 'RefundingDialog';
@@ -69,13 +70,13 @@ export function RefundStoppedDialog({ outcome: { state, step, message, refund },
     return (
       <DialogFrame title={S('order_management.refund_unknown')} icon={warningSign} width={720} actions={actions}>
         <Part step={step} />
-        {message && <p>{message}</p>}
+        {message && <p>{inOwnWords(message)}</p>}
         <p>{S('order_management.refund_unknown_hint')}</p>
         {steps}
       </DialogFrame>
     );
   }
-  const title = step.method === 'balance' ? '会员余额退款失败' : S('order_management.original_refund_failed');
+  const title = step.method === 'balance' ? S('refund_dialog.balance_failed') : S('order_management.original_refund_failed');
   const actions = (
     <>
       {button('give up', S('order_management.cancel'))}
@@ -86,7 +87,7 @@ export function RefundStoppedDialog({ outcome: { state, step, message, refund },
   return (
     <DialogFrame title={title} icon={warningSign} width={560} actions={actions}>
       <Part step={step} />
-      <p>{step.method === 'balance' ? `无法退还会员余额: ${message}\n\n请检查网络连接后重试。` : `${S('order_management.original_refund_failed')}: ${message}`}</p>
+      <p>{step.method === 'balance' ? S('refund_dialog.balance_failed_hint', { reason: inOwnWords(message) }) : `${S('order_management.original_refund_failed')}: ${inOwnWords(message)}`}</p>
       {isCashPossible && <p>{S('order_management.change_to_cash')}</p>}
       {steps}
     </DialogFrame>
@@ -125,22 +126,22 @@ export function NotStoredDialog({ refund, close }: Outcome<'not stored'> & Dialo
   const sent = (refund.steps ?? []).reduce((cents, { answer, amount }) => cents + (answer?.state === 'done' ? Money.yuanToCents(amount) : 0), 0);
   const actions = (
     <TouchButton kind="primary" onClick={() => close()}>
-      {sent ? '我已知悉' : '确定'}
+      {S(sent ? 'refund_dialog.understood' : 'common.ok')}
     </TouchButton>
   );
   if (!sent) {
     return (
-      <DialogFrame title="退款保存失败" icon={errorSign} actions={actions}>
-        {'退款记录保存到本地失败，可能原因：\n\n• 数据库被占用\n• 磁盘空间不足\n• 订单数据异常'}
-        <p className={styles.note}>请稍后重试。如果反复失败，请联系技术支持。</p>
+      <DialogFrame title={S('refund_dialog.not_stored')} icon={errorSign} actions={actions}>
+        {S('refund_dialog.not_stored_causes')}
+        <p className={styles.note}>{S('refund_dialog.not_stored_hint')}</p>
       </DialogFrame>
     );
   }
   return (
-    <DialogFrame title="退款已发出，本地保存失败" icon={warningSign} width={560} actions={actions}>
-      <p className={styles.good}>{`支付通道退款已成功\n¥${Money.display(sent)} 已退回客户账户`}</p>
-      <p className={styles.bad}>本地退款记录保存失败，系统会自动重新保存</p>
-      <p className={styles.note}>{`重要提示\n• 客户款项已成功退回，请勿另行退款\n• 订单号：${refund.orderNo}\n• 如果反复失败，请记录订单号后联系技术支持`}</p>
+    <DialogFrame title={S('refund_dialog.sent_not_stored')} icon={warningSign} width={560} actions={actions}>
+      <p className={styles.good}>{S('refund_dialog.sent', { amount: Money.display(sent) })}</p>
+      <p className={styles.bad}>{S('refund_dialog.stored_later')}</p>
+      <p className={styles.note}>{S('refund_dialog.sent_hint', { number: refund.orderNo })}</p>
     </DialogFrame>
   );
 }

@@ -5,11 +5,9 @@ import { Card, FieldRow } from '../../kit/fields';
 import { TouchButton } from '../../kit/touch-button';
 import { DayPicker } from '../../kit/day-picker';
 import { CalendarIcon, CloseIcon } from '../../shell/icons';
-import { allowSystemKeyboard } from '../../shell/keys/system-keyboard-gate';
 import styles from './product-basics.module.css';
 import type { ProductDraft } from './product-draft';
-import { ChoiceRow } from './product-fields';
-import fields from '../../kit/fields.module.css';
+import { ChoiceRow, TextRow } from './product-fields';
 
 const texts = [
   { field: 'name', label: 'product_edit_form.product_name', hint: 'product_edit_form.product_name_hint', isWords: true },
@@ -28,19 +26,8 @@ export const ProductBasics = observer(function ProductBasics({ draft }: { draft:
   const { entry } = draft;
   return (
     <Card title="product_edit_form.basic_info">
-      {texts.map(({ field, label, hint, isWords }) => (
-        <FieldRow key={field} label={label}>
-          <input
-            ref={isWords ? allowSystemKeyboard : undefined}
-            className={fields.box}
-            name={field}
-            aria-label={S(label)}
-            autoComplete="off"
-            value={entry[field]}
-            placeholder={S(hint)}
-            onChange={({ target }) => draft.type(field, target.value)}
-          />
-        </FieldRow>
+      {texts.map((text) => (
+        <TextRow key={text.field} draft={draft} {...text} />
       ))}
       <ChoiceRow draft={draft} kind="category" />
       <ChoiceRow draft={draft} kind="unit" />
@@ -49,14 +36,14 @@ export const ProductBasics = observer(function ProductBasics({ draft }: { draft:
           className={styles.day}
           w={undefined}
           aria-label={S('product_edit_form.production_date')}
-          placeholder="点击选择日期"
+          placeholder={S('product_edit_form.choose_date')}
           valueFormat="YYYY-MM-DD"
           minDate="2020-01-01"
           rightSection={<CalendarIcon size={20} />}
           value={entry.productionDate}
           onPick={(productionDate) => draft.set({ productionDate })}
         />
-        {entry.productionDate && <TouchButton size="small" kind="quiet" aria-label="清除日期" icon={<CloseIcon size={20} />} onClick={() => draft.set({ productionDate: null })} />}
+        {entry.productionDate && <TouchButton size="small" kind="quiet" aria-label={S('product_edit_form.clear_date')} icon={<CloseIcon size={20} />} onClick={() => draft.set({ productionDate: null })} />}
       </FieldRow>
       <div className={styles.switches}>
         {switches.map(({ field, label }) => (

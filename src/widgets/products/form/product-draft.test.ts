@@ -15,8 +15,8 @@ import { ProductDraft } from './product-draft';
 import { typedText } from '../../kit/field-keypad';
 import { grossProfitRate } from '../../../services/products/product-prices';
 
-const tellKnown = vi.fn();
-const open = (product: Product | null = null): ProductDraft => new ProductDraft(product, tellKnown);
+const [tellKnown, confirmLink] = [vi.fn(), vi.fn<(message: string) => Promise<boolean>>()];
+const open = (product: Product | null = null): ProductDraft => new ProductDraft(product, { tellKnown, confirmLink });
 const stored = async (barcode: string): Promise<Product> => (await new ProductService().getProductByBarcode(barcode))!;
 const count = async (): Promise<number> => (await new ProductService().getProducts()).total;
 
@@ -59,7 +59,7 @@ test('an edit leaves alone what nobody has touched, and the next product is anot
   const id = await new ProductService().createProduct(Product.create({ name: '梨', price: 3, barcode: '690000000001', costPrice: 1.2345, unit: '袋', mnemonic: 'BEST', description: '甜' }));
   const before = await stored('690000000001');
   const draft = open(before);
-  expect(draft.entry).toMatchObject({ costPrice: '1.23', shelfLife: '' });
+  expect(draft.entry).toMatchObject({ costPrice: '1.2345', shelfLife: '' });
   draft.type('name', '雪梨');
   draft.set({ price: '4' });
   await database().execute('UPDATE products SET current_stock = 8');

@@ -5,61 +5,98 @@ import { attempt } from '../../../services/products/attempt';
 import { CentralBarcodeService } from '../../../services/products/codes/central-barcode-service';
 import { ProductCodeService } from '../../../services/products/codes/product-code-service';
 import { DuplicateProductException } from '../../../services/products/duplicate-product-exception';
-import { ProductRelationValidator } from '../../../services/products/product-relation-validator';
+import { findOrAddChoice, type ProductChoice, readChoices } from '../../../services/products/product-choices';
+import { canBePrice } from '../../../services/products/product-prices';
 import { ProductService } from '../../../services/products/product-service';
 import { errorText } from '../../../utils/error-text';
 import { shared } from '../../../utils/registry';
 import type { SaveOutcome } from '../codes/central-barcode-form';
-import { findOrAddChoice, type ProductChoice, readChoices } from '../../../services/products/product-choices';
-import { blankEntry, entryOf, isMnemonicChosen, nextEntry, type ProductEntry, type ProductText, recordOf } from './product-entry';
+import { CodeLookUp } from './code-look-up';
+import { blankEntry, type EntryHolder, entryFault, entryOf, isMnemonicChosen, nextEntry, type ProductEntry, type ProductText, recordOf, settleBarcode } from './product-entry';
+import { findLinks, linkedProducts, type ProductLinks } from './product-links';
 import { ProductPlu } from './product-plu';
-import { canBePrice, priceFault } from '../../../services/products/product-prices';
+import { SmallPackage } from './small-package';
+import { SubCode } from './sub-code';
 
-const priceLabels = { price: '零售价', memberPrice: '会员价', wholesalePrice: '批发价', costPrice: '进价' } as const;
-
-/** Milliseconds after the last key: a scanner types faster. */
-const lookUpDelay = 300;
 const shortestBarcode = 8;
 
 const codes = (): ProductCodeService => shared(ProductCodeService);
 
+/** What a draft has to say, or to ask, while somebody works on it. */
+export interface DraftQuestions {
+  /** The shop has the barcode already. */
+  tellKnown: (product: Product) => void;
+  /** Whether a link is wanted that may do harm. */
+  confirmLink: (message: string) => Promise<boolean>;
+}
+
+/** With what became of its further code. */
+export type DraftOutcome = Exclude<SaveOutcome, { kind: 'saved' }> | { kind: 'saved'; product: Product; subCode: 'created' | 'bound' | null };
+
+/** What stands below the keypad. */
+export type LinkTab = 'package' | 'codes' | 'picture';
+
 /** A product while it is entered or edited. */
-export class ProductDraft {
+export class ProductDraft implements EntryHolder {
   entry: ProductEntry;
   isSaving = false;
+  tab: LinkTab = 'package';
+  /** The package that holds this product. */
+  large: Product | null = null;
+  readonly small = new SmallPackage(this);
+  readonly subCode = new SubCode(this);
   private isMnemonicChosen: boolean;
-  private readonly plu = new ProductPlu();
-  /** What stood in the place of the held number's barcode. */
-  private ownBarcode = '';
-  private lookUpTimer: ReturnType<typeof setTimeout> | undefined;
-  private lookUps = 0;
+  private readonly plu = new ProductPlu(this, { plu: 'plu', barcode: 'barcode' });
+  private readonly barcodeLookUp = new CodeLookUp();
 
   /** A product without an id is a proposal for a new one. */
   constructor(
     private product: Product | null,
-    private readonly tellKnown: (product: Product) => void,
+    private readonly questions: DraftQuestions,
   ) {
     this.entry = product ? entryOf(product) : blankEntry;
     this.isMnemonicChosen = isMnemonicChosen(this.entry);
-    makeAutoObservable(this, {}, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'plu' | 'barcodeLookUp' | 'questions'>(this, { small: false, subCode: false, plu: false, barcodeLookUp: false, questions: false }, { deep: false, autoBind: true });
+  }
+
+  /** As it is stored; null for a new one. */
+  get stored(): Product | null {
+    return this.product?.id ? this.product : null;
   }
 
   get isNew(): boolean {
-    return !this.product?.id;
+    return !this.stored;
+  }
+
+  /** Whether its further codes are products of their own. */
+  get hasSubCode(): boolean {
+    return codes().needsPlu(this.entry.unit);
+  }
+
+  /** Whether the small package is that which is stored, and no other was entered. */
+  get keepsSmallPackage(): boolean {
+    const code = this.entry.smallBarcode.trim();
+    return code !== '' && code === this.stored?.smallPackageBarcode;
+  }
+
+  private get numbers(): readonly ProductPlu[] {
+    return [this.plu, this.small.plu, this.subCode.plu];
   }
 
   /** Completes what a given product lacks: the codes, where it is a proposal. */
   async start(): Promise<void> {
-    await this.findCategory();
+    await Promise.all([this.findCategory(), this.product && this.findLinked(this.product)]);
     if (!this.product || !this.isNew) return;
     if (!this.entry.mnemonic) this.followName();
-    if (codes().needsPlu(this.entry.unit) && !this.entry.plu) await this.proposePlu();
+    if (codes().needsPlu(this.entry.unit) && !this.entry.plu) await this.plu.propose();
   }
 
   dispose(): void {
-    this.cancelLookUp();
+    this.barcodeLookUp.cancel();
+    this.small.dispose();
+    this.subCode.dispose();
     // Whoever leaves in the middle of saving leaves a product that has the number.
-    if (!this.isSaving) this.plu.release();
+    if (!this.isSaving) for (const plu of this.numbers) plu.release();
   }
 
   set(changes: Partial<ProductEntry>): void {
@@ -67,14 +104,20 @@ export class ProductDraft {
     if (changes.mnemonic !== undefined) this.isMnemonicChosen = true;
   }
 
+  show(tab: LinkTab): void {
+    this.tab = tab;
+  }
+
   /** Sets a text, and what hangs on it follows. */
   type(field: ProductText, text: string): void {
+    const former = this.entry[field];
     this.set({ [field]: text });
     if (field === 'name') this.followName();
-    if (field !== 'barcode') return;
-    this.cancelLookUp();
-    const barcode = text.trim();
-    if (barcode.length >= shortestBarcode) this.lookUpTimer = setTimeout(() => void this.lookUp(barcode), lookUpDelay);
+    else if (field === 'barcode') this.typeBarcode(text.trim());
+    else if (field === 'smallBarcode') this.small.typeBarcode(text);
+    else if (field === 'subName') this.subCode.typeName(text);
+    else if (field === 'subBarcode') this.subCode.typeBarcode(text);
+    else if (field === 'subPlu') this.subCode.typePlu(text, former);
   }
 
   /** What is weighed or portioned needs a number for the scales; other goods give theirs back. */
@@ -82,34 +125,69 @@ export class ProductDraft {
     this.set({ unit });
     this.followName();
     if (!codes().needsPlu(unit)) {
-      const isOfPlu = this.entry.barcode === this.plu.held?.barcode;
-      this.set({ plu: '', barcode: isOfPlu ? this.ownBarcode : this.entry.barcode });
-      this.plu.release();
-    } else if (this.product?.id && this.product.pluCode) {
+      this.plu.drop();
+    } else if (this.stored?.pluCode) {
       // Scales and printed labels know the product by it.
-      this.set({ plu: this.product.pluCode });
+      this.set({ plu: this.stored.pluCode });
     } else {
       // Stored goods keep their barcode: it stands on them.
-      await this.proposePlu({ replacesBarcode: this.isNew });
+      await this.plu.propose({ replacesBarcode: this.isNew });
     }
   }
 
-  async save(): Promise<SaveOutcome> {
+  /** Adds the further code that is typed. Answers why it cannot be had. */
+  async addExtraBarcode(): Promise<string | null> {
+    const code = this.entry.extraBarcode.trim();
+    if (!code) return S('product_edit_form.extra_empty');
+    if (code === this.entry.barcode.trim()) return S('product_edit_form.extra_is_own');
+    if (this.entry.extraBarcodes.includes(code)) return S('product_edit_form.extra_is_there');
+    const holder = await new ProductService().getProductByBarcode(code);
+    if (holder && holder.id !== this.stored?.id) return S('product_edit_form.extra_taken', { name: holder.name });
+    const { extraBarcodes, extraBarcode } = this.entry;
+    // A scanner may have been quicker than the answer.
+    if (!extraBarcodes.includes(code)) this.set({ extraBarcodes: [...extraBarcodes, code] });
+    if (extraBarcode.trim() === code) this.set({ extraBarcode: '' });
+    return null;
+  }
+
+  removeExtraBarcode(code: string): void {
+    this.set({ extraBarcodes: this.entry.extraBarcodes.filter((other) => other !== code) });
+  }
+
+  /** At once where it is stored. Throws where that fails. */
+  async unbindSmallPackage(): Promise<boolean> {
+    const { stored } = this;
+    if (stored && !(await new ProductService().clearPackageRelation(stored.id!))) return false;
+    if (stored) this.product = { ...stored, smallPackageBarcode: null, smallPackageName: null, smallPackagePrice: null, packagingQuantity: null };
+    this.small.clear();
+    return true;
+  }
+
+  async unbindFromLarge(): Promise<boolean> {
+    const id = this.large?.id;
+    if (!id || !(await new ProductService().clearPackageRelation(id))) return false;
+    this.large = null;
+    return true;
+  }
+
+  async save(): Promise<DraftOutcome> {
     if (this.isSaving) return { kind: 'refused' };
-    const fault = this.findFault();
+    const fault = entryFault(this.entry);
     if (fault) return { kind: 'refused', message: fault };
     this.isSaving = true;
     try {
+      const pending = this.entry.extraBarcode.trim() && !this.hasSubCode ? await this.addExtraBarcode() : null;
+      if (pending) return { kind: 'refused', message: pending };
       // The entry as it stands now: what is scanned in the meantime belongs to other goods.
-      const entry = await this.settlePlu(this.entry);
-      if (typeof entry === 'string') return { kind: 'refused', message: entry };
+      const given = this.entry;
+      const links = await findLinks(this, given, this.questions.confirmLink);
+      if (typeof links === 'string') return { kind: 'refused', message: links };
+      if (!links) return { kind: 'refused' };
+      const entry = await this.settlePlus(given, links);
+      if (!entry) return { kind: 'refused', message: S('product_edit_form.plu_failed') };
       const category = entry.category ?? (await attempt('获取默认分类失败', null, defaultCategory));
       this.set({ category });
-      const product = Product.create({ ...this.product, ...recordOf({ ...entry, category }), barcode: await settleBarcode(entry) });
-      const id = await this.store(product);
-      if (!id) return { kind: 'refused', message: S('product_edit_form.save_failed') };
-      this.plu.settle();
-      return { kind: 'saved', product: { ...product, id } };
+      return await this.store({ ...entry, category }, links);
     } catch (error) {
       return error instanceof DuplicateProductException ? { kind: 'taken', by: error } : { kind: 'refused', message: `保存失败: ${reason(error)}` };
     } finally {
@@ -120,24 +198,39 @@ export class ProductDraft {
   /** Begins the next product. */
   clear(): void {
     this.dispose();
-    this.product = null;
+    this.small.clear();
+    this.subCode.clear();
+    Object.assign(this, { product: null, large: null, tab: 'package' });
     this.entry = nextEntry(this.entry);
     this.isMnemonicChosen = false;
   }
 
-  private findFault(): string | null {
-    const { entry } = this;
-    if (!entry.name.trim()) return S('product_edit_form.enter_product_name_msg');
-    if (!(Number(entry.price) > 0)) return S('product_edit_form.enter_valid_price');
-    const fields = ['price', 'memberPrice', 'wholesalePrice', 'costPrice'] as const;
-    return fields.map((field) => priceFault(priceLabels[field], entry[field], '条码或数量')).find(Boolean) ?? null;
+  private async store(entry: ProductEntry, links: ProductLinks): Promise<DraftOutcome> {
+    const { stored } = this;
+    const product = Product.create({ ...this.product, ...recordOf(entry), ...links.smallPackage, barcode: await settleBarcode(entry) });
+    // What the form shows and nobody has changed stays as it is stored.
+    const before = stored && { ...stored, ...recordOf(entryOf(stored)) };
+    const linked = linkedProducts(links, entry, product);
+    const ids = await new ProductService().saveProducts([{ product, before }, ...linked]);
+    if (!ids) return { kind: 'refused', message: S('product_edit_form.save_failed') };
+    for (const plu of this.numbers) plu.forget();
+    return { kind: 'saved', product: { ...product, id: ids[0]! }, subCode: links.subCode && (links.subCode.target ? 'bound' : 'created') };
   }
 
-  /** Answers the stored product's id. What the form shows and nobody has changed stays as it is stored. */
-  private async store(product: Product): Promise<number | null> {
-    const before = this.product;
-    if (!before?.id) return new ProductService().createProduct(product);
-    return (await new ProductService().updateProduct(product, { ...before, ...recordOf(entryOf(before)) })) ? before.id : null;
+  /** Whatever is stored below a number for the scales has it to itself by then. Null where that cannot be. */
+  private async settlePlus(given: ProductEntry, { newSmallPackage, subCode }: ProductLinks): Promise<ProductEntry | null> {
+    const isWeighed = codes().isWeightUnit(given.unit);
+    const parts = [
+      { plu: this.plu, isWanted: true, lacksOne: codes().needsPlu(given.unit) && !given.plu.trim() && !given.barcode.trim() },
+      { plu: this.small.plu, isWanted: newSmallPackage && isWeighed, lacksOne: !given.smallPlu },
+      { plu: this.subCode.plu, isWanted: subCode && !subCode.target, lacksOne: isWeighed && !given.subPlu.trim() },
+    ];
+    let entry: ProductEntry | null = given;
+    for (const { plu, isWanted, lacksOne } of parts) {
+      if (!isWanted || !entry) continue;
+      entry = await plu.settle(lacksOne ? await plu.take({ entry }) : entry);
+    }
+    return entry;
   }
 
   /** Some records know only the number of their category, others only its name. */
@@ -148,63 +241,41 @@ export class ProductDraft {
     if (found && this.entry.category === category) this.set({ category: found });
   }
 
+  /** What is linked to a product stands in sight when it is opened. */
+  private async findLinked(product: Product): Promise<void> {
+    const { barcode, smallPackageBarcode, packagingQuantity, masterProductBarcode, extraBarcodes } = product;
+    const [large] = await Promise.all([
+      barcode ? new ProductService().getLargeProductBySmallBarcode(barcode) : null,
+      smallPackageBarcode && this.small.load(smallPackageBarcode),
+      this.subCode.load(product),
+    ]);
+    if (this.product !== product) return;
+    this.large = large;
+    const hasFurtherCodes = masterProductBarcode || extraBarcodes?.length || this.subCode.bound;
+    if (!smallPackageBarcode && !packagingQuantity && hasFurtherCodes) this.show('codes');
+  }
+
   private followName(): void {
     const { name } = this.entry;
     if (name && !this.isMnemonicChosen) this.entry = { ...this.entry, mnemonic: codes().generateMnemonicCode(name) };
   }
 
-  /** Where there is none to have, saving sees to it. */
-  private proposePlu(options?: { replacesBarcode: boolean }): Promise<void> {
-    return attempt('获取PLU失败', undefined, async () => void (await this.takePlu(options)));
-  }
-
-  /** Answers the codes that the entry has from then on. */
-  private async takePlu({ replacesBarcode = false, entry }: { replacesBarcode?: boolean; entry?: ProductEntry } = {}): Promise<Pick<ProductEntry, 'plu' | 'barcode'> | null> {
-    const former = this.plu.held?.barcode;
-    const answer = await this.plu.take();
-    if (!answer) return null;
-    const { barcode } = entry ?? this.entry;
-    if (barcode !== former) this.ownBarcode = barcode;
-    const taken = { plu: String(answer.plu), barcode: replacesBarcode || !barcode || barcode === former ? answer.barcode : barcode };
-    this.set(taken);
-    return taken;
-  }
-
-  /** The entry with a number for the scales that is its product's alone, where it has one; or why it cannot have it. */
-  private async settlePlu(given: ProductEntry): Promise<ProductEntry | string> {
-    let entry = given;
-    const takePlu = async (): Promise<void> => void (entry = { ...entry, ...(await this.takePlu({ entry })) });
-    if (codes().needsPlu(entry.unit) && !entry.plu.trim() && !entry.barcode.trim()) await takePlu();
-    const newPlu = entry.plu.trim();
-    const holder = await new ProductService().getProductByPluCode(newPlu);
-    const facts = { newPlu, currentPlu: (!this.isNew && this.product?.pluCode) || '', holderId: holder?.id ?? null, holderName: holder?.name ?? null, selfId: this.product?.id ?? null };
-    const { message } = new ProductRelationValidator().checkPlu(facts);
-    if (message) return message;
-    if (newPlu !== String(this.plu.held?.plu)) this.plu.release();
-    for (let tries = 3; tries; tries--) {
-      if (await this.plu.confirm()) return entry;
-      await takePlu();
-    }
-    return S('product_edit_form.plu_failed');
-  }
-
-  private cancelLookUp(): void {
-    clearTimeout(this.lookUpTimer);
-    this.lookUps++;
+  private typeBarcode(barcode: string): void {
+    this.barcodeLookUp.cancel();
+    if (barcode.length >= shortestBarcode) this.barcodeLookUp.start((isWanted) => this.lookUp(barcode, isWanted));
   }
 
   /** A barcode that the shop does not know may be known to others: what they say of new goods fills what is still empty. */
-  private async lookUp(barcode: string): Promise<void> {
-    if (!this.isNew && barcode === this.product?.barcode) return;
-    const lookUp = this.lookUps;
+  private async lookUp(barcode: string, isWanted: () => boolean): Promise<void> {
+    if (barcode === this.stored?.barcode) return;
     const known = await new ProductService().getProductByBarcode(barcode);
-    if (lookUp !== this.lookUps || (known && known.id === this.product?.id)) return;
-    if (known) return this.tellKnown(known);
+    if (!isWanted() || (known && known.id === this.product?.id)) return;
+    if (known) return this.questions.tellKnown(known);
     if (!this.isNew) return;
     const found = await shared(CentralBarcodeService).queryByBarcode(barcode);
     if (!found) return;
     const [units, categories] = await Promise.all([readChoices('unit'), readChoices('category')]);
-    if (lookUp !== this.lookUps) return;
+    if (!isWanted()) return;
     if (found.product_name && !this.entry.name) this.type('name', found.product_name);
     const price = String(found.retail_price ?? '');
     const named = (choices: readonly ProductChoice[], name: unknown) => choices.find((choice) => choice.name === name);
@@ -214,11 +285,6 @@ export class ProductDraft {
       category: named(categories, found.category_name) ?? this.entry.category,
     });
   }
-}
-
-function settleBarcode({ barcode, unit, plu }: ProductEntry): string | Promise<string> {
-  if (barcode.trim()) return barcode.trim();
-  return codes().needsPlu(unit) && Number.isInteger(Number(plu)) && Number(plu) > 0 ? codes().pluToBarcode(Number(plu)) : codes().generateBarcode();
 }
 
 async function defaultCategory(): Promise<ProductEntry['category']> {

@@ -1,20 +1,18 @@
 import { observer } from 'mobx-react-lite';
-import { type FocusEvent, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { S } from '../../../l10n/localization-service';
 import type { Product } from '../../../models/product';
-import { NumberKeyboard } from '../../kit/number-keyboard';
+import { FieldKeypad } from '../../kit/field-keypad';
 import { TouchButton } from '../../kit/touch-button';
 import { useLayerRules } from '../../shell/keys/keyboard';
 import { CenteredToast } from '../../shell/messages/centered-toast';
 import { ProductBasics } from './product-basics';
 import { ProductDraft } from './product-draft';
 import styles from './product-edit-form.module.css';
-import type { ProductText } from './product-entry';
-import { typedText } from '../../kit/field-keypad';
-import { ProductPicture } from './product-picture';
+import { LinkCard } from './link-card';
 import { ProductPrices } from './product-prices-card';
 import { ProductSupply } from './product-supply';
-import { tellKnown, tellTaken } from './product-taken';
+import { confirmLink, tellKnown, tellTaken } from './product-taken';
 
 interface ProductEditFormProps {
   /** The one to edit, or a proposal for a new one. */
@@ -26,9 +24,11 @@ interface ProductEditFormProps {
   onSavedAndContinue: () => void;
 }
 
+const subCodeTexts = { created: 'product_edit_form.sub_code_created', bound: 'product_edit_form.sub_code_bindded' } as const;
+
 /** All that there is to say of one product. It fills its place, on a page or in a dialog. */
 export const ProductEditForm = observer(function ProductEditForm({ product, onCancel, onSaved, onSavedAndContinue }: ProductEditFormProps) {
-  const [draft] = useState(() => new ProductDraft(product ?? null, tellKnown));
+  const [draft] = useState(() => new ProductDraft(product ?? null, { tellKnown, confirmLink }));
   useEffect(() => {
     void draft.start();
     return draft.dispose;
@@ -39,7 +39,7 @@ export const ProductEditForm = observer(function ProductEditForm({ product, onCa
     const outcome = await draft.save();
     if (outcome.kind === 'taken') return void tellTaken(outcome.by);
     if (outcome.kind === 'refused') return outcome.message ? CenteredToast.error(outcome.message) : undefined;
-    CenteredToast.success(S(isNew ? 'product_edit_form.product_added' : 'product_edit_form.product_updated'));
+    CenteredToast.success(outcome.subCode ? `${S('product_edit_form.product_added')}，${S(subCodeTexts[outcome.subCode])}` : S(isNew ? 'product_edit_form.product_added' : 'product_edit_form.product_updated'));
     if (!goesOn) return onSaved();
     draft.clear();
     onSavedAndContinue();
@@ -67,37 +67,21 @@ export const ProductEditForm = observer(function ProductEditForm({ product, onCa
 });
 
 function Cards({ draft }: { draft: ProductDraft }) {
-  /** The text field that the keypad types into. */
-  const field = useRef<HTMLInputElement>(null);
-  const follow = ({ target }: FocusEvent): void => {
-    if (target instanceof HTMLInputElement && target.name in draft.entry) field.current = target;
-  };
-  const write = (change: (field: HTMLInputElement) => string): void => {
-    if (field.current) draft.set({ [field.current.name]: change(field.current) });
-  };
-  // Whatever is scanned is the product's barcode, wherever the cursor stands.
+  const form = useRef<HTMLDivElement>(null);
+  // Whatever is scanned is the product's barcode, wherever the cursor stands; the fields for other codes take theirs.
   useLayerRules({ scans: (code) => draft.type('barcode', code) });
   return (
-    <div className={styles.cards} onFocus={follow}>
+    <div className={styles.cards} ref={form}>
       <ProductBasics draft={draft} />
       <div>
         <ProductPrices draft={draft} />
         <ProductSupply draft={draft} />
       </div>
       <div>
-        {/* The cursor stays in its field. */}
-        <div className={styles.keypad} onPointerDown={(event) => event.preventDefault()}>
-          <NumberKeyboard
-            allowDecimal
-            hardwareKeys={false}
-            onNumberPressed={(key) => write((field) => typedText(field, key))}
-            onDotPressed={() => write((field) => typedText(field, '.'))}
-            onBackspacePressed={() => write(({ value }) => value.slice(0, -1))}
-            onClearPressed={() => write(() => '')}
-            onConfirmPressed={() => field.current && draft.type(field.current.name as ProductText, field.current.value)}
-          />
+        <div className={styles.keypad}>
+          <FieldKeypad form={form} />
         </div>
-        <ProductPicture draft={draft} />
+        <LinkCard draft={draft} />
       </div>
     </div>
   );

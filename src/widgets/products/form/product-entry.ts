@@ -1,3 +1,4 @@
+import { S } from '../../../l10n/localization-service';
 import type { Product } from '../../../models/product';
 import { generateMnemonicCode } from '../../../services/products/codes/mnemonic-code';
 import { ProductCodeService } from '../../../services/products/codes/product-code-service';
@@ -5,6 +6,7 @@ import { localDateText } from '../../../utils/local-time';
 import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
 import type { ProductChoice } from '../../../services/products/product-choices';
+import { priceFault } from '../../../services/products/product-prices';
 
 const texts = {
   name: '',
@@ -19,6 +21,21 @@ const texts = {
   shelfLife: '365',
   alertDays: '30',
   safetyStock: '10',
+  smallBarcode: '',
+  /** Of a small package that is still to be made. */
+  smallName: '',
+  smallPrice: '0.00',
+  /** It has no field. */
+  smallPlu: '',
+  packageQuantity: '1',
+  subBarcode: '',
+  subPlu: '',
+  /** Of a sub code that is still to be made. */
+  subName: '',
+  subPrice: '0.00',
+  subMemberPrice: '0.00',
+  /** Not among the further codes yet. */
+  extraBarcode: '',
 };
 
 /** What is typed, as it stands in its field. */
@@ -35,6 +52,15 @@ export interface ProductEntry extends Readonly<Record<ProductText, string>> {
   allowOversell: boolean;
   /** A path or an address. */
   image: string | null;
+  extraBarcodes: readonly string[];
+}
+
+/** The form, for its parts. */
+export interface EntryHolder {
+  readonly entry: ProductEntry;
+  set(changes: Partial<ProductEntry>): void;
+  /** Sets a text, and what hangs on it follows. */
+  type(field: ProductText, text: string): void;
 }
 
 export const blankEntry: ProductEntry = {
@@ -47,24 +73,31 @@ export const blankEntry: ProductEntry = {
   allowDiscount: true,
   allowOversell: true,
   image: null,
+  extraBarcodes: [],
 };
 
 /** Goods of one delivery have much in common. */
-export const nextEntry = (entry: ProductEntry): ProductEntry => ({ ...entry, ...texts, image: null });
+export const nextEntry = (entry: ProductEntry): ProductEntry => ({ ...entry, ...texts, image: null, extraBarcodes: [] });
+
+/** To the last digit: goods are priced by the gram, too. */
+export function priceText(yuan: number | null): string {
+  const text = Money.format(yuan ?? 0);
+  return Math.abs(Number(text) - (yuan ?? 0)) < 1e-9 ? text : String(yuan);
+}
 
 export function entryOf(product: Product): ProductEntry {
-  const price = (yuan: number | null): string => Money.format(yuan ?? 0);
   const count = (field: 'shelfLife' | 'alertDays' | 'safetyStock'): string => ((product[field] ?? 0) > 0 ? String(product[field]) : blankEntry[field]);
   const isOn = (value: number | null): boolean => (value ?? 1) === 1;
   return {
+    ...texts,
     name: product.name,
     barcode: product.barcode ?? '',
     plu: product.pluCode ?? '',
     mnemonic: product.mnemonic ?? '',
-    price: price(product.price),
-    memberPrice: price(product.memberPrice),
-    wholesalePrice: price(product.wholesalePrice),
-    costPrice: price(product.costPrice),
+    price: priceText(product.price),
+    memberPrice: priceText(product.memberPrice),
+    wholesalePrice: priceText(product.wholesalePrice),
+    costPrice: priceText(product.costPrice),
     stock: String(product.stock),
     // The usual one is proposed for what is new; stored goods without one have none.
     shelfLife: product.id && !product.shelfLife ? '' : count('shelfLife'),
@@ -78,6 +111,11 @@ export function entryOf(product: Product): ProductEntry {
     allowDiscount: isOn(product.allowDiscount),
     allowOversell: isOn(product.allowOversell),
     image: product.image || null,
+    smallBarcode: product.smallPackageBarcode ?? '',
+    smallName: product.smallPackageName ?? '',
+    smallPrice: priceText(product.smallPackagePrice),
+    packageQuantity: String(product.packagingQuantity ?? blankEntry.packageQuantity),
+    extraBarcodes: product.extraBarcodes ?? [],
   };
 }
 
@@ -110,6 +148,8 @@ export function recordOf(entry: ProductEntry) {
     allowDiscount: Number(entry.allowDiscount),
     allowOversell: Number(entry.allowOversell),
     image: entry.image,
+    packagingQuantity: Number(entry.packageQuantity),
+    extraBarcodes: entry.extraBarcodes.length ? [...entry.extraBarcodes] : null,
   };
 }
 
@@ -119,4 +159,29 @@ export const isMnemonicChosen = ({ name, mnemonic }: ProductEntry): boolean => m
 function dayOf(text: string | null): Date | null {
   const day = new Date(`${text?.slice(0, 10)}T00:00`);
   return Number.isNaN(day.getTime()) ? null : day;
+}
+
+const priceLabels = {
+  price: '零售价',
+  memberPrice: '会员价',
+  wholesalePrice: '批发价',
+  costPrice: '进价',
+  smallPrice: '小包装单价',
+  subPrice: '副码零售价',
+  subMemberPrice: '副码会员价',
+} as const;
+
+/** What a product cannot be stored with. */
+export function entryFault(entry: ProductEntry): string | null {
+  if (!entry.name.trim()) return S('product_edit_form.enter_product_name_msg');
+  if (!(Number(entry.price) > 0)) return S('product_edit_form.enter_valid_price');
+  const fields = Object.keys(priceLabels) as (keyof typeof priceLabels)[];
+  return fields.map((field) => priceFault(priceLabels[field], entry[field], '条码或数量')).find(Boolean) ?? null;
+}
+
+/** Goods without a barcode get one. */
+export function settleBarcode({ barcode, unit, plu }: Pick<ProductEntry, 'barcode' | 'unit' | 'plu'>): string | Promise<string> {
+  const codes = shared(ProductCodeService);
+  if (barcode.trim()) return barcode.trim();
+  return codes.needsPlu(unit) && Number.isInteger(Number(plu)) && Number(plu) > 0 ? codes.pluToBarcode(Number(plu)) : codes.generateBarcode();
 }

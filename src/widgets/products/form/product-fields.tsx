@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
 import { S } from '../../../l10n/localization-service';
 import type { TextKey } from '../../../l10n/text-keys';
 import { showNumberInputDialog } from '../../kit/number-input-dialog';
@@ -6,10 +7,51 @@ import { TouchButton } from '../../kit/touch-button';
 import { type ChoiceKind, type ProductChoice, readChoices } from '../../../services/products/product-choices';
 import { chooseOne } from '../../kit/choice-dialog';
 import { FieldRow } from '../../kit/fields';
+import { allowSystemKeyboard } from '../../shell/keys/system-keyboard-gate';
 import type { ProductDraft } from './product-draft';
 import type { ProductText } from './product-entry';
 import styles from '../../kit/fields.module.css';
 import { quickAdd } from './product-quick-add-dialog';
+
+interface TextBoxProps {
+  draft: ProductDraft;
+  field: ProductText;
+  label: TextKey;
+  hint: TextKey;
+  /** Letters need more than the till's own keypad. */
+  isWords?: boolean;
+  /** What is scanned while the cursor stands here belongs here. */
+  takesCodes?: boolean;
+  /** Stands there in place of what is typed, and cannot be changed. */
+  fixed?: string | null;
+}
+
+export const TextBox = observer(function TextBox({ draft, field, label, hint, isWords, takesCodes, fixed = null }: TextBoxProps) {
+  return (
+    <input
+      ref={isWords ? allowSystemKeyboard : undefined}
+      className={styles.box}
+      name={field}
+      aria-label={S(label)}
+      autoComplete="off"
+      data-codes={takesCodes}
+      disabled={fixed !== null}
+      value={fixed ?? draft.entry[field]}
+      placeholder={S(hint)}
+      onChange={({ target }) => draft.type(field, target.value)}
+      // The next code takes the place of the one that was scanned.
+      onKeyDown={({ key, currentTarget }) => takesCodes && key === 'Enter' && currentTarget.select()}
+    />
+  );
+});
+
+/** `children` stand behind the field. */
+export const TextRow = ({ children, ...box }: TextBoxProps & { children?: ReactNode }) => (
+  <FieldRow label={box.label}>
+    <TextBox {...box} />
+    {children}
+  </FieldRow>
+);
 
 interface NumberRowProps {
   draft: ProductDraft;
@@ -19,12 +61,15 @@ interface NumberRowProps {
   title: TextKey;
   unit: TextKey;
   /** Stands behind the number. */
-  suffix?: TextKey;
+  suffix?: string;
   allowDecimal?: boolean;
   disabled?: boolean;
+  /** Stands there in place of what is typed, and cannot be changed. */
+  fixed?: string | null;
 }
 
-export const NumberRow = observer(function NumberRow({ draft, field, label, title, unit, suffix, allowDecimal = false, disabled }: NumberRowProps) {
+export const NumberRow = observer(function NumberRow({ draft, field, label, title, unit, suffix, allowDecimal = false, fixed = null, disabled = fixed !== null }: NumberRowProps) {
+  const value = fixed ?? draft.entry[field];
   const edit = async (): Promise<void> => {
     const product = `${S('product_edit_form.product_name_prefix')}${draft.entry.name || S('product_edit_form.new_product')}`;
     const text = await showNumberInputDialog({ title: S(title), label: product, fieldName: S(label), unit: S(unit), allowDecimal });
@@ -32,21 +77,21 @@ export const NumberRow = observer(function NumberRow({ draft, field, label, titl
   };
   return (
     <FieldRow label={label}>
-      <button type="button" className={styles.box} disabled={disabled} aria-label={`${S(label)} ${draft.entry[field]}`} onClick={edit}>
-        <bdi dir="ltr">{draft.entry[field]}</bdi>
+      <button type="button" className={styles.box} disabled={disabled} aria-label={`${S(label)} ${value}`} onClick={edit}>
+        <bdi dir="ltr">{value}</bdi>
       </button>
-      {suffix && <small>{S(suffix)}</small>}
+      {suffix && <small>{suffix}</small>}
     </FieldRow>
   );
 });
 
 interface ChoiceLook {
   label: TextKey;
-  title: string;
-  searchHint: string;
-  nothingFound: string;
+  title: TextKey;
+  searchHint: TextKey;
+  nothingFound: TextKey;
   /** Shown while nothing is chosen. */
-  request: string;
+  request?: TextKey;
   chosen: (draft: ProductDraft) => string | null;
   choose: (draft: ProductDraft, choice: ProductChoice) => unknown;
 }
@@ -54,38 +99,38 @@ interface ChoiceLook {
 const choiceLooks: Readonly<Record<ChoiceKind, ChoiceLook>> = {
   category: {
     label: 'product_edit_form.product_category',
-    title: '选择分类',
-    searchHint: '搜索分类名称/助记码',
-    nothingFound: '没有找到匹配的分类',
-    request: '请选择分类',
+    title: 'product_edit_form.choose_category',
+    searchHint: 'product_edit_form.search_category',
+    nothingFound: 'product_edit_form.no_category',
+    request: 'product_edit_form.please_choose_category',
     chosen: ({ entry }) => entry.category?.name ?? null,
     choose: (draft, category) => draft.set({ category }),
   },
   unit: {
     label: 'product_edit_form.product_unit',
-    title: '选择单位',
-    searchHint: '搜索单位名称/助记码',
-    nothingFound: '没有找到匹配的单位',
-    request: '',
+    title: 'product_edit_form.choose_unit',
+    searchHint: 'product_edit_form.search_unit',
+    nothingFound: 'product_edit_form.no_unit',
     chosen: ({ entry }) => entry.unit,
     choose: (draft, { name }) => draft.chooseUnit(name),
   },
   supplier: {
     label: 'product_edit_form.supplier',
-    title: '选择供应商',
-    searchHint: '输入供应商名称搜索...',
-    nothingFound: '未找到匹配的供应商',
-    request: '请选择供应商',
+    title: 'product_edit_form.choose_supplier',
+    searchHint: 'product_edit_form.search_supplier',
+    nothingFound: 'product_edit_form.no_supplier',
+    request: 'product_edit_form.please_choose_supplier',
     chosen: ({ entry }) => entry.supplier,
     choose: (draft, { name }) => draft.set({ supplier: name }),
   },
 };
 
 export const ChoiceRow = observer(function ChoiceRow({ draft, kind }: { draft: ProductDraft; kind: ChoiceKind }) {
-  const { label, request, chosen, choose, ...texts } = choiceLooks[kind];
+  const { label, request, chosen, choose, title, searchHint, nothingFound } = choiceLooks[kind];
   const name = chosen(draft);
+  const shown = name || (request ? S(request) : '');
   const change = async (): Promise<void> => {
-    const choice = await chooseOne({ ...texts, choices: await readChoices(kind), chosen: name });
+    const choice = await chooseOne({ title: S(title), searchHint: S(searchHint), nothingFound: S(nothingFound), choices: await readChoices(kind), chosen: name });
     if (choice) choose(draft, choice);
   };
   const add = async (): Promise<void> => {
@@ -94,11 +139,11 @@ export const ChoiceRow = observer(function ChoiceRow({ draft, kind }: { draft: P
   };
   return (
     <FieldRow label={label}>
-      <button type="button" className={styles.box} data-empty={!name || undefined} aria-label={`${S(label)} ${name || request}`} onClick={change}>
-        {name || request}
+      <button type="button" className={styles.box} data-empty={!name || undefined} aria-label={`${S(label)} ${shown}`} onClick={change}>
+        {shown}
       </button>
       <TouchButton size="small" onClick={() => void add()}>
-        新增
+        {S('product_edit_form.add_choice')}
       </TouchButton>
     </FieldRow>
   );

@@ -13,69 +13,69 @@ import styles from './product-quick-add-dialog.module.css';
 
 const usualSortOrder = 1000;
 
-type Status = '显示' | '隐藏';
-const statuses = (['显示', '隐藏'] as const).map((value) => ({ value, label: value }));
+type Status = 'shown' | 'hidden';
 
 interface Look {
-  /** What is added. */
-  noun: string;
-  hint: string;
   hasStatus: boolean;
   isSorted: boolean;
 }
 
 const looks: Readonly<Record<ChoiceKind, Look>> = {
-  unit: { noun: '单位', hint: '请输入单位名称（如：斤、公斤、个）', hasStatus: false, isSorted: true },
-  category: { noun: '分类', hint: '请输入分类名称', hasStatus: true, isSorted: true },
-  supplier: { noun: '供应商', hint: '请输入供应商名称', hasStatus: true, isSorted: false },
+  unit: { hasStatus: false, isSorted: true },
+  category: { hasStatus: true, isSorted: true },
+  supplier: { hasStatus: true, isSorted: false },
 };
 
 /** Adds what is missing without leaving the product. Answers the new name. */
 export const quickAdd = (kind: ChoiceKind): Promise<string | undefined> => ask(QuickAddDialog, { kind }, { dismissible: false, name: 'QuickAddDialog' });
 
 function QuickAddDialog({ kind, close }: { kind: ChoiceKind } & DialogProps<string>) {
-  const { noun, hint, hasStatus, isSorted } = looks[kind];
+  const { hasStatus, isSorted } = looks[kind];
   const [text, setText] = useState('');
-  const [status, setStatus] = useState<Status>('显示');
+  const [status, setStatus] = useState<Status>('shown');
   const [sorting, setSorting] = useState(String(usualSortOrder));
 
   const save = async (): Promise<void> => {
     const name = text.trim();
-    if (!name) return CenteredToast.error('请输入名称');
+    if (!name) return CenteredToast.error(S('product_edit_form.choice_name_empty'));
     try {
-      const { isNew } = await findOrAddChoice(kind, { name, isShown: status === '显示', sortOrder: sorting ? Number(sorting) : usualSortOrder });
-      if (!isNew) return CenteredToast.error(`${noun}"${name}"已存在`);
-      CenteredToast.success(`${noun}"${name}"添加成功`);
+      const { isNew } = await findOrAddChoice(kind, { name, isShown: status === 'shown', sortOrder: sorting ? Number(sorting) : usualSortOrder });
+      if (!isNew) return CenteredToast.error(S('product_edit_form.choice_exists', { name }));
+      CenteredToast.success(S('product_edit_form.choice_added', { name }));
       close(name);
     } catch (error) {
-      debugLog(`❌ 新增${noun}失败: ${String(error)}`);
-      CenteredToast.error('添加失败，请稍后重试');
+      debugLog(`❌ 新增${kind}失败: ${String(error)}`);
+      CenteredToast.error(S('product_edit_form.choice_failed'));
     }
   };
+  const statuses = [
+    { value: 'shown', label: S('product_edit_form.choice_shown') },
+    { value: 'hidden', label: S('product_edit_form.choice_hidden') },
+  ] as const;
   const actions = (
     <>
       <TouchButton onClick={() => close()}>{S('common.cancel')}</TouchButton>
       <TouchButton kind="primary" onClick={save}>
-        确定
+        {S('common.confirm')}
       </TouchButton>
     </>
   );
   return (
-    <DialogFrame title={`新增${noun}`} width={520} actions={actions} onClose={() => close()}>
+    <DialogFrame title={S(`product_edit_form.new_${kind}`)} width={520} actions={actions} onClose={() => close()}>
       <div className={styles.rows}>
         <label>
-          {noun}名称
-          <input className={fields.box} ref={allowSystemKeyboard} autoFocus value={text} placeholder={hint} onChange={({ target }) => setText(target.value)} />
+          {S('product_edit_form.choice_name')}
+          <input className={fields.box} ref={allowSystemKeyboard} autoFocus value={text} placeholder={S(`product_edit_form.new_${kind}_hint`)} onChange={({ target }) => setText(target.value)} />
         </label>
         {hasStatus && (
           <div>
-            状态
-            <Segments choices={statuses} value={status} onChange={setStatus} label="状态" />
+            {S('product_edit_form.choice_status')}
+            <Segments choices={statuses} value={status} onChange={setStatus} label={S('product_edit_form.choice_status')} />
           </div>
         )}
         {isSorted && (
           <label>
-            排序
+            {S('product_edit_form.choice_sorting')}
             <input className={fields.box} value={sorting} onChange={({ target }) => setSorting(target.value.replace(/\D/g, ''))} />
           </label>
         )}

@@ -2,13 +2,13 @@ import { S } from '../../../l10n/localization-service';
 import type { Product } from '../../../models/product';
 import type { DuplicateProductException } from '../../../services/products/duplicate-product-exception';
 import { WarningIcon } from '../../shell/icons';
-import { notice } from '../../shell/layers/confirm';
+import { confirm, notice } from '../../shell/layers/confirm';
 import styles from './product-taken.module.css';
 
 const heading = () => ({ title: S('dialogs.central_barcode.barcode_duplicate'), icon: <WarningIcon size={28} /> });
 
 /** While a barcode is entered that the shop has already. */
-export const tellKnown = ({ name }: Product): void => void notice({ ...heading(), content: `该商品条码已存在：\n${name}` });
+export const tellKnown = ({ name }: Product): void => void notice({ ...heading(), content: S('product_edit_form.barcode_known', { name }) });
 
 /** When a product could not be stored because another has its barcode. */
 export const tellTaken = ({ value, productName }: DuplicateProductException): Promise<void> =>
@@ -26,3 +26,7 @@ export const tellTaken = ({ value, productName }: DuplicateProductException): Pr
       </div>
     ),
   });
+
+/** Before a link that may do harm. */
+export const confirmLink = (message: string): Promise<boolean> =>
+  confirm({ title: S('product_edit_form.link_title'), icon: <WarningIcon size={28} />, content: <p className={styles.lines}>{message}</p>, yes: S('product_edit_form.link_anyway'), danger: true });

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { S } from '../../../l10n/localization-service';
 import { TouchButton } from '../../kit/touch-button';
 import { CatchError } from './catch-error';
 import { DialogFrame } from './dialog-frame';
@@ -27,21 +28,21 @@ function ErrorCard({ error, onRetry }: { error: Error; onRetry: () => void }) {
         <span className={styles.icon}>
           <ErrorIcon size={56} />
         </span>
-        <strong className={styles.title}>界面加载失败</strong>
+        <strong className={styles.title}>{S('shell.page_failed')}</strong>
         <p className={styles.message}>{String(error)}</p>
         <div className={styles.buttons}>
           <TouchButton kind="primary" icon={<RefreshIcon />} onClick={onRetry}>
-            重试
+            {S('common.retry')}
           </TouchButton>
           {navigator().layers.length > 1 && (
             <TouchButton icon={<BackIcon />} onClick={() => navigator().pop()}>
-              返回
+              {S('shell.back')}
             </TouchButton>
           )}
         </div>
         {error.stack && (
           <TouchButton kind="quiet" onClick={() => void ask(ErrorDetails, { error })}>
-            查看详情
+            {S('shell.see_details')}
           </TouchButton>
         )}
       </div>
@@ -51,10 +52,10 @@ function ErrorCard({ error, onRetry }: { error: Error; onRetry: () => void }) {
 
 function ErrorDetails({ error, close }: { error: Error } & DialogProps<void>) {
   return (
-    <DialogFrame title="错误详情" width={760} actions={<TouchButton kind="primary" onClick={() => close()}>关闭</TouchButton>}>
-      <strong>错误信息:</strong>
+    <DialogFrame title={S('shell.error_details')} width={760} actions={<TouchButton kind="primary" onClick={() => close()}>{S('common.close')}</TouchButton>}>
+      <strong>{S('shell.error_message')}</strong>
       <p className={styles.detail}>{String(error)}</p>
-      <strong>堆栈跟踪:</strong>
+      <strong>{S('shell.error_trace')}</strong>
       <pre className={styles.stack}>{error.stack}</pre>
     </DialogFrame>
   );

@@ -11,12 +11,13 @@ let removeCurrent = (): void => undefined;
 
 /** One message at a time, centred near the bottom of the screen; at its top while a dialog has its buttons down there. */
 export const CenteredToast = {
-  show(message: string, { isError = false } = {}): void {
+  show(message: string, kind: 'success' | 'warning' | 'error' | 'info' = 'success'): void {
     removeCurrent();
     const remove = shared(Overlay).show(
-      <div className={isError ? styles.centeredError : styles.centered} data-above={navigator().top?.kind === 'dialog' || undefined}>
+      <div className={styles.centered} data-kind={kind} data-above={navigator().top?.kind === 'dialog' || undefined}>
         {message}
       </div>,
+      { inPassing: true },
     );
     const timer = setTimeout(remove, displayTime + fadeTime);
     removeCurrent = () => {
@@ -25,5 +26,9 @@ export const CenteredToast = {
     };
   },
   success: (message: string): void => CenteredToast.show(message),
-  error: (message: string): void => CenteredToast.show(message, { isError: true }),
+  /** What was switched off, or is not allowed. */
+  warning: (message: string): void => CenteredToast.show(message, 'warning'),
+  error: (message: string): void => CenteredToast.show(message, 'error'),
+  /** Work that has begun. */
+  info: (message: string): void => CenteredToast.show(message, 'info'),
 };

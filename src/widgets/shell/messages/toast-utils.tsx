@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react';
+import { S } from '../../../l10n/localization-service';
 import { shared } from '../../../utils/registry';
 import { CheckCircleIcon, ErrorIcon, type IconProps, InfoIcon, PrinterOffIcon, WarningIcon } from '../icons';
 import { Overlay } from './overlay';
@@ -22,6 +23,6 @@ export const ToastUtils = {
   success: (message: string): void => show(message, '#43A047', CheckCircleIcon),
   warning: (message: string): void => show(message, '#FB8C00', WarningIcon),
   error: (message: string): void => show(message, '#E53935', ErrorIcon),
-  showPrintSuccess: (): void => show('打印成功', '#43A047', CheckCircleIcon),
-  showPrintFailed: (message = '打印失败，请检查打印机'): void => show(message, '#FB8C00', PrinterOffIcon),
+  showPrintSuccess: (): void => show(S('shell.printed'), '#43A047', CheckCircleIcon),
+  showPrintFailed: (message = S('shell.not_printed')): void => show(message, '#FB8C00', PrinterOffIcon),
 };

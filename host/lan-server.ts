@@ -1,0 +1,44 @@
+import { createServer, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { LanAnswer, LanRequest, LanServerPlatform } from '../src/platform/lan-server';
+
+export class LanServerHost implements LanServerPlatform {
+  private readonly servers = new Map<number, Server>();
+  private readonly waiting = new Map<number, ServerResponse>();
+  private lastRequest = 0;
+
+  constructor(private readonly tell: (event: LanRequest) => void) {}
+
+  async open(port: number): Promise<number> {
+    const server = createServer(({ method = 'GET', url = '/', headers, socket }, response) => {
+      const request = ++this.lastRequest;
+      this.waiting.set(request, response);
+      response.once('close', () => this.waiting.delete(request));
+      const texts = Object.fromEntries(Object.entries(headers).map(([name, value]) => [name, String(value)]));
+      this.tell({ request, port: opened, method, url, headers: texts, address: socket.remoteAddress ?? '' });
+    });
+    await new Promise<void>((resolve, reject) => server.once('error', reject).listen(port, '0.0.0.0', resolve));
+    const opened = (server.address() as AddressInfo).port;
+    this.servers.set(opened, server);
+    return opened;
+  }
+
+  /** Whoever has hung up meanwhile misses the answer. */
+  async answer(request: number, { status, headers, body }: LanAnswer): Promise<void> {
+    this.waiting.get(request)?.writeHead(status, headers).end(body);
+  }
+
+  async close(port: number): Promise<void> {
+    const server = this.servers.get(port);
+    if (!server) return;
+    this.servers.delete(port);
+    await new Promise((resolve) => {
+      server.close(resolve);
+      server.closeAllConnections();
+    });
+  }
+
+  async release(): Promise<void> {
+    await Promise.all([...this.servers.keys()].map((port) => this.close(port)));
+  }
+}

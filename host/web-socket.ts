@@ -1,0 +1,64 @@
+import { WebSocket } from 'ws';
+import type { PlatformEvents } from '../src/platform';
+import type { WebSocketAddress, WebSocketPlatform } from '../src/platform/web-socket';
+import { HostError } from './host-error';
+
+type Tell = <Name extends 'webSocket.message' | 'webSocket.end'>(name: Name, event: PlatformEvents[Name]) => void;
+
+/** How long the other side may take to say farewell. */
+const farewell = 2000;
+
+export class WebSocketHost implements WebSocketPlatform {
+  private readonly sockets = new Map<number, WebSocket>();
+  private lastSocket = 0;
+
+  constructor(private readonly tell: Tell) {}
+
+  async open({ url, protocol, timeout = 15_000 }: WebSocketAddress): Promise<number> {
+    const socket = new WebSocket(url, protocol, { handshakeTimeout: timeout, maxPayload: 50_000_000 });
+    const number = ++this.lastSocket;
+    this.sockets.set(number, socket);
+    let reason = '';
+    socket.on('error', ({ message }) => (reason = message));
+    // What comes with the end of the handshake is told once the caller knows the number.
+    const later = (work: () => void): void => void setImmediate(() => this.sockets.has(number) && work());
+    socket.on('message', (data, isBinary) => void (isBinary || later(() => this.tell('webSocket.message', { socket: number, text: String(data) }))));
+    await new Promise<void>((resolve, reject) => {
+      socket.once('open', resolve);
+      socket.once('close', () => reject(new HostError(/timed out/.test(reason) ? 'CONNECT_TIMEOUT' : 'NO_CONNECTION', reason)));
+    }).catch((error: unknown) => {
+      this.sockets.delete(number);
+      throw error;
+    });
+    socket.once('close', (code) =>
+      later(() => {
+        this.sockets.delete(number);
+        this.tell('webSocket.end', { socket: number, code, reason });
+      }),
+    );
+    return number;
+  }
+
+  async send(number: number, text: string): Promise<void> {
+    const socket = this.sockets.get(number);
+    if (socket?.readyState !== WebSocket.OPEN) throw new HostError('CONNECTION', 'the connection has ended');
+    await new Promise<void>((resolve, reject) => socket.send(text, (error) => (error ? reject(error) : resolve())));
+  }
+
+  async close(number: number, code = 1000): Promise<void> {
+    const socket = this.sockets.get(number);
+    this.sockets.delete(number);
+    if (!socket || socket.readyState === WebSocket.CLOSED) return;
+    const patience = setTimeout(() => socket.terminate(), farewell);
+    await new Promise((resolve) => {
+      socket.once('close', resolve);
+      socket.close(code);
+    });
+    clearTimeout(patience);
+  }
+
+  release(): void {
+    for (const socket of this.sockets.values()) socket.terminate();
+    this.sockets.clear();
+  }
+}

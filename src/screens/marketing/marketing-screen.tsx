@@ -1,0 +1,181 @@
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { S } from '../../l10n/localization-service';
+import type { TextKey } from '../../l10n/text-keys';
+import type { MarketingActivity } from '../../models/marketing-activity';
+import { dateTime } from '../../models/read-json';
+import { MarketingActivityService } from '../../services/promotions/marketing-activity-service';
+import { getRuleDescription } from '../../services/promotions/rule-description';
+import { PermissionService } from '../../services/session/permission-service';
+import { localTimeText } from '../../utils/local-time';
+import { shared } from '../../utils/registry';
+import { tillMessages } from '../../widgets/cart/till-messages';
+import { Badge } from '../../widgets/kit/badge';
+import { FailureNotice, Notice } from '../../widgets/kit/notice';
+import { SectionBar, SectionButton } from '../../widgets/kit/section-bar';
+import { TouchButton } from '../../widgets/kit/touch-button';
+import { useStored } from '../../widgets/kit/use-stored';
+import { type TableColumn, VirtualTable } from '../../widgets/kit/virtual-table';
+import { Wheel } from '../../widgets/kit/wheel';
+import { ActivityEditor } from '../../widgets/promotions/activity-editor';
+import { PlusIcon, StarIcon } from '../../widgets/shell/icons';
+import { confirm } from '../../widgets/shell/layers/confirm';
+import { CenteredToast } from '../../widgets/shell/messages/centered-toast';
+import { activityTypes, colorOf, sameType } from './activity-types';
+import styles from './marketing-screen.module.css';
+
+/** What the editor is open for. */
+interface Editing {
+  activity: MarketingActivity | null;
+  type: string | null;
+}
+
+const nameOf = (type: string): string => (activityTypes[type] ? S(activityTypes[type].name) : type);
+
+/** The shop's offers, all of them or kind by kind, and the editor in their place. */
+export const MarketingScreen = observer(function MarketingScreen() {
+  const { latest, reload } = useStored(['promotions'], () => shared(MarketingActivityService).readActivities());
+  const [tab, setTab] = useState<string | null>(null);
+  const [editing, setEditing] = useState<Editing | null>(null);
+  const activities = latest.answer ?? [];
+  const types = [...new Set(activities.map(({ type }) => type).filter(Boolean))];
+  const open = (next: string | null): void => {
+    setTab(next);
+    setEditing(null);
+  };
+  const edit = (activity: MarketingActivity | null, type: string | null): void => {
+    if (mayDo(activity ? 'edit' : 'add')) setEditing({ activity, type });
+  };
+  const close = (): void => setEditing(null);
+  const saved = (): void => {
+    // Meanwhile another one may have been opened.
+    setEditing((open) => (open === editing ? null : open));
+    void reload();
+  };
+  const content = () => {
+    // What is being typed outlasts every reload.
+    if (editing) return <ActivityEditor key={editing.activity?.id ?? 'new'} activity={editing.activity} initialType={editing.type} onCancel={close} onSaved={saved} />;
+    if (!latest.answer) return latest.error ? <FailureNotice error={latest.error} retry={reload} /> : <Wheel size={40} />;
+    return tab === null ? <ActivityList activities={activities} edit={edit} /> : <ActivityCards type={tab} activities={activities.filter(({ type }) => sameType(type, tab))} edit={edit} />;
+  };
+  return (
+    <div className={styles.page}>
+      <SectionBar>
+        <SectionButton onClick={reload}>{S('marketing.refresh')}</SectionButton>
+        <SectionButton isHere={tab === null && !editing} onClick={() => open(null)}>
+          {S('marketing.activity_list')} {activities.length || ''}
+        </SectionButton>
+        {types.map((type) => (
+          <SectionButton key={type} isHere={tab === type && !editing} onClick={() => open(type)}>
+            {nameOf(type)} {activities.filter((activity) => activity.type === type).length}
+          </SectionButton>
+        ))}
+      </SectionBar>
+      <div className={styles.content}>{content()}</div>
+    </div>
+  );
+});
+
+const rights: Readonly<Record<'add' | 'edit' | 'delete', TextKey>> = { add: 'marketing.add_activity', edit: 'marketing.edit', delete: 'marketing.delete' };
+
+const mayDo = (action: keyof typeof rights): boolean => shared(PermissionService).hasPosPermission('marketing', action) || (tillMessages.noPermission(rights[action]), false);
+
+async function remove({ id, name }: MarketingActivity): Promise<void> {
+  if (!mayDo('delete') || id === null) return;
+  if (!(await confirm({ title: S('marketing.confirm_delete'), content: S('marketing.confirm_delete_msg', { name }), yes: S('marketing.delete'), no: S('marketing.cancel'), danger: true }))) return;
+  if (await shared(MarketingActivityService).deleteActivity(id)) CenteredToast.success(S('marketing.activity_deleted'));
+  else CenteredToast.error(S('marketing.delete_failed'));
+}
+
+interface ActivitiesProps {
+  activities: readonly MarketingActivity[];
+  edit: (activity: MarketingActivity | null, type: string | null) => void;
+}
+
+const timeText = (stored: string | null): string => {
+  const time = dateTime(stored);
+  return time ? localTimeText(time).slice(0, 16).replace('T', ' ') : stored?.replace('T', ' ').split('.')[0] || '-';
+};
+
+const listColumns = (edit: ActivitiesProps['edit']): readonly TableColumn<MarketingActivity>[] => [
+  { key: 'name', title: S('marketing.activity_name'), width: '1fr', cell: ({ name }) => <b>{name}</b> },
+  { key: 'type', title: S('marketing.activity_type'), width: '140px', cell: ({ type }) => <TypeMark type={type} /> },
+  { key: 'status', title: S('marketing.status'), width: '110px', cell: ({ status }) => <Badge color={status === 1 ? 'success' : 'grey'}>{S(status === 1 ? 'marketing.enabled' : 'marketing.disabled')}</Badge> },
+  { key: 'start', title: S('marketing.start_time'), width: '180px', cell: ({ startTime }) => <span dir="ltr">{timeText(startTime)}</span> },
+  { key: 'end', title: S('marketing.end_time'), width: '180px', cell: ({ endTime }) => <span dir="ltr">{timeText(endTime)}</span> },
+  { key: 'actions', title: S('marketing.operation'), width: '220px', cell: (activity) => <Actions activity={activity} edit={edit} /> },
+];
+
+const TypeMark = ({ type }: { type: string }) => (
+  <b className={styles.type} style={{ color: colorOf(type) }}>
+    {nameOf(type)}
+  </b>
+);
+
+const Actions = ({ activity, edit }: { activity: MarketingActivity; edit: ActivitiesProps['edit'] }) => (
+  <span className={styles.actions}>
+    <TouchButton size="small" kind="soft" onClick={() => edit(activity, activity.type)}>
+      {S('marketing.edit')}
+    </TouchButton>
+    <TouchButton size="small" kind="softDanger" onClick={() => remove(activity)}>
+      {S('marketing.delete')}
+    </TouchButton>
+  </span>
+);
+
+const ActivityList = ({ activities, edit }: ActivitiesProps) => (
+  <>
+    <header>
+      <h2>{S('marketing.activity_list')}</h2>
+      <TouchButton kind="go" size="small" icon={<PlusIcon size={20} />} onClick={() => edit(null, null)}>
+        {S('marketing.add_activity')}
+      </TouchButton>
+    </header>
+    <div className={styles.table}>
+      <VirtualTable
+        look="list"
+        rowHeight={56}
+        columns={listColumns(edit)}
+        rows={activities}
+        empty={
+          <Notice icon={<StarIcon size={44} />} title={S('marketing.no_activities')}>
+            {S('marketing.add_activity_hint')}
+          </Notice>
+        }
+      />
+    </div>
+  </>
+);
+
+const ActivityCards = ({ type, activities, edit }: ActivitiesProps & { type: string }) => (
+  <>
+    <header>
+      <h2>{nameOf(type)}</h2>
+      <small>{S(activityTypes[type]?.description ?? 'marketing.default_desc')}</small>
+      <TouchButton kind="go" size="small" icon={<PlusIcon size={20} />} onClick={() => edit(null, type)}>
+        {S('marketing.add_type_activity', { type: nameOf(type) })}
+      </TouchButton>
+    </header>
+    {activities.length ? (
+      <div className={styles.cards}>
+        {activities.map((activity) => (
+          <article key={activity.id} style={{ borderTopColor: colorOf(activity.type) }}>
+            <h3 style={{ color: colorOf(activity.type) }}>
+              {activity.name}
+              <Badge color={activity.status === 1 ? 'success' : 'grey'}>{S(activity.status === 1 ? 'marketing.in_progress' : 'marketing.stopped')}</Badge>
+            </h3>
+            <p>{getRuleDescription(activity)}</p>
+            <small dir="ltr">
+              {timeText(activity.startTime)} ~ {timeText(activity.endTime)}
+            </small>
+            <Actions activity={activity} edit={edit} />
+          </article>
+        ))}
+      </div>
+    ) : (
+      <Notice icon={<StarIcon size={44} />} title={S('marketing.no_type_activities', { type: nameOf(type) })}>
+        {S('marketing.click_add_hint')}
+      </Notice>
+    )}
+  </>
+);

@@ -1,0 +1,19 @@
+import { AlipayNfcCard } from '../../widgets/payments/alipay-nfc-card';
+import { PaymentChannelsCard } from '../../widgets/payments/payment-channels-card';
+import { PaymentSwitches } from '../../widgets/payments/payment-switches';
+import { CustomerDisplayCard } from '../../widgets/displays/customer-display-card';
+import { QuickWeighCard } from '../../widgets/scales/quick-weigh-card';
+import { ScaleModeCard } from '../../widgets/scales/scale-mode-card';
+import { TillScaleCard } from '../../widgets/scales/till-scale-card';
+import { SpeechCard } from '../../widgets/voice/speech-card';
+import { CardColumns } from './card-columns';
+import { ClockCard, OperationLogCard, SurveillanceCard, SystemParametersCard } from './maintenance-cards';
+import { OperationModeCard, TouchOptionsCard } from './mode-settings';
+
+export const SystemSection = () => <CardColumns start={[PaymentSwitches, PaymentChannelsCard, AlipayNfcCard]} end={[SurveillanceCard, SystemParametersCard, OperationLogCard, ClockCard]} />;
+
+export const DevicesSection = () => <CardColumns start={[ScaleModeCard, SpeechCard, QuickWeighCard]} end={[CustomerDisplayCard]} />;
+
+export const RecognitionSection = () => <CardColumns start={[TillScaleCard]} end={[]} />;
+
+export const ModeSection = () => <CardColumns start={[OperationModeCard]} end={[TouchOptionsCard]} />;

@@ -1,0 +1,33 @@
+import { CartItem } from '../../models/cart-item';
+import type { Product } from '../../models/product';
+import { shared } from '../../utils/registry';
+import { CartEntries } from './cart-entries';
+import type { SaleService } from './sale-service';
+
+/** What a group-buying package is made of. */
+export interface CouponGoods {
+  product: Product;
+  quantity: number;
+  /** Whether the package has paid for it; else it costs its retail price. */
+  isPaid: boolean;
+  packageName: string;
+}
+
+/** Marks the lines; printers know Chinese only. */
+const couponName = '抖音团购';
+
+/** Its price would come back with any change of it. */
+export const isPrepaid = ({ isPromotionLocked, promotionName, subtotal }: CartItem): boolean => isPromotionLocked && promotionName === couponName && subtotal === 0;
+
+function lineOf({ product, quantity, isPaid, packageName }: CouponGoods): CartItem {
+  const note = packageName ? `${couponName}·${packageName}` : couponName;
+  const subtotal = isPaid ? 0 : CartItem.subtotalOf(product.price, quantity, 1);
+  return CartItem.create({ product, quantity, price: product.price, subtotal, note, promotionName: couponName, isPromotionLocked: true });
+}
+
+/** Puts them into the cart, each as a line of its own that no activity prices. Throws `SaleRefused`. */
+export function sellCouponGoods(service: SaleService, goods: readonly CouponGoods[]): void {
+  if (!goods.length) return;
+  service.change('addProduct', (sale) => ({ ...sale, lines: [...sale.lines, ...goods.map(lineOf)] }));
+  for (const { product, quantity } of goods) shared(CartEntries).tell({ till: service.sale.till, product, quantity, traceNo: null });
+}

@@ -1,0 +1,34 @@
+import { S } from '../../l10n/localization-service';
+import type { MiniprogramOrder } from '../../models/miniprogram-order';
+import { shared } from '../../utils/registry';
+import { newMoveNo } from '../members/money/member-figures';
+import { AuthService } from '../session/auth-service';
+import { changeRules } from '../sync/change-rules';
+import { type ChangeOutcome, sendChange } from '../sync/send-change';
+import { MiniprogramOrderService } from './miniprogram-order-service';
+
+const collected = 2;
+
+/** Notes at the server that the customer has the goods, once. */
+export function collectOrder({ orderNo }: Pick<MiniprogramOrder, 'orderNo'>): Promise<ChangeOutcome> {
+  const verifiedBy = shared(AuthService).currentUser?.userName ?? 'POS';
+  return sendChange({ no: newMoveNo('QH'), kind: 'collectOrder', data: { orderNo, verifiedBy } });
+}
+
+changeRules.collectOrder = {
+  target: ({ data }) => String(data.orderNo),
+  name: ({ data }) => `取货 ${String(data.orderNo)}`,
+  async look({ data }) {
+    const isIt = ({ orderNo }: MiniprogramOrder): boolean => orderNo === data.orderNo;
+    const order = (await shared(MiniprogramOrderService).readOrders({}, (orders) => orders.some(isIt))).find(isIt);
+    if (!order) throw new Error(S('pickup.not_found'));
+    return { status: order.status, verifiedBy: order.verifiedBy };
+  },
+  // Whoever collected it before has the goods.
+  obstacle: ({ status }) => (status === collected ? { refusal: S('pickup.collected_before') } : null),
+  send: ({ no, data }) =>
+    shared(MiniprogramOrderService).ask({ method: 'POST', query: { action: 'verify' }, body: { order_no: data.orderNo, verified_by: data.verifiedBy }, idempotencyKey: no }),
+  // Another till may have handed it over meanwhile.
+  hasHappened: (_before, now, { data }) => now.status === collected && (!now.verifiedBy || now.verifiedBy === data.verifiedBy),
+  lostAfter: 35_000,
+};

@@ -1,0 +1,91 @@
+import { platform } from '../../platform';
+import { debugLog } from '../../utils/debug-logger';
+
+const escape = 0x1b;
+const characters = (text: string): number[] => [...text].map((character) => character.charCodeAt(0));
+
+/** The lights beside the number, which say what it is. */
+const lights = { none: '0', weight: '1', total: '2', payment: '3', change: '4' } as const;
+
+/** The one line of figures that the customer sees on a pole. It takes whatever it can show, and nobody waits for it. */
+export class LedDisplayService {
+  private line: { port: string; baudRate: number } | null = null;
+  /** One after another: a light belongs to the number that follows it. */
+  private work: Promise<unknown> = Promise.resolve();
+
+  isOpenWithSameParams(baudRate: number, port: string): boolean {
+    return this.line?.port === port && this.line.baudRate === baudRate;
+  }
+
+  /** An open line that fits is kept. */
+  open(baudRate: number, port: string): Promise<boolean> {
+    return this.inTurn(async () => {
+      if (this.isOpenWithSameParams(baudRate, port)) return true;
+      await this.end();
+      if (!(await platform.serial.open({ path: port, baudRate }))) throw new Error(port);
+      this.line = { port, baudRate };
+      return this.send([escape, 0x40]);
+    }, '客显屏连接失败');
+  }
+
+  close(): Promise<boolean> {
+    return this.inTurn(() => this.end(), '客显屏关闭失败');
+  }
+
+  initialize = (): Promise<boolean> => this.write([escape, 0x40]);
+  setLight = (light: string): Promise<boolean> => this.write(lightOf(light));
+  displayText = (text: string): Promise<boolean> => this.write(number(text));
+  showTotal = (amount: number): Promise<boolean> => this.show(lights.total, amount.toFixed(2));
+  showPayment = (amount: number): Promise<boolean> => this.show(lights.payment, amount.toFixed(2));
+  showChange = (amount: number): Promise<boolean> => this.show(lights.change, amount.toFixed(2));
+  sendWeight = (weight: number): Promise<boolean> => this.show(lights.weight, weight.toFixed(3));
+  transactionComplete = (): Promise<boolean> => this.write(lightOf(lights.none), [0x0c]);
+  sendClear = (): Promise<boolean> => this.write([0x0c]);
+  clearLine = (): Promise<boolean> => this.write([0x18]);
+
+  dispose(): void {
+    void this.close();
+  }
+
+  private show(light: string, figures: string): Promise<boolean> {
+    return this.write(lightOf(light), number(figures));
+  }
+
+  private write(...commands: readonly (readonly number[])[]): Promise<boolean> {
+    return this.inTurn(async () => {
+      let isSent = false;
+      for (const command of commands) isSent = await this.send(command);
+      return isSent;
+    }, '客显屏发送失败');
+  }
+
+  private async send(bytes: readonly number[]): Promise<boolean> {
+    if (!this.line || !bytes.length) return false;
+    await platform.serial.write({ path: this.line.port, data: Uint8Array.from(bytes) });
+    return true;
+  }
+
+  private async end(): Promise<boolean> {
+    const { line } = this;
+    this.line = null;
+    if (line) await platform.serial.close({ path: line.port });
+    return true;
+  }
+
+  private inTurn(work: () => Promise<boolean>, failure: string): Promise<boolean> {
+    const done = this.work.then(work).catch((error: unknown) => {
+      debugLog(`❌ ${failure}: ${String(error)}`);
+      return false;
+    });
+    this.work = done;
+    return done;
+  }
+}
+
+const lightOf = (light: string): number[] => [escape, 0x73, ...characters(light)];
+
+/** Nothing where there is no figure in it. */
+function number(text: string): number[] {
+  const figures = text.replace(/[^\d.-]/g, '');
+  return figures ? [escape, 0x51, 0x41, ...characters(figures), 0x0d] : [];
+}

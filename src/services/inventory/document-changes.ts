@@ -1,0 +1,150 @@
+import { integer, type JsonRecord, real, text } from '../../models/read-json';
+import { objectOf } from '../../utils/json';
+import { shared } from '../../utils/registry';
+import { type ChangeRule, changeRules, type ServerChange } from '../sync/change-rules';
+import { type ChangeOutcome, sendChange } from '../sync/send-change';
+import { approvedText, type DocumentKind, documentKinds, type DocumentLine, type DocumentType, facts, idOf, linesOf, statusOf } from './document-kinds';
+import { InventoryService } from './inventory-service';
+
+/** What is known of a document before it is changed: the server's id and number, and how to name it to people. */
+export interface StoredDocument {
+  id: number;
+  number: string;
+}
+
+interface DocumentData {
+  type: DocumentType;
+  stored: StoredDocument | null;
+  /** As it is sent. */
+  body: JsonRecord;
+  /** What follows here when it has happened, as the batches of an inbound. */
+  here: JsonRecord;
+  [key: string]: unknown;
+}
+
+/** Adds a document, or changes one that is not approved. Answers the server's data: "id" and the number. */
+export const saveDocument = (no: string, type: DocumentType, stored: StoredDocument | null, body: JsonRecord, here: JsonRecord = {}): Promise<ChangeOutcome> =>
+  sendChange({ no, kind: stored ? 'updateDocument' : 'addDocument', data: { type, stored, body, here } satisfies DocumentData });
+
+export const approveDocument = (no: string, type: DocumentType, stored: StoredDocument): Promise<ChangeOutcome> =>
+  sendChange({ no, kind: 'approveDocument', data: { type, stored, body: { ...keyOf(documentKinds[type], stored), status: 'approved' }, here: {} } satisfies DocumentData });
+
+export const deleteDocument = (no: string, type: DocumentType, stored: StoredDocument): Promise<ChangeOutcome> =>
+  sendChange({ no, kind: 'deleteDocument', data: { type, stored, body: { id: stored.id }, here: {} } satisfies DocumentData });
+
+/** What a kind does here, in the transaction that ends the change of a document: a row for each that does something. */
+export const documentBookings: Partial<Record<DocumentType, ChangeRule['book']>> = {};
+
+export const dataOf = ({ data }: ServerChange): DocumentData => data as DocumentData;
+const kindOf = (change: ServerChange): DocumentKind => documentKinds[dataOf(change).type];
+const keyOf = ({ key }: DocumentKind, { id, number }: StoredDocument): JsonRecord => (key === 'id' ? { id } : { loss_no: number });
+
+const nameOf = (change: ServerChange): string => {
+  const { stored, body } = dataOf(change);
+  return [kindOf(change).name, stored?.number || text(body.supplier_name) || ''].filter(Boolean).join(' ');
+};
+
+const common = {
+  name: nameOf,
+  // One after another: the next document of a kind is numbered by the server after this one.
+  target: (change: ServerChange) => `${dataOf(change).type} ${dataOf(change).stored?.id ?? 'new'}`,
+  book: (txn, change, now) => documentBookings[dataOf(change).type]?.(txn, change, now) ?? Promise.resolve(),
+} satisfies Partial<ChangeRule>;
+
+const detailOf = (change: ServerChange): Promise<JsonRecord> => {
+  const kind = kindOf(change);
+  const { id, number } = dataOf(change).stored!;
+  return shared(InventoryService).detail(kind.detail, kind.key === 'id' ? id : number);
+};
+
+/** Of a new document: which of the newest ones are just like it, and which only might be it. */
+async function lookForSame(change: ServerChange): Promise<JsonRecord> {
+  const kind = kindOf(change);
+  const inventory = shared(InventoryService);
+  const { rows } = await inventory.list(kind.list, { page: 1 });
+  const { body } = dataOf(change);
+  const { date } = facts(kind, body);
+  const alike: JsonRecord[] = [];
+  const similar: unknown[] = [];
+  for (const row of rows.filter((other) => agree(facts(kind, other).date, date) && agree(partyOf(other), partyOf(body)))) {
+    const detail = await inventory.detail(kind.detail, kind.key === 'id' ? idOf(row) : facts(kind, row).number);
+    if (isSame(kind, detail, body)) alike.push({ ...row, id: idOf(row) });
+    else similar.push(idOf(row));
+  }
+  const newest = alike.toSorted((one, other) => Number(other.id) - Number(one.id))[0];
+  return { ...newest, alike: alike.map(({ id }) => id), similar };
+}
+
+const partyOf = ({ supplier_id, customer_id, wholesaler_id }: JsonRecord): number | null => integer(supplier_id ?? customer_id ?? wholesaler_id);
+
+/** What one side does not tell speaks against nothing. */
+const agree = (one: unknown, other: unknown): boolean => !one || !other || one === other;
+
+function isSame(kind: DocumentKind, stored: JsonRecord, sent: JsonRecord): boolean {
+  const [there, here] = [linesOf(kind, stored), linesOf(kind, sent)];
+  const sameLines = there.length === here.length && there.every((line, index) => isSameLine(line, here[index]!));
+  const sameStatus = (statusOf(kind, stored) === 'approved') === (statusOf(kind, sent) === 'approved');
+  return sameLines && sameStatus && agree(partyOf(stored), partyOf(sent)) && agree(text(stored.remark)?.trim(), text(sent.remark)?.trim());
+}
+
+const isSameLine = (one: DocumentLine, other: DocumentLine): boolean =>
+  (one.productId && other.productId ? one.productId === other.productId : one.name === other.name) && Math.abs(one.quantity - other.quantity) < 0.0005 && Math.abs(one.price - other.price) < 0.005;
+
+const hasNew = (before: unknown, now: unknown): boolean => Array.isArray(now) && now.some((id) => !(Array.isArray(before) && before.includes(id)));
+
+Object.assign(changeRules, {
+  addDocument: {
+    ...common,
+    look: lookForSame,
+    send: (change) => shared(InventoryService).post(kindOf(change).add, dataOf(change).body, change.no),
+    // A new one that is not quite like it may be somebody else's, or this one as the server keeps it.
+    hasHappened: (before, now) => hasNew(before.alike, now.alike) || (hasNew(before.similar, now.similar) ? null : false),
+  },
+  updateDocument: {
+    ...common,
+    look: detailOf,
+    obstacle: (before, change) => (statusOf(kindOf(change), before) === 'approved' ? { refusal: approvedText(kindOf(change), 'edit') } : null),
+    send: (change) => shared(InventoryService).post(kindOf(change).update, dataOf(change).body, change.no),
+    hasHappened: (_before, now, change) => isSame(kindOf(change), now, dataOf(change).body),
+  },
+  approveDocument: {
+    ...common,
+    look: detailOf,
+    obstacle: (before, change) => (statusOf(kindOf(change), before) === 'approved' ? { isDone: true } : null),
+    send: (change) => shared(InventoryService).post(kindOf(change).approve!, dataOf(change).body, change.no),
+    hasHappened: (_before, now, change) => statusOf(kindOf(change), now) === 'approved',
+  },
+  deleteDocument: {
+    name: nameOf,
+    target: common.target,
+    async look(change) {
+      const { id, number } = dataOf(change).stored!;
+      const { rows } = await shared(InventoryService).list(kindOf(change).list, { page: 1, keyword: number });
+      return objectOf(rows.find((row) => idOf(row) === id)) ?? { isGone: true };
+    },
+    obstacle(before, change) {
+      if (before.isGone) return { isDone: true };
+      return statusOf(kindOf(change), before) === 'approved' ? { refusal: approvedText(kindOf(change), 'delete') } : null;
+    },
+    send: (change) => shared(InventoryService).post(kindOf(change).remove, dataOf(change).body, change.no),
+    hasHappened: (_before, now) => Boolean(now.isGone),
+  },
+  payBill: {
+    name: ({ data }) => `${data.isPurchase ? '采购付款' : '批发收款'} ${text(data.number) ?? ''}`.trim(),
+    target: ({ data }) => `${data.isPurchase ? 'inbound' : 'order'} ${String(data.bill)}`,
+    look: async ({ data }) => {
+      const inventory = shared(InventoryService);
+      const bills = data.isPurchase ? await inventory.rows('getSupplierBillDetails', data.party) : [await inventory.detail('getWholesaleOrder', data.bill)];
+      const bill = bills.find((row) => idOf(row) === data.bill);
+      if (!bill) throw new Error('账单不存在');
+      return { paid_amount: real(bill.paid_amount) ?? 0 };
+    },
+    send: ({ no, data }) => shared(InventoryService).post(data.isPurchase ? 'addInboundPayment' : 'updatePayment', objectOf(data.body)!, no),
+    hasHappened(before, now, { data }) {
+      const [paid, due] = [Number(now.paid_amount) - Number(before.paid_amount), Number(data.amount)];
+      if (Math.abs(paid - due) < 0.005) return true;
+      // Somebody else may have paid another amount meanwhile.
+      return Math.abs(paid) < 0.005 ? false : null;
+    },
+  },
+} satisfies Record<string, ChangeRule>);

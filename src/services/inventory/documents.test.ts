@@ -1,0 +1,74 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { Control, Fault } from '../../../demo/control';
+import { openShop } from '../../../test/shop';
+import { shared } from '../../utils/registry';
+import { approveDocument, deleteDocument, saveDocument } from './document-changes';
+import { documentKinds, facts, idOf, linesOf, statusOf } from './document-kinds';
+import { InventoryService } from './inventory-service';
+import { type Bill, payBills, readBills, sharesOf } from './pay-bills';
+
+let server: Control;
+beforeEach(async () => void (server = await openShop()));
+
+const inventory = (): InventoryService => shared(InventoryService);
+const products = () => server.shop().records('products');
+const inboundOf = (supplier_id: number, quantity = 10, more = {}) => ({
+  supplier_id, supplier_name: '绿源', inbound_date: '2026-12-01', audit_status: 'approved', status: '已审核', remark: '',
+  products: [{ id: 1, product_id: 1, product_name: '苹果', barcode: '', quantity, unit_price: 2, total_price: quantity * 2 }], ...more,
+});
+
+test.each<[Fault | null, string, number]>([
+  [null, 'done', 1],
+  ['lose-answer', 'done', 1],
+  ['cut-json', 'done', 1],
+  [{ status: 503, body: { success: false, message: '繁忙' } }, 'refused', 0],
+])('a stocktake whose saving meets %j ends as %s, and stands at the server %d times', async (fault, state, count) => {
+  const apple = products().get(1)!;
+  const body = { check_date: '2026-12-01', check_type: 'partial', audit_status: 'approved', remark: '', products: [{ id: 1, product_name: '苹果', stock_quantity: apple.current_stock, actual_quantity: 2.5, retail_price: 6 }] };
+  if (fault) server.fail(fault, { action: 'addInventoryCheck', times: 1 });
+  const outcome = await saveDocument('1', 'inventory_check', null, body);
+  expect([outcome.state, server.shop().records('inventory_checks').size]).toEqual([state, count]);
+  if (!count) return;
+  expect(products().get(1)!.current_stock).toBe(2.5);
+  const kind = documentKinds.inventory_check;
+  const { rows } = await inventory().list(kind.list, { page: 1 });
+  const detail = await inventory().detail(kind.detail, idOf(rows[0]!));
+  expect([statusOf(kind, rows[0]!), facts(kind, detail).date]).toEqual(['approved', '2026-12-01']);
+  expect(linesOf(kind, detail)).toMatchObject([{ productId: 1, name: '苹果', quantity: 2.5, price: 6, formerQuantity: Number(apple.current_stock) }]);
+  // Nobody changes it any more, and a second approval changes nothing.
+  const stored = { id: idOf(detail)!, number: facts(kind, detail).number };
+  expect(await saveDocument('2', 'inventory_check', stored, { id: stored.id, ...body })).toEqual({ state: 'refused', message: '盘点单已审核通过，不允许修改' });
+  expect(await deleteDocument('3', 'inventory_check', stored)).toEqual({ state: 'refused', message: '盘点单已审核通过，不允许删除' });
+  expect(await approveDocument('4', 'inventory_check', stored)).toMatchObject({ state: 'done' });
+});
+
+test('a loss is approved once, whatever becomes of the answer, and what is gone is deleted', async () => {
+  const stock = Number(products().get(1)!.current_stock);
+  const body = { loss_date: '2026-12-01', loss_reason: '烂', audit_status: 'draft', remark: '', products: [{ product_id: 1, product_name: '苹果', loss_quantity: 1.5, retail_price: 6 }] };
+  const kind = documentKinds.inventory_loss;
+  for (const no of ['1', '2']) expect(await saveDocument(no, kind.type, null, body)).toMatchObject({ state: 'done' });
+  const [first, second] = (await inventory().list(kind.list, { page: 1 })).rows.map((row) => ({ id: idOf(row)!, number: facts(kind, row).number }));
+  server.fail('lose-answer', { action: 'auditInventoryLoss', times: 1 });
+  expect(await Promise.all([approveDocument('3', kind.type, first!), approveDocument('4', kind.type, first!)])).toMatchObject([{ state: 'done' }, { state: 'done' }]);
+  expect(products().get(1)!.current_stock).toBeCloseTo(stock - 1.5, 3);
+  server.fail('lose-answer', { action: 'deleteInventoryLoss', times: 1 });
+  expect([await deleteDocument('5', kind.type, second!), await deleteDocument('6', kind.type, second!)]).toMatchObject([{ state: 'done' }, { state: 'done' }]);
+  expect(server.shop().records('inventory_losses').size).toBe(1);
+});
+
+test('one amount is shared out in whole cents, and a bill is never paid twice', async () => {
+  const bill = (id: number, total: number): Bill => ({ id, number: '', date: '', total, paid: 0 });
+  expect(sharesOf([bill(1, 10_000), bill(2, 30_000)], 20_000)).toEqual([5000, 15_000]);
+  expect(sharesOf([bill(1, 10_000), bill(2, 30_000)], 50_000)).toEqual([10_000, 40_000]);
+  expect(sharesOf([bill(1, 1000), bill(2, 1000), bill(3, 1000)], 1000)).toEqual([333, 333, 334]);
+
+  for (const [no, quantity] of [['1', 5], ['2', 15]] as const) expect(await saveDocument(no, 'purchase_inbound', null, inboundOf(7, quantity))).toMatchObject({ state: 'done' });
+  const bills = await readBills('purchase', 7);
+  const payment = { side: 'purchase', party: 7, bills, amount: 20, method: 'cash', remark: '' } as const;
+  server.fail('lose-answer', { action: 'addInboundPayment', times: 1 });
+  expect(await payBills(payment)).toEqual({ state: 'done' });
+  expect((await readBills('purchase', 7)).map(({ paid }) => paid)).toEqual([500, 1500]);
+  // Pressed once more over the old figures, it shows the new ones.
+  expect(await payBills(payment)).toMatchObject({ state: 'changed', bills: [{ paid: 500 }, { paid: 1500 }] });
+  expect(server.timesApplied('addInboundPayment')).toBe(2);
+});

@@ -1,0 +1,91 @@
+import { integer, type JsonRecord, real, text } from '../../models/read-json';
+import { localDateText } from '../../utils/local-time';
+import { Money } from '../../utils/money';
+import { shared } from '../../utils/registry';
+import { sendChange } from '../sync/send-change';
+import { idOf } from './document-kinds';
+import { InventoryService } from './inventory-service';
+
+/** Whether the shop pays a supplier's inbounds, or a customer pays wholesale orders. */
+export type BillSide = 'purchase' | 'wholesale';
+
+export interface Bill {
+  id: number;
+  number: string;
+  date: string;
+  /** In cents, as everything here. */
+  total: number;
+  paid: number;
+}
+
+export interface BillPayment {
+  side: BillSide;
+  /** The supplier or the customer. */
+  party: number;
+  /** As they were shown, in the order of the list. */
+  bills: readonly Bill[];
+  /** In yuan. */
+  amount: number;
+  method: string;
+  remark: string;
+}
+
+/** `changed`: somebody else has paid meanwhile; the bills as they are now, for the person who pays to look at again. */
+export type BillOutcome = { state: 'done' } | { state: 'changed'; bills: Bill[] } | { state: 'refused' | 'unknown'; message: string; /** What was paid before it stopped. */ paid: number };
+
+export const owed = ({ total, paid }: Bill): number => total - paid;
+
+/** A supplier's or a customer's bills, settled ones too. */
+export async function readBills(side: BillSide, party: number): Promise<Bill[]> {
+  const rows = await shared(InventoryService).rows(side === 'purchase' ? 'getSupplierBillDetails' : 'getCustomerReceivableDetails', party);
+  return rows.flatMap((row) => {
+    const id = idOf(row);
+    return id === null ? [] : [billOf(id, row)];
+  });
+}
+
+export const billOf = (id: number, row: JsonRecord): Bill => ({
+  id,
+  number: text(row.inbound_no ?? row.order_no ?? row.wholesale_no) ?? '-',
+  date: text(row.inbound_date ?? row.order_date ?? row.created_at)?.split(/[ T]/)[0] ?? '-',
+  total: Money.yuanToCents(real(row.total_amount) ?? 0),
+  paid: Money.yuanToCents(real(row.paid_amount) ?? 0),
+});
+
+/** One amount over several bills, each by what is owed on it; the last takes the rest, also what is too much. */
+export function sharesOf(bills: readonly Bill[], cents: number): number[] {
+  const debts = bills.map(owed);
+  const debt = debts.reduce((sum, each) => sum + each, 0);
+  let left = cents;
+  return debts.map((each, index) => {
+    const share = index === bills.length - 1 ? left : Math.max(0, Math.min(each, left, Math.round((each * cents) / debt)));
+    left -= share;
+    return share;
+  });
+}
+
+/** Pays bill by bill, and stops at the first that nobody is sure of. */
+export async function payBills({ side, party, bills, amount, method, remark }: BillPayment): Promise<BillOutcome> {
+  const now = await readBills(side, party).catch((error: Error) => error);
+  if (now instanceof Error) return { state: 'refused', message: now.message, paid: 0 };
+  const current = bills.map(({ id }) => now.find((bill) => bill.id === id));
+  if (current.some((bill, index) => bill?.paid !== bills[index]!.paid || bill.total !== bills[index]!.total)) return { state: 'changed', bills: now };
+
+  let paid = 0;
+  for (const [index, share] of sharesOf(bills, Money.yuanToCents(amount)).entries()) {
+    if (share <= 0) continue;
+    const outcome = await payBill(side, party, bills[index]!, share, method, remark);
+    if (outcome.state !== 'done') return { ...outcome, paid: Money.centsToYuan(paid) };
+    paid += share;
+  }
+  return { state: 'done' };
+}
+
+function payBill(side: BillSide, party: number, { id, number }: Bill, share: number, method: string, remark: string): ReturnType<typeof sendChange> {
+  const yuan = Money.centsToYuan(share);
+  const body =
+    side === 'purchase'
+      ? { inbound_id: id, payment_amount: yuan, payment_method: method, payment_date: localDateText(), remark, supplier_id: party }
+      : { order_id: id, payment_method: method, payment_amount: yuan, payment_remark: remark };
+  return sendChange({ no: crypto.randomUUID(), kind: 'payBill', data: { isPurchase: side === 'purchase', party, bill: integer(id), number, amount: yuan, body } });
+}

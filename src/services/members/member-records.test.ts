@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { startTill } from '../../../test/till';
+import { database } from '../../database/database-helper';
+import { purchasesOf, timesCardsOf } from './member-records';
+
+test('a member\'s purchases are found by number, card and phone, and by the name only where an order has none of these', async () => {
+  await startTill();
+  await database().switchToMerchant('100001');
+  const orders = [
+    ['own', { member_id: 7, member_name: '王芳' }],
+    ['card', { member_no: '8007', member_name: '旧名' }],
+    ['phone', { member_phone: '13900000007' }],
+    ['name', { member_name: '王芳' }],
+    ['namesake', { member_id: 8, member_name: '王芳' }],
+    ['guest', { member_no: '', member_phone: '' }],
+  ] as const;
+  for (const [index, [order_no, owner]] of orders.entries()) {
+    await database().insert('orders', { order_no, merchant_id: 100001, final_amount: 5, payment_status: 'paid', created_at: 1000 + index, ...owner });
+  }
+  const found = await purchasesOf({ id: 7, memberNo: '8007', phone: '13900000007', name: '王芳' });
+  expect(found.map(({ orderNo }) => orderNo)).toEqual(['name', 'phone', 'card', 'own']);
+});
+
+test('a times card without a total of its own has that of its kind', async () => {
+  await startTill();
+  await database().switchToMerchant('100001');
+  await database().insert('member_times_card_config', { id: 3, merchant_id: '100001', card_name: '洗车卡', total_times: 9, bonus_times: 1 });
+  await database().insert('member_times_cards', { merchant_id: 100001, member_id: 7, times_card_id: 3, card_no: 'T1', remaining_times: 7 });
+  expect(await timesCardsOf({ id: 7, memberNo: null, phone: null, name: '' })).toMatchObject([{ cardName: '洗车卡', remainingTimes: 7, totalTimes: 10, status: 1 }]);
+});

@@ -1,0 +1,115 @@
+import { makeAutoObservable } from 'mobx';
+import type { TextKey } from '../../l10n/text-keys';
+import { LabelPrinterBrand } from '../../models/label-printer-brand';
+import { type ConnectionMode, PrinterConfigModel, type PrinterType } from '../../models/printer-config-model';
+import { shared } from '../../utils/registry';
+import { PrinterConfigService } from './printer-config-service';
+
+/** The papers of a type; the first is that of a new printer. */
+export const paperWidths: Readonly<Record<PrinterType, readonly number[]>> = { receipt: [58, 80], label: [58, 80], kitchen: [80, 58], document: [241, 210, 280] };
+
+const usualPort = 9100;
+/** This make prints too far to the left, by as many millimetres. */
+const niimbotOffset = '20';
+
+const blank = (type: PrinterType): PrinterConfigModel =>
+  PrinterConfigModel.create({ id: '', name: '', type, connectionMode: 'usb', paperWidth: paperWidths[type][0]!, blankLines: 2, autoCut: false, openCashDrawer: true, copies: 1 });
+
+const wholeNumber = (text: string): number => (/^\s*-?\d+\s*$/.test(text) ? Number(text) : 0);
+
+/** A printer while it is set up. What its form doesn't show stays as it was stored. */
+export class PrinterDraft {
+  values: PrinterConfigModel;
+  port = String(usualPort);
+  offsetRight = '0';
+  offsetDown = '0';
+
+  constructor(type: PrinterType) {
+    this.values = blank(type);
+    makeAutoObservable(this, {}, { deep: false, autoBind: true });
+  }
+
+  get isNew(): boolean {
+    return !this.values.id;
+  }
+
+  set(values: Partial<PrinterConfigModel>): void {
+    this.values = { ...this.values, ...values };
+  }
+
+  setText(field: 'port' | 'offsetRight' | 'offsetDown', text: string): void {
+    this[field] = text;
+  }
+
+  /** Another kind of printer: what is being edited stays what it is, and what was typed stays to be used. */
+  change(type: PrinterType): void {
+    const { id: _id, createdAt: _createdAt, ...typed } = this.values;
+    const { id, createdAt } = blank(type);
+    const paperWidth = paperWidths[type].includes(typed.paperWidth) ? typed.paperWidth : paperWidths[type][0]!;
+    this.values = { ...typed, id, createdAt, type, paperWidth };
+  }
+
+  edit(printer: PrinterConfigModel): void {
+    // Earlier versions offered lines that this platform does not have.
+    const isGone = printer.connectionMode === 'parallel' || printer.connectionMode === 'driver';
+    this.values = isGone ? { ...printer, connectionMode: 'usb' } : printer;
+    this.port = String(printer.port ?? usualPort);
+    this.offsetRight = String(printer.offsetRight);
+    this.offsetDown = String(printer.offsetDown);
+  }
+
+  clear(): void {
+    const { type, connectionMode, paperWidth, blankLines, copies, autoCut, openCashDrawer } = this.values;
+    this.values = { ...blank(type), connectionMode, paperWidth, blankLines, copies, autoCut, openCashDrawer };
+    this.port = String(usualPort);
+    this.offsetRight = '0';
+    this.offsetDown = '0';
+  }
+
+  chooseBrand(id: string): void {
+    this.set({ labelBrandId: id });
+    if (id === 'niimbot' && !wholeNumber(this.offsetRight)) this.offsetRight = niimbotOffset;
+  }
+
+  /** What keeps it from being used, in the order of the form. */
+  get fault(): TextKey | null {
+    const { name, connectionMode, ipAddress, usbPrinterName, usbVid } = this.values;
+    if (!name.trim()) return 'settings.printer_select_name';
+    if (connectionMode === 'network') return ipAddress?.trim() ? this.portFault : 'settings.printer_select_ip';
+    return connectionMode === 'usb' && !usbVid && !usbPrinterName ? 'settings.printer_select_usb' : null;
+  }
+
+  get portFault(): TextKey | null {
+    const port = /^\s*\d+\s*$/.test(this.port) ? Number(this.port) : 0;
+    return port >= 1 && port <= 65_535 ? null : 'settings.printer_port_invalid';
+  }
+
+  /** As it would be stored: only the address of its own connection, and what its type has. */
+  get printer(): PrinterConfigModel {
+    const { values } = this;
+    const { type, connectionMode } = values;
+    const only = <T>(mode: ConnectionMode, value: T): T | null => (connectionMode === mode ? value : null);
+    const brandId = type === 'label' ? (values.labelBrandId ?? 'other_tspl') : null;
+    return {
+      ...values,
+      name: values.name.trim(),
+      ipAddress: only('network', values.ipAddress?.trim() || null),
+      port: only('network', Number(this.port) || null),
+      usbPrinterName: only('usb', values.usbPrinterName),
+      usbVid: only('usb', values.usbVid),
+      usbPid: only('usb', values.usbPid),
+      labelBrandId: brandId,
+      commandSet: LabelPrinterBrand.getBrandById(brandId)?.commandSet ?? null,
+      offsetRight: type === 'label' ? wholeNumber(this.offsetRight) : 0,
+      offsetDown: type === 'label' ? wholeNumber(this.offsetDown) : 0,
+    };
+  }
+
+  /** Whether it is stored; the form is empty then, and ready for the next one. */
+  async save(): Promise<boolean> {
+    const store = shared(PrinterConfigService);
+    const isSaved = await store.savePrinter({ ...this.printer, id: this.values.id || store.generateId(), updatedAt: new Date() });
+    if (isSaved) this.clear();
+    return isSaved;
+  }
+}

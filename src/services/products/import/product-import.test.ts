@@ -1,0 +1,73 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { download, openShop } from '../../../../test/shop';
+import { startTill } from '../../../../test/till';
+import { database } from '../../../database/database-helper';
+import { LocalizationService } from '../../../l10n/localization-service';
+import { shared } from '../../../utils/registry';
+import { NetworkManager } from '../../sync/network-manager';
+import { getProductByBarcode } from '../product-lookups';
+import { readImportRows } from './import-rows';
+import { ProductImport } from './product-import';
+import { readAtServer } from './server-table';
+
+beforeEach(async () => {
+  await startTill();
+  await shared(LocalizationService).initialize();
+});
+
+const heads = ['*商品条码', '商品名称(必填)', '会员价格', '零售价（元）', '称重码', '库存'];
+
+test.each([
+  [heads, ['690', '梨', '3', '¥1,299.00', '12.0', '12.7'], { barcode: '690', name: '梨', retailPrice: 1299, pluCode: 12, stock: 12.7, unit: '个', fault: null }],
+  [['商品编号', '品名', '会员价格'], ['7', '梨', '3'], { barcode: '', name: '梨', retailPrice: 0 }],
+  [['条码', '条码', '名称', '进价', '单价', 'PLU码'], ['1', '2', '梨', '-', '3', ''], { barcode: '1', purchasePrice: null, retailPrice: 3, pluCode: null }],
+  [['名称', '售价'], ['梨', '面议'], { fault: '零售价无法识别: 面议' }],
+  [['名称', '售价', '进价'], ['梨', '3', '-1'], { fault: '进价无法识别: -1' }],
+])('heads %s with %s', async (head, cells, row) => {
+  expect(await readImportRows([head, ['', ' '], cells])).toEqual([expect.objectContaining({ rowNumber: 3, ...row })]);
+});
+
+async function openOnline() {
+  vi.spyOn(console, 'log').mockReturnValue();
+  const control = await openShop();
+  await shared(LocalizationService).initialize();
+  await vi.waitFor(() => expect(shared(NetworkManager).isOnline).toBe(true));
+  await download();
+  return control;
+}
+
+const sheet = (count: number) => [heads, ...Array.from({ length: count }, (_, index) => [index % 2 ? `77${index}` : '', `进口货${index}`, '', '5', '', '1'])];
+
+test('what a spreadsheet holds is sold here right after, row by row as the server takes it', async () => {
+  const control = await openOnline();
+  const work = shared(ProductImport);
+  const rows = await readImportRows(sheet(301));
+  rows[0] = { ...rows[0]!, retailPrice: 0 };
+  rows[300] = { ...rows[300]!, fault: '零售价无法识别: x' };
+  work.take('a.xlsx', rows);
+  const result = await work.start();
+  expect(result).toMatchObject({ succeeded: 299, failures: [{ item: { rowNumber: 2 }, reason: '售价必须大于0' }, { item: { rowNumber: 302 }, reason: '零售价无法识别: x' }] });
+  expect(control.timesApplied('import')).toBe(1);
+  expect(await getProductByBarcode('771')).toMatchObject({ name: '进口货1', price: 5 });
+  // Again: only what the shop lacks.
+  expect(await work.start()).toMatchObject({ succeeded: 0, failures: [{}, {}] });
+  expect(control.shop().records('products').all().filter(({ product_name }) => product_name === '进口货2')).toHaveLength(1);
+});
+
+test('an answer that is lost is found out, and nothing is there twice', async () => {
+  const control = await openOnline();
+  const work = shared(ProductImport);
+  work.take('a.xlsx', await readImportRows(sheet(5)));
+  control.fail('lose-answer', { action: 'import', times: 1 });
+  expect(await work.start()).toMatchObject({ succeeded: 5, failures: [] });
+  expect(await work.start()).toMatchObject({ succeeded: 0, failures: [] });
+  expect(control.shop().records('products').all().filter(({ product_name }) => String(product_name).startsWith('进口货'))).toHaveLength(5);
+  expect(await database().query('SELECT change_no FROM server_changes')).toEqual([]);
+});
+
+test('old sheets are read by the server, by their heads where it has not understood them', async () => {
+  await openOnline();
+  const rows = await readAtServer('old.xls', new TextEncoder().encode('条码\t品名\t售价\n690\t梨\t3\n'));
+  expect(rows).toMatchObject([{ rowNumber: 2, barcode: '690', name: '梨', retailPrice: 3 }]);
+  await expect(readAtServer('old.xls', new Uint8Array([0, 1, 2]))).rejects.toThrow('无法识别的文件');
+});

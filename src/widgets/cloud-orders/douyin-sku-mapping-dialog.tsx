@@ -1,0 +1,207 @@
+import { useEffect, useState } from 'react';
+import { observer } from 'mobx-react-lite';
+import { S } from '../../l10n/localization-service';
+import { integer, real, text } from '../../models/read-json';
+import { DouyinVerifyService } from '../../services/cloud-orders/douyin-verify-service';
+import { AuthService } from '../../services/session/auth-service';
+import { type JsonObject, objectsOf } from '../../utils/json';
+import { shared } from '../../utils/registry';
+import { Badge } from '../kit/badge';
+import { Field, TextField } from '../kit/fields';
+import { Latest } from '../kit/latest';
+import { FailureNotice, Notice } from '../kit/notice';
+import { TouchButton } from '../kit/touch-button';
+import { Wheel } from '../kit/wheel';
+import { pickProducts } from '../products/pick-products';
+import { BoxIcon, ErrorIcon, PlusIcon, TrashIcon } from '../shell/icons';
+import { confirm } from '../shell/layers/confirm';
+import { DialogFrame } from '../shell/layers/dialog-frame';
+import { ask, type DialogProps } from '../shell/layers/navigator';
+import { MessageBar } from '../shell/messages/message-bar';
+import styles from './group-buying.module.css';
+
+interface Packages {
+  mapped: readonly JsonObject[];
+  unmapped: readonly JsonObject[];
+}
+
+interface PackageItem {
+  product_id: number;
+  product_name: string;
+  retail_price: string;
+  quantity: number;
+  /** 1: at its retail price; 0: the package has paid. */
+  price_mode: 0 | 1;
+}
+
+interface Edited {
+  skuId?: string;
+  skuTitle?: string;
+  productId?: string;
+  items?: readonly JsonObject[];
+}
+
+/** What the packages are made of that the platform sells for the shop. */
+export const DouyinSkuMappingDialog = {
+  show: (): Promise<void | undefined> => ask(MappingDialog, {}, { name: 'DouyinSkuMappingDialog', dismissible: false }),
+};
+
+/** The words search those that are set up. */
+async function readPackages(keyword: string): Promise<Packages> {
+  const service = shared(DouyinVerifyService);
+  const [mapped, unmapped] = await Promise.all([service.readList('getSkuMappings', keyword ? { keyword } : {}), service.readList('getUnmappedSkus')]);
+  return { mapped, unmapped };
+}
+
+const MappingDialog = observer(function MappingDialog({ close }: DialogProps<void>) {
+  const [packages] = useState(() => new Latest<Packages>(true));
+  const [keyword, setKeyword] = useState('');
+  const load = (): Promise<void> => packages.ask(() => readPackages(keyword.trim()));
+  useEffect(() => {
+    void packages.ask(() => readPackages(''));
+    return () => packages.dispose();
+  }, [packages]);
+  const edit = async (edited: Edited): Promise<void> => {
+    if (await ask(MappingEditDialog, edited, { name: 'MappingEditDialog', dismissible: false })) await load();
+  };
+  const remove = async (mapping: JsonObject): Promise<void> => {
+    const name = text(mapping.dy_sku_title) || text(mapping.dy_sku_id) || '';
+    if (!(await confirm({ title: S('group_buying.delete_title', { name }), content: S('group_buying.delete_question'), danger: true }))) return;
+    const { verdict, message } = await shared(DouyinVerifyService).command('deleteSkuMapping', { dy_sku_id: text(mapping.dy_sku_id) });
+    if (verdict !== 'accepted') return MessageBar.show(message, { kind: 'error' });
+    await load();
+  };
+  const { answer, error } = packages;
+  return (
+    <DialogFrame title={S('group_buying.mapping')} icon={<BoxIcon size={26} />} width={1000} height={700} onClose={() => close()} onConfirm={() => void load()}>
+      <div className={styles.mappings}>
+        <p>{S('group_buying.mapping_hint')}</p>
+        <div className={styles.search}>
+          <TextField label={S('common.search')} value={keyword} onChange={setKeyword} />
+          <TouchButton onClick={load}>{S('common.search')}</TouchButton>
+          <TouchButton kind="go" icon={<PlusIcon size={20} />} onClick={() => void edit({})}>
+            {S('group_buying.add_mapping')}
+          </TouchButton>
+        </div>
+        {error !== null && <FailureNotice error={error} retry={load} />}
+        {!answer && !error && <Wheel size={40} />}
+        {answer && answer.unmapped.length > 0 && <b>{S('group_buying.to_configure', { count: answer.unmapped.length })}</b>}
+        {answer?.unmapped.map((sku) => (
+          <div key={String(sku.dy_sku_id)} className={styles.record}>
+            <span className={styles.what}>
+              <b>{text(sku.sku_title) || text(sku.dy_sku_id)}</b>
+              <small>
+                × {text(sku.verify_times) ?? ''} · <bdi>{text(sku.last_verified_at) ?? '-'}</bdi>
+              </small>
+            </span>
+            <TouchButton kind="primary" onClick={() => void edit({ skuId: text(sku.dy_sku_id) ?? '', skuTitle: text(sku.sku_title) ?? '', productId: text(sku.dy_product_id) ?? '' })}>
+              {S('group_buying.configure')}
+            </TouchButton>
+          </div>
+        ))}
+        {answer && <b>{S('group_buying.mapped', { count: answer.mapped.length })}</b>}
+        {answer?.mapped.length === 0 && <Notice icon={<BoxIcon size={44} />} title={S('group_buying.mapping_none')} />}
+        {answer?.mapped.map((mapping) => {
+          const items = objectsOf(mapping.items);
+          return (
+            <div key={String(mapping.dy_sku_id)} className={styles.record}>
+              <span className={styles.what}>
+                <b>{text(mapping.dy_sku_title) || text(mapping.dy_sku_id)}</b>
+                <small>{items.map(({ product_name, quantity }) => `${text(product_name) ?? ''} × ${real(quantity) ?? 0}`).join('、')}</small>
+              </span>
+              {items.some(({ product_exists }) => product_exists !== true) && <Badge color="warning">{S('group_buying.goods_gone')}</Badge>}
+              <TouchButton kind="soft" onClick={() => void edit({ skuId: text(mapping.dy_sku_id) ?? '', skuTitle: text(mapping.dy_sku_title) ?? '', productId: text(mapping.dy_product_id) ?? '', items })}>
+                {S('common.edit')}
+              </TouchButton>
+              <TouchButton kind="softDanger" onClick={() => remove(mapping)}>
+                {S('common.delete')}
+              </TouchButton>
+            </div>
+          );
+        })}
+      </div>
+    </DialogFrame>
+  );
+});
+
+const readItem = (item: JsonObject): PackageItem => ({
+  product_id: integer(item.local_product_id) ?? 0,
+  product_name: text(item.product_name) ?? '',
+  retail_price: text(item.retail_price) ?? '',
+  quantity: real(item.quantity) ?? 1,
+  price_mode: integer(item.price_mode) === 1 ? 1 : 0,
+});
+
+function MappingEditDialog({ skuId = '', skuTitle = '', productId, items: given, close }: Edited & DialogProps<true>) {
+  const [id, setId] = useState(skuId);
+  const [name, setName] = useState(skuTitle);
+  const [items, setItems] = useState(() => given?.map(readItem) ?? []);
+  const [isSaving, setSaving] = useState(false);
+  const [fault, setFault] = useState('');
+  const change = (changed: PackageItem, changes: Partial<PackageItem>): void => setItems(items.map((item) => (item === changed ? { ...item, ...changes } : item)));
+  const add = async (): Promise<void> => {
+    const picked = await pickProducts({ title: S('group_buying.add_product'), without: new Set(items.map(({ product_id }) => product_id)) });
+    if (!picked?.length) return;
+    setFault('');
+    setItems([...items, ...picked.map((product): PackageItem => ({ product_id: product.id!, product_name: product.name, retail_price: product.price.toFixed(2), quantity: 1, price_mode: 0 }))]);
+  };
+  const save = async (): Promise<void> => {
+    if (isSaving) return;
+    if (!id.trim()) return setFault(S('group_buying.package_id_needed'));
+    if (!items.length) return setFault(S('group_buying.goods_needed'));
+    setSaving(true);
+    const sent = items.map(({ product_id, quantity, price_mode }, sort_order) => ({ local_product_id: product_id, quantity, price_mode, sort_order }));
+    const { verdict, message } = await shared(DouyinVerifyService).command('saveSkuMapping', { dy_sku_id: id.trim(), dy_sku_title: name.trim(), ...(productId !== undefined && { dy_product_id: productId }), items: sent, created_by: shared(AuthService).currentUser?.userName ?? 'POS' });
+    setSaving(false);
+    if (verdict === 'accepted') close(true);
+    else setFault(message);
+  };
+  const leave = (): void => void (isSaving || close());
+  const actions = (
+    <>
+      <TouchButton disabled={isSaving} onClick={leave}>
+        {S('common.cancel')}
+      </TouchButton>
+      <TouchButton kind="primary" busy={isSaving} onClick={save}>
+        {S('common.save')}
+      </TouchButton>
+    </>
+  );
+  return (
+    <DialogFrame title={S('group_buying.edit_title')} width={760} actions={actions} onClose={leave}>
+      <div className={styles.mappings}>
+        <TextField label={S('group_buying.package_id')} isRequired value={id} readOnly={skuId !== ''} onChange={setId} />
+        <TextField label={S('group_buying.package_name')} value={name} onChange={setName} />
+        <Field label={S('group_buying.price_hint')}>
+          <TouchButton kind="soft" icon={<PlusIcon size={20} />} disabled={isSaving} onClick={() => void add()}>
+            {S('group_buying.add_product')}
+          </TouchButton>
+        </Field>
+        {items.map((item) => (
+          <div key={item.product_id} className={styles.record}>
+            <span className={styles.what}>
+              <b>{item.product_name}</b>
+              <small dir="ltr">¥{item.retail_price}</small>
+            </span>
+            <TouchButton aria-label="−" disabled={isSaving || item.quantity - 1 < 0.5} onClick={() => change(item, { quantity: item.quantity - 1 })}>
+              −
+            </TouchButton>
+            <b>{item.quantity}</b>
+            <TouchButton aria-label="+" disabled={isSaving} onClick={() => change(item, { quantity: item.quantity + 1 })}>
+              +
+            </TouchButton>
+            <TouchButton kind="soft" disabled={isSaving} onClick={() => change(item, { price_mode: item.price_mode ? 0 : 1 })}>
+              {S(item.price_mode ? 'group_buying.retail' : 'group_buying.free')}
+            </TouchButton>
+            <TouchButton kind="softDanger" aria-label={S('common.delete')} icon={<TrashIcon size={20} />} disabled={isSaving} onClick={() => setItems(items.filter((other) => other !== item))} />
+          </div>
+        ))}
+        {fault && (
+          <p className={styles.failure} role="alert">
+            <ErrorIcon size={20} /> {fault}
+          </p>
+        )}
+      </div>
+    </DialogFrame>
+  );
+}

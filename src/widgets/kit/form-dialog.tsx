@@ -1,0 +1,55 @@
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useRef } from 'react';
+import { S } from '../../l10n/localization-service';
+import { DialogFrame } from '../shell/layers/dialog-frame';
+import { FieldKeypad } from './field-keypad';
+import styles from './form-dialog.module.css';
+import { TouchButton } from './touch-button';
+
+interface FormDialogProps {
+  title: ReactNode;
+  icon?: ReactNode;
+  /** With the keypad. */
+  width?: number;
+  isSaving?: boolean;
+  /** While something has still to be chosen. */
+  isIncomplete?: boolean;
+  saveLabel?: string;
+  onSave: () => unknown;
+  /** Leaves everything as it was. */
+  onClose: () => void;
+  children: ReactNode;
+}
+
+/** A form, and the keypad that types into its figures. Nothing in it changes while it is saved. */
+export const FormDialog = observer(function FormDialog({ title, icon, width = 860, isSaving = false, isIncomplete = false, saveLabel = S('common.save'), onSave, onClose, children }: FormDialogProps) {
+  const form = useRef<HTMLDivElement>(null);
+  const save = (): void => {
+    if (!isSaving && !isIncomplete) void onSave();
+  };
+  const actions = (
+    <>
+      <TouchButton disabled={isSaving} onClick={onClose}>
+        {S('common.cancel')}
+      </TouchButton>
+      <TouchButton kind="primary" busy={isSaving} disabled={isIncomplete} onClick={save}>
+        {saveLabel}
+      </TouchButton>
+    </>
+  );
+  return (
+    <DialogFrame title={title} icon={icon} width={width} actions={actions} onConfirm={save} onClose={onClose}>
+      <div ref={form} className={styles.form}>
+        <fieldset className={styles.fields} disabled={isSaving}>
+          {children}
+        </fieldset>
+        <div className={styles.keypad}>
+          <FieldKeypad form={form} onConfirm={save} />
+        </div>
+      </div>
+    </DialogFrame>
+  );
+});
+
+/** Fields beside each other, each as wide as the others. */
+export const FormRow = ({ children }: { children: ReactNode }) => <div className={styles.row}>{children}</div>;

@@ -1,0 +1,118 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { S } from '../../l10n/localization-service';
+import { BoxIcon, SearchIcon, TrashIcon } from '../shell/icons';
+import styles from './line-table.module.css';
+import { TouchButton } from './touch-button';
+
+export interface LineColumn<Line> {
+  key: string;
+  title: ReactNode;
+  /** A track of a grid: `84px`, `1fr`. */
+  width: string;
+  /** `end` for figures. */
+  align?: 'end';
+  cell: (line: Line, index: number) => ReactNode;
+}
+
+interface LineTableProps<Line> {
+  columns: readonly LineColumn<Line>[];
+  lines: readonly Line[];
+  keyOf: (line: Line) => number | string;
+  /** New goods stand out. */
+  isNew?: (line: Line) => boolean;
+  empty: ReactNode;
+  onRemove: (line: Line) => void;
+  /** A code that was typed or scanned into the field below the lines. */
+  onCode: (code: string) => void;
+  /** Opens the picker. */
+  onPick?: () => unknown;
+  scanHint?: string;
+  scanNote?: string;
+  totals?: ReactNode;
+}
+
+/** The lines of a document. Only they scroll: head, scan field and totals stay in sight. */
+export function LineTable<Line>({ columns, lines, keyOf, isNew, empty, onRemove, onCode, onPick, scanHint, scanNote, totals }: LineTableProps<Line>) {
+  const rows = useRef<HTMLDivElement>(null);
+  const count = useRef(lines.length);
+  // What was just added stands last.
+  useEffect(() => {
+    if (lines.length > count.current) rows.current?.scrollTo({ top: rows.current.scrollHeight });
+    count.current = lines.length;
+  }, [lines.length]);
+  const gridTemplateColumns = [...columns.map(({ width }) => width), '44px'].join(' ');
+  return (
+    <div className={styles.table}>
+      <div className={styles.head} style={{ gridTemplateColumns }}>
+        {columns.map(({ key, title, align }) => (
+          <span key={key} data-align={align}>
+            {title}
+          </span>
+        ))}
+      </div>
+      <div ref={rows} className={styles.rows}>
+        {lines.length === 0 && <p>{empty}</p>}
+        {lines.map((line, index) => (
+          <div key={keyOf(line)} className={styles.row} data-new={isNew?.(line) || undefined} style={{ gridTemplateColumns }}>
+            {columns.map(({ key, align, cell }) => (
+              <div key={key} data-align={align}>
+                {cell(line, index)}
+              </div>
+            ))}
+            <TouchButton kind="softDanger" size="small" className={styles.icon} aria-label={S('common.delete')} icon={<TrashIcon size={20} />} onClick={() => onRemove(line)} />
+          </div>
+        ))}
+      </div>
+      <ScanField hint={scanHint} note={scanNote} onCode={onCode} onPick={onPick} />
+      {totals && <div className={styles.totals}>{totals}</div>}
+    </div>
+  );
+}
+
+interface ScanFieldProps {
+  hint?: string;
+  note?: string;
+  onCode: (code: string) => void;
+  onPick?: () => unknown;
+}
+
+/** It is empty again before anybody looks the code up: the next scan never joins the last. */
+function ScanField({ hint = S('inventory.scan_or_enter_barcode'), note = S('inventory.scan_auto_add'), onCode, onPick }: ScanFieldProps) {
+  const [text, setText] = useState('');
+  const take = (): void => {
+    const code = text.trim();
+    setText('');
+    if (code) onCode(code);
+  };
+  return (
+    <div className={styles.scan}>
+      <label>
+        <input data-codes autoFocus value={text} placeholder={hint} aria-label={hint} autoComplete="off" onChange={({ target }) => setText(target.value)} onKeyDown={({ key }) => key === 'Enter' && take()} />
+        <button type="button" aria-label={S('common.search')} onClick={take}>
+          <SearchIcon size={20} />
+        </button>
+      </label>
+      <span>{note}</span>
+      {onPick && <TouchButton kind="soft" size="small" className={styles.icon} aria-label={S('inventory.manual_select')} icon={<BoxIcon size={20} />} onClick={onPick} />}
+    </div>
+  );
+}
+
+interface LineFieldProps {
+  label: string;
+  value: string;
+  onChange: (text: string) => void;
+  /** Stands before it: `¥`. Figures are typed on the till's keypad too. */
+  unit?: string;
+  isFigure?: boolean;
+  /** Of a value that can't be read. */
+  isWrong?: boolean;
+}
+
+/** What can be changed in a line. */
+export const LineField = ({ label, value, onChange, unit, isFigure = false, isWrong = false }: LineFieldProps) => (
+  <label className={styles.field} data-figure={isFigure || undefined} data-wrong={isWrong || undefined}>
+    {unit && <small>{unit}</small>}
+    <input aria-label={label} autoComplete="off" inputMode={isFigure ? 'decimal' : undefined} value={value} onChange={({ target }) => onChange(target.value)} onFocus={({ target }) => isFigure && target.select()} />
+  </label>
+);

@@ -1,0 +1,179 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect, useState } from 'react';
+import { S } from '../../../l10n/localization-service';
+import type { ImportMemberRow } from '../../../services/members/import/check-rows';
+import { MemberImportService } from '../../../services/members/import/member-import-service';
+import { NotAllowed } from '../../../services/session/not-allowed';
+import { errorText } from '../../../utils/error-text';
+import { shared } from '../../../utils/registry';
+import { tillMessages } from '../../cart/till-messages';
+import { Badge } from '../../kit/badge';
+import { JobProgress } from '../../kit/job-progress';
+import { Notice } from '../../kit/notice';
+import { TouchButton } from '../../kit/touch-button';
+import { Wheel } from '../../kit/wheel';
+import { chooseFile, saveWorkbook } from '../../kit/workbook';
+import { CloseIcon, DownloadIcon, ErrorIcon, UserPlusIcon } from '../../shell/icons';
+import { DialogFrame } from '../../shell/layers/dialog-frame';
+import { ask, type DialogProps } from '../../shell/layers/navigator';
+import { MessageBar } from '../../shell/messages/message-bar';
+import { askToImport } from './import-question';
+import { ImportRows } from './import-rows';
+import styles from './member-import-panel.module.css';
+import { readMemberFile } from './read-member-file';
+
+/** Members from a workbook, in a dialog. Lists follow the members' table by themselves. */
+export const showMemberImport = (): Promise<void> => ask(MemberImportDialog, {}, { dismissible: false, name: 'MemberImportDialog' });
+
+const MemberImportDialog = ({ close }: DialogProps<void>) => (
+  <DialogFrame title={S('member_management.import_panel_title')} icon={<UserPlusIcon size={24} />} width={1180} height={720} onClose={() => close()}>
+    <MemberImportPanel onClose={() => close()} />
+  </DialogFrame>
+);
+
+/** It fills its place; an import goes on when it is closed, and shows again here. */
+export const MemberImportPanel = observer(function MemberImportPanel({ onClose }: { onClose?: () => void }) {
+  const members = shared(MemberImportService);
+  const { fileName, rows, job } = members;
+  const [isReading, setReading] = useState(false);
+  const [fault, setFault] = useState<string | null>(null);
+  useEffect(() => {
+    if (job.state === 'idle') members.clear();
+  }, [job, members]);
+
+  const choose = async (): Promise<void> => {
+    const file = await chooseFile('.xlsx,.xls').catch((error: unknown) => MessageBar.show(`${S('member_management.import_file_error')}: ${errorText(error)}`, { kind: 'error' }));
+    if (!file) return;
+    setFault(null);
+    setReading(true);
+    try {
+      const found = await readMemberFile(file);
+      await members.open(file.name, found);
+      if (!found.length) setFault(S('member_management.import_no_data'));
+    } catch (error) {
+      setFault(`${S('member_management.import_parse_error')}: ${errorText(error)}`);
+    } finally {
+      setReading(false);
+    }
+  };
+  const start = async (): Promise<void> => {
+    const choice = await askToImport(members.left);
+    if (!choice) return;
+    try {
+      if (await members.start(choice)) MessageBar.show(S('member_management.import_complete', { success: job.succeeded, failed: job.failures.length }), { kind: job.failures.length ? 'warning' : 'success' });
+    } catch (error) {
+      if (error instanceof NotAllowed) return tillMessages.noPermission(error.right);
+      setFault(`${S('member_management.import_failed')}: ${errorText(error)}`);
+    }
+  };
+  const clear = (): void => {
+    setFault(null);
+    members.clear();
+  };
+  const sound = members.left.filter(({ errors }) => !errors.length).length;
+  return (
+    <div className={styles.panel}>
+      {fault && (
+        <p className={styles.fault} role="alert">
+          <ErrorIcon size={20} />
+          {fault}
+        </p>
+      )}
+      {isReading && (
+        <div className={styles.place}>
+          <Wheel size={40} />
+        </div>
+      )}
+      {!isReading && !fileName && (
+        <button type="button" className={styles.place} onClick={() => void choose()}>
+          <Notice icon={<DownloadIcon size={56} />} title={S('member_management.import_drag_hint')} action={<span className={styles.choose}>{S('member_management.import_select_file')}</span>}>
+            {S('member_management.import_file_format')}
+            <br />
+            {S('member_management.import_supported_fields')}
+          </Notice>
+        </button>
+      )}
+      {!isReading && fileName && (
+        <>
+          <header className={styles.file}>
+            <b>{fileName}</b>
+            <span>{S('member_management.import_total_records', { count: rows.length })}</span>
+            <Counts rows={rows} />
+            {!job.isRunning && <TouchButton kind="softDanger" size="small" aria-label={S('common.clear')} icon={<CloseIcon size={20} />} onClick={clear} />}
+          </header>
+          {job.isRunning && <JobProgress job={job} title={S('member_management.import_importing')} />}
+          {!job.isRunning && job.done > 0 && <Result />}
+          <div className={styles.rows}>
+            <ImportRows members={members} />
+          </div>
+        </>
+      )}
+      <footer>
+        {onClose && <TouchButton onClick={onClose}>{S('member_management.import_close')}</TouchButton>}
+        <TouchButton kind="primary" busy={job.isRunning} disabled={isReading || !sound} onClick={() => void start()}>
+          {S('member_management.import_start_btn')} ({sound})
+        </TouchButton>
+      </footer>
+    </div>
+  );
+});
+
+function Counts({ rows }: { rows: readonly ImportMemberRow[] }) {
+  const faulty = rows.filter(({ errors }) => errors.length).length;
+  return (
+    <>
+      <Badge color="success">
+        {S('member_management.import_valid')}: {rows.length - faulty}
+      </Badge>
+      <Badge color={faulty ? 'danger' : 'grey'}>
+        {S('member_management.import_error')}: {faulty}
+      </Badge>
+      <Badge color="warning">
+        {S('member_management.import_warning')}: {rows.filter(({ warnings }) => warnings.length).length}
+      </Badge>
+    </>
+  );
+}
+
+/** How it ended, and what is still to be put right. */
+const Result = observer(function Result() {
+  const members = shared(MemberImportService);
+  const { failures, succeeded } = members.job;
+  const [updated, skipped] = [members.count('updated'), members.count('skipped')];
+  const saveFailed = async (): Promise<void> => {
+    try {
+      const heads = (['import_row_number', 'card_no_label', 'name_label_input', 'phone_label_input', 'member_level_title'] as const).map((name) => S(`member_management.${name}`));
+      const lines = failures.map(({ item, reason }) => [String(item.rowNumber), item.cardNo, item.name, item.phone, item.levelName, item.balance, item.points, reason]);
+      await saveWorkbook(`${S('member_management.import_failed_sheet')}.xlsx`, [[...heads, S('member.balance'), S('member.points'), S('member_management.import_reason')], ...lines]);
+      MessageBar.show(S('member_management.import_failed_saved'), { kind: 'success' });
+    } catch (error) {
+      MessageBar.show(`${S('member_management.import_failed')}: ${errorText(error)}`, { kind: 'error' });
+    }
+  };
+  return (
+    <div className={styles.result}>
+      <b>{S('member_management.import_result')}</b>
+      <Badge color="success">
+        {S('member_management.import_success_count')}: {succeeded}
+      </Badge>
+      <Badge color={failures.length ? 'danger' : 'grey'}>
+        {S('member_management.import_failed_count')}: {failures.length}
+      </Badge>
+      {updated > 0 && (
+        <Badge color="info">
+          {S('member_management.import_updated_count')}: {updated}
+        </Badge>
+      )}
+      {skipped > 0 && (
+        <Badge>
+          {S('member_management.import_skipped_count')}: {skipped}
+        </Badge>
+      )}
+      {failures.length > 0 && (
+        <TouchButton size="small" icon={<DownloadIcon size={20} />} onClick={saveFailed}>
+          {S('member_management.import_export_failed')}
+        </TouchButton>
+      )}
+    </div>
+  );
+});

@@ -1,0 +1,108 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
+import { S } from '../../l10n/localization-service';
+import type { Member } from '../../models/member';
+import type { Recharge } from '../../services/members/money/recharge';
+import { Money } from '../../utils/money';
+import { tillMessages } from '../cart/till-messages';
+import { NumberKeyboard, type NumberKeyboardProps } from '../kit/number-keyboard';
+import { Tick } from '../kit/tick';
+import { TouchButton } from '../kit/touch-button';
+import { lookOf, ScanIcon } from '../payments/payment-look';
+import { ScanPaymentWidget } from '../payments/scan-payment-widget';
+import { CenteredToast } from '../shell/messages/centered-toast';
+import type { QuickRechargeState, RechargeBox } from './quick-recharge-state';
+import styles from './recharge-panel.module.css';
+import { takeRecharge } from './take-recharge';
+
+interface RechargePanelProps {
+  state: QuickRechargeState;
+  /** Once nobody has to wait any longer: with the member's new balance, or with none where the money is still followed. */
+  onEnd: (credited: Member | null, wanted: Recharge) => void;
+  /** What the keys do while no amount has them. */
+  otherKeys?: NumberKeyboardProps | null;
+}
+
+/** Package, amounts and way to pay of a recharge, with the keys to type it; then the customer's code. It fills its place. */
+export const RechargePanel = observer(function RechargePanel({ state, onEnd, otherKeys }: RechargePanelProps) {
+  useEffect(() => void state.load(), [state]);
+  const { scanning, member } = state;
+
+  /** Answers what went wrong, in words for the cashier. */
+  const take = async (wanted: Recharge, code?: string): Promise<string | null> => {
+    const outcome = await takeRecharge(state, wanted, code);
+    if (!outcome) return null;
+    if (outcome.state === 'refused') return outcome.message;
+    if (outcome.state === 'done') state.tell(outcome, wanted);
+    else CenteredToast.info(S('dialogs.quick_recharge.under_way'));
+    onEnd(outcome.state === 'done' ? outcome.member : null, wanted);
+    return null;
+  };
+  const confirm = async () => {
+    const { obstacle } = state;
+    if (state.box === null) return;
+    if (obstacle?.kind === 'right') return tillMessages.noPermission('rights.recharge');
+    if (obstacle) return CenteredToast.error(obstacle.kind === 'card' ? obstacle.message : S('dialogs.quick_recharge.enter_amount'));
+    if (state.method === 'scan') return state.scan();
+    const failure = await take(state.wanted);
+    if (failure) CenteredToast.error(failure);
+  };
+
+  if (scanning) {
+    return (
+      <div className={styles.panel}>
+        <p className={styles.scanned}>
+          {member.name} · {S('dialogs.quick_recharge.recharge_amount')} <bdi dir="ltr">¥{Money.format(scanning.amount)}</bdi> · {S('dialogs.quick_recharge.gift_amount')} <bdi dir="ltr">¥{Money.format(scanning.bonus)}</bdi>
+        </p>
+        <ScanPaymentWidget cents={Money.yuanToCents(scanning.amount)} charge={(code) => take(scanning, code)} onCancel={state.leaveScan} />
+      </div>
+    );
+  }
+  return (
+    <div className={styles.panel}>
+      <h3>{S('dialogs.quick_recharge.packages')}</h3>
+      <div className={styles.packages}>
+        {!state.packages.length && <p>{S('dialogs.quick_recharge.no_packages')}</p>}
+        {state.packages.map((offer) => (
+          <button type="button" key={offer.id} aria-pressed={offer === state.chosen} onClick={() => state.choose(offer)}>
+            {offer.name}
+          </button>
+        ))}
+      </div>
+      <div className={styles.line}>
+        <AmountBox state={state} box="amount" label={S('dialogs.quick_recharge.recharge_amount')} />
+        <AmountBox state={state} box="gift" label={S('dialogs.quick_recharge.gift_amount')} />
+      </div>
+      <div className={styles.line} role="group" aria-label={S('dialogs.quick_recharge.payment_method')}>
+        <TouchButton className={styles.way} size="small" icon={<ScanIcon size={20} />} aria-pressed={state.method === 'scan'} onClick={() => state.payWith('scan')}>
+          {S('dialogs.quick_recharge.scan')}
+        </TouchButton>
+        <TouchButton className={styles.way} size="small" icon={<CashIcon size={20} />} aria-pressed={state.method === 'cash'} onClick={() => state.payWith('cash')}>
+          {S('dialogs.quick_recharge.cash')}
+        </TouchButton>
+        <button type="button" className={styles.print} role="checkbox" aria-checked={state.printsReceipt} onClick={state.togglePrinting}>
+          <Tick isOn={state.printsReceipt} />
+          {S('dialogs.quick_recharge.print_receipt')}
+        </button>
+      </div>
+      {/* The cursor stays in its field. */}
+      <div className={styles.keys} onPointerDown={(event) => event.preventDefault()}>
+        <NumberKeyboard {...(state.box === null && otherKeys ? otherKeys : { ...state.keys, onConfirmPressed: () => void confirm() })} hardwareKeys={false} />
+      </div>
+    </div>
+  );
+});
+
+const CashIcon = lookOf('cash').Icon;
+
+const AmountBox = observer(function AmountBox({ state, box, label }: { state: QuickRechargeState; box: RechargeBox; label: string }) {
+  return (
+    <button type="button" className={styles.sum} aria-pressed={state.box === box} onClick={() => state.select(box)}>
+      {label}
+      <b dir="ltr">
+        <span>¥</span>
+        {state[box].text || '0'}
+      </b>
+    </button>
+  );
+});

@@ -1,0 +1,53 @@
+import { S } from '../../l10n/localization-service';
+import type { PrinterConfigModel } from '../../models/printer-config-model';
+import { platform } from '../../platform';
+import { generateTestLabelFromConfig } from '../../services/labels/test-label';
+import { ESCPOSReceiptPrinter } from '../../services/printing/escpos-receipt-printer';
+import { ReceiptTemplateService } from '../../services/printing/receipt-template-service';
+import { errorText } from '../../utils/error-text';
+import { shared } from '../../utils/registry';
+import { notice } from '../shell/layers/confirm';
+
+/** Both plugs of a printer, and the pulse that works while it prints. */
+const drawerTest = Uint8Array.of(0x1b, 0x40, 0x1b, 0x70, 0x00, 0x32, 0xfa, 0x1b, 0x70, 0x01, 0x32, 0xfa, 0x10, 0x14, 0x01, 0x00, 0x05);
+
+const networkPatience = 5000;
+
+/** The panel's own way to tell: it stays until it is read. */
+export const tellOfPrinter = (content: string, isGood: boolean): Promise<void> => notice({ title: S(isGood ? 'settings.printer_success_title' : 'settings.printer_error_title'), content });
+
+/** What a printer is for, printed once: a label, or the shop's receipt. */
+export async function testPrinter(printer: PrinterConfigModel): Promise<void> {
+  if (printer.connectionMode === 'disabled') return tellOfPrinter(S('settings.printer_disabled'), false);
+  return printer.type === 'label' ? testLabel(printer) : testReceipt(printer);
+}
+
+async function testLabel(printer: PrinterConfigModel): Promise<void> {
+  const bytes = generateTestLabelFromConfig(printer);
+  const isSent = await shared(ESCPOSReceiptPrinter).sendRaw(printer, bytes);
+  await tellOfPrinter(isSent ? `✅ 标签打印测试成功！发送了 ${bytes.length} 字节` : '❌ 标签打印测试失败，请检查打印机连接', isSent);
+}
+
+async function testReceipt(printer: PrinterConfigModel): Promise<void> {
+  const templates = shared(ReceiptTemplateService);
+  await templates.initialize();
+  const template = templates.getCurrentTemplate();
+  if (!template) return tellOfPrinter('❌ 未找到小票模板', false);
+  const isPrinted = await shared(ESCPOSReceiptPrinter).printTemplateTestReceipt(printer, template);
+  await tellOfPrinter(isPrinted ? '✅ 打印测试成功！' : '❌ 打印测试失败，请检查打印机连接', isPrinted);
+}
+
+export async function testCashDrawer(printer: PrinterConfigModel): Promise<void> {
+  if (printer.connectionMode === 'disabled') return tellOfPrinter(S('settings.printer_disabled'), false);
+  const isSent = await shared(ESCPOSReceiptPrinter).testCashDrawer(printer, drawerTest);
+  await tellOfPrinter(isSent ? '✅ 钱箱测试指令已发送！\n请检查钱箱是否弹开' : '❌ 钱箱测试指令发送失败，请检查打印机连接', isSent);
+}
+
+export async function testNetwork(host: string, port: number): Promise<void> {
+  try {
+    await platform.tcp.close(await platform.tcp.connect({ host, port, timeout: networkPatience }));
+    await tellOfPrinter('✅ 网络连接成功！', true);
+  } catch (error) {
+    await tellOfPrinter(`❌ 网络连接失败: ${errorText(error)}`, false);
+  }
+}

@@ -1,0 +1,52 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { Control } from '../../../demo/control';
+import { speakChinese } from '../../../test/chinese';
+import { openShop } from '../../../test/shop';
+import { MarketingActivityService } from '../../services/promotions/marketing-activity-service';
+import { shared } from '../../utils/registry';
+import { ActivityDraft } from './activity-draft';
+
+let server: Control;
+beforeEach(async () => void (server = await openShop()));
+
+const stored = () => server.shop().records('promotions').find({ promotion_name: '周中满减' })!;
+const edited = async (): Promise<ActivityDraft> => {
+  const activity = (await shared(MarketingActivityService).readActivities()).find(({ name }) => name === '周中满减')!;
+  return new ActivityDraft(activity.type, activity);
+};
+
+test('an offer from Monday to Friday keeps its days and steps through every edit', async () => {
+  const draft = new ActivityDraft('full_reduction');
+  draft.setName(' 周中满减 ');
+  for (const day of [0, 6]) draft.toggleDay(day);
+  expect([draft.fault, await draft.save()]).toEqual([null, true]);
+  expect(stored().promotion_rule).toMatchObject({ levels: [{ threshold: 100, reduction: 10 }] });
+
+  const second = await edited();
+  second.setTime('end', new Date(2031, 0, 1));
+  second.setText('threshold', '200');
+  second.setText('reduction', '30');
+  expect(await second.save()).toBe(true);
+  const third = await edited();
+  third.setText('priority', '3');
+  expect(await third.save()).toBe(true);
+  expect(stored()).toMatchObject({ end_time: expect.stringContaining('2031-01-01'), promotion_rule: { priority: 3 } });
+  expect((stored().promotion_rule as { levels: unknown }).levels).toEqual([{ threshold: 200, reduction: 30 }]);
+  expect(JSON.parse(String(stored().recurring_config))).toEqual({ days_of_week: [1, 2, 3, 4, 5] });
+});
+
+test('a number that can give the shop away, or cannot be read, is named and not saved', () => {
+  speakChinese();
+  const faults = (type: string, texts: Parameters<ActivityDraft['setText']>[]): string | null => {
+    const draft = new ActivityDraft(type);
+    draft.setName('x');
+    for (const [field, text] of texts) draft.setText(field, text);
+    return draft.fault;
+  };
+  expect(faults('discount', [['discountRate', '0']])).toContain('折扣');
+  expect(faults('discount', [['discountRate', '85']])).toContain('折扣');
+  expect(faults('combo', [])).toContain('总价');
+  expect(faults('n_items_m_yuan', [['itemCount', '2.5']])).toContain('件数');
+  expect(faults('full_reduction', [['minAmount', '1,5']])).toContain('最低消费');
+  expect(faults('full_reduction', [])).toBeNull();
+});

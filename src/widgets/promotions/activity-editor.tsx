@@ -1,0 +1,360 @@
+import { DateTimePicker } from '@mantine/dates';
+import dayjs from 'dayjs';
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useEffect, useState } from 'react';
+import { database } from '../../database/database-helper';
+import { places } from '../../database/executor';
+import { S } from '../../l10n/localization-service';
+import type { TextKey } from '../../l10n/text-keys';
+import type { MarketingActivity } from '../../models/marketing-activity';
+import { MemberLevelService } from '../../services/members/terms/member-level-service';
+import { readCategories } from '../../services/products/categories-and-units';
+import { ProductCatalogue } from '../../services/products/search/product-catalogue';
+import { editedTypes } from '../../services/promotions/activity-rule';
+import { shared } from '../../utils/registry';
+import { Dropdown } from '../kit/dropdown';
+import { Field, TextField } from '../kit/fields';
+import { pickSome } from '../kit/pick-dialog';
+import { SwitchRow } from '../kit/setting-card';
+import { Segments } from '../kit/tabs';
+import { TouchButton } from '../kit/touch-button';
+import { MemberSelectDialog } from '../members/member-select-dialog';
+import { pickProducts } from '../products/pick-products';
+import { CloseIcon, PlusIcon } from '../shell/icons';
+import { ask } from '../shell/layers/navigator';
+import { MessageBar } from '../shell/messages/message-bar';
+import { ActivityDraft, fieldLabel, isEdited, type NumberField, type TimePreset, typeFields } from './activity-draft';
+import styles from './activity-editor.module.css';
+
+const typeLabels: Readonly<Record<(typeof editedTypes)[number], TextKey>> = {
+  discount: 'marketing.dialog.discount_activity', full_reduction: 'marketing.full_reduction', buy_gift: 'marketing.buy_gift', member_only: 'marketing.member_exclusive',
+  seckill: 'marketing.n_yuan_n_items', combo: 'marketing.dialog.combo_activity', n_items_m_yuan: 'marketing.n_items_m_yuan', n_items_discount: 'marketing.n_items_discount', qty_wholesale: 'marketing.qty_wholesale',
+};
+
+const notes: Partial<Record<string, TextKey>> = {
+  discount: 'marketing.dialog.discount_rate_hint', member_only: 'marketing.dialog.member_only_warning', full_reduction: 'marketing.dialog.multi_rule_hint', seckill: 'marketing.dialog.nth_item_info', combo: 'marketing.dialog.combo_product_hint',
+};
+
+const units: Partial<Record<NumberField, string>> = { minAmount: '¥', maxDiscount: '¥', fullAmount: '¥', price: '¥', threshold: '¥', reduction: '¥', nthPrice: '¥' };
+
+interface ActivityEditorProps {
+  activity: MarketingActivity | null;
+  initialType: string | null;
+  onCancel: () => void;
+  onSaved: () => void;
+}
+
+/** Makes or changes an offer; it takes the place of the list. */
+export const ActivityEditor = observer(function ActivityEditor({ activity, initialType, onCancel, onSaved }: ActivityEditorProps) {
+  const [draft] = useState(() => new ActivityDraft(initialType, activity));
+  const save = async (): Promise<void> => {
+    const { fault } = draft;
+    if (fault) return MessageBar.show(fault, { kind: 'warning', seconds: 2 });
+    const isSaved = await draft.save();
+    const what = activity ? 'update' : 'create';
+    MessageBar.show(S(isSaved ? `marketing.dialog.${what}_success` : `marketing.dialog.${what}_failed`), { kind: isSaved ? 'success' : 'error', seconds: 2 });
+    if (isSaved) onSaved();
+  };
+  return (
+    <div className={styles.editor}>
+      <div>
+        <Section title="marketing.dialog.basic_info">
+          <TextField label={S('marketing.dialog.activity_name')} isRequired placeholder={S('marketing.dialog.activity_name_hint')} value={draft.name} onChange={draft.setName} />
+          <Field label={S('marketing.dialog.activity_type')} isRequired>
+            <Dropdown label={S('marketing.dialog.activity_type_hint')} choices={editedTypes.map((type) => ({ value: type as string, label: S(typeLabels[type]) }))} value={draft.type ?? ''} onChange={draft.setType} />
+          </Field>
+          <Rule draft={draft} />
+        </Section>
+        <Section title="marketing.dialog.product_scope">
+          <Goods draft={draft} />
+        </Section>
+      </div>
+      <div>
+        <Section title="marketing.dialog.time_settings">
+          <Times draft={draft} />
+        </Section>
+        <Section title="marketing.dialog.limit_settings">
+          <div className={styles.pair}>
+            {(['minAmount', 'maxDiscount', 'usageLimit', 'priority'] as const).map((field) => (
+              <NumberInput key={field} draft={draft} field={field} />
+            ))}
+          </div>
+          <small>{S('marketing.dialog.priority_hint')}</small>
+        </Section>
+        <div className={styles.pair}>
+          <TouchButton onClick={onCancel}>{S('marketing.dialog.cancel')}</TouchButton>
+          <TouchButton kind="go" busy={draft.isSaving} onClick={save}>
+            {S('marketing.dialog.save')}
+          </TouchButton>
+        </div>
+      </div>
+      <div>
+        <Section title="marketing.dialog.member_scope">
+          <Customers draft={draft} />
+        </Section>
+        <Section title="marketing.dialog.shared_discounts">
+          <Stacking draft={draft} />
+        </Section>
+      </div>
+    </div>
+  );
+});
+
+const Section = ({ title, children }: { title: TextKey; children: ReactNode }) => (
+  <section className={styles.section}>
+    <h3>{S(title)}</h3>
+    {children}
+  </section>
+);
+
+const NumberInput = observer(function NumberInput({ draft, field }: { draft: ActivityDraft; field: NumberField }) {
+  const isOpen = field === 'maxDiscount' || field === 'usageLimit';
+  return (
+    <TextField
+      label={fieldLabel(field)}
+      isFigure
+      unit={units[field]}
+      suffix={field === 'discountRate' ? S('marketing.dialog.discount_suffix') : undefined}
+      placeholder={isOpen ? S('marketing.dialog.no_limit') : undefined}
+      value={draft.texts[field]}
+      onChange={(text) => draft.setText(field, text)}
+    />
+  );
+});
+
+const Rule = observer(function Rule({ draft }: { draft: ActivityDraft }) {
+  const { type, steps, nthPrices } = draft;
+  if (!isEdited(type)) return null;
+  const note = notes[type];
+  return (
+    <div className={styles.rule}>
+      <div className={styles.pair}>
+        {typeFields[type].map((field) => (
+          <NumberInput key={field} draft={draft} field={field} />
+        ))}
+      </div>
+      {type === 'full_reduction' && (
+        <Chosen rows={steps} keyOf={({ threshold, reduction }) => `${threshold} ${reduction}`} name={({ threshold, reduction }) => `满¥${threshold}减¥${reduction}`} onRemove={draft.removeStep} />
+      )}
+      {type === 'seckill' && <Chosen rows={nthPrices} keyOf={({ nth, price }) => `${nth} ${price}`} name={({ nth, price }) => `${S('marketing.dialog.nth_item_desc', { n: nth, price })}`} onRemove={draft.removeNthPrice} />}
+      {type === 'buy_gift' && <Products ids={draft.gifts} title={S('marketing.dialog.select_gift')} onChange={draft.setGifts} />}
+      {note && <small>{S(note)}</small>}
+    </div>
+  );
+});
+
+interface ChosenProps<Row> {
+  rows: readonly Row[];
+  keyOf: (row: Row) => number | string;
+  name: (row: Row) => ReactNode;
+  onRemove: (row: Row) => void;
+}
+
+const Chosen = <Row,>({ rows, keyOf, name, onRemove }: ChosenProps<Row>) =>
+  rows.length > 0 && (
+    <ul className={styles.chosen}>
+      {rows.map((row) => (
+        <li key={keyOf(row)}>
+          <span>{name(row)}</span>
+          <button type="button" aria-label={S('common.delete')} onClick={() => onRemove(row)}>
+            <CloseIcon size={20} />
+          </button>
+        </li>
+      ))}
+    </ul>
+  );
+
+interface IdsProps {
+  ids: readonly number[];
+  title: string;
+  onChange: (ids: readonly number[]) => void;
+}
+
+/** What the catalogue does not know any more stays chosen, under its number. */
+const Products = observer(function Products({ ids, title, onChange }: IdsProps) {
+  const catalogue = shared(ProductCatalogue);
+  const known = ids.map((id) => catalogue.findById(id)).filter((product) => product !== null);
+  const choose = async (): Promise<void> => {
+    const chosen = await pickProducts({ title, ticked: known });
+    if (!chosen) return;
+    const missing = ids.filter((id) => !catalogue.findById(id));
+    onChange([...missing, ...chosen.map(({ id }) => id!)]);
+  };
+  return (
+    <>
+      <ChooseButton label={title} onClick={choose} />
+      <Chosen rows={ids} keyOf={(id) => id} name={productName} onRemove={(id) => onChange(ids.filter((other) => other !== id))} />
+    </>
+  );
+});
+
+function productName(id: number): string {
+  const product = shared(ProductCatalogue).findById(id);
+  return product ? `${product.name} ¥${product.price.toFixed(2)}` : `#${id}`;
+}
+
+const ChooseButton = ({ label, onClick }: { label: string; onClick: () => unknown }) => (
+  <TouchButton size="small" kind="soft" icon={<PlusIcon size={20} />} onClick={onClick}>
+    {label}
+  </TouchButton>
+);
+
+interface Named {
+  id: number;
+  name: string;
+}
+
+/** Some of a short list, whose names are read once; a stored number without a name stays too. */
+function NamedOnes({ ids, title, read, onChange }: IdsProps & { read: () => Promise<readonly Named[]> }) {
+  const [all, setAll] = useState<readonly Named[]>([]);
+  useEffect(() => void read().then(setAll, () => undefined), [read]);
+  const choose = async (): Promise<void> => {
+    const offered = await read();
+    setAll(offered);
+    const isOffered = (id: number): boolean => offered.some((one) => one.id === id);
+    const chosen = await pickSome<Named>({
+      title,
+      searchHint: S('common.search'),
+      find: (text) => offered.filter(({ name }) => name.toLowerCase().includes(text.toLowerCase())),
+      keyOf: ({ id }) => id,
+      name: ({ name }) => name,
+      ticked: offered.filter(({ id }) => ids.includes(id)),
+    });
+    if (chosen) onChange([...ids.filter((id) => !isOffered(id)), ...chosen.map(({ id }) => id)]);
+  };
+  return (
+    <>
+      <ChooseButton label={title} onClick={choose} />
+      <Chosen rows={ids} keyOf={(id) => id} name={(id) => all.find((one) => one.id === id)?.name ?? `#${id}`} onRemove={(id) => onChange(ids.filter((other) => other !== id))} />
+    </>
+  );
+}
+
+const namedCategories = async (): Promise<Named[]> => (await readCategories()).flatMap(({ id, name }) => (id === null ? [] : [{ id, name }]));
+const namedLevels = async (): Promise<Named[]> => (await shared(MemberLevelService).getActiveMemberLevels()).flatMap(({ id, levelName }) => (id === null ? [] : [{ id, name: levelName }]));
+
+const Goods = observer(function Goods({ draft }: { draft: ActivityDraft }) {
+  const { productScope, selectedCategories, selectedProducts } = draft.scope;
+  const scopes = [
+    { value: 'all', label: S('marketing.dialog.all_products') },
+    { value: 'category', label: S('marketing.dialog.specific_category') },
+    { value: 'specific', label: S('marketing.dialog.specific_product') },
+  ] as const;
+  return (
+    <>
+      <Segments choices={scopes} value={productScope} onChange={(scope) => draft.setScope({ productScope: scope })} />
+      {productScope === 'category' && <NamedOnes ids={selectedCategories} title={S('marketing.dialog.select_category')} read={namedCategories} onChange={(ids) => draft.setScope({ selectedCategories: ids })} />}
+      {productScope === 'specific' && <Products ids={selectedProducts} title={S('marketing.dialog.select_product')} onChange={(ids) => draft.setScope({ selectedProducts: ids })} />}
+    </>
+  );
+});
+
+const weekdays: readonly [number, TextKey][] = [
+  [1, 'marketing.dialog.monday'], [2, 'marketing.dialog.tuesday'], [3, 'marketing.dialog.wednesday'], [4, 'marketing.dialog.thursday'],
+  [5, 'marketing.dialog.friday'], [6, 'marketing.dialog.saturday'], [0, 'marketing.dialog.sunday'],
+];
+
+const Times = observer(function Times({ draft }: { draft: ActivityDraft }) {
+  const presets: readonly { value: TimePreset; label: string }[] = [
+    { value: '1week', label: S('marketing.dialog.one_week') },
+    { value: '1month', label: S('marketing.dialog.one_month') },
+    { value: '1year', label: S('marketing.dialog.one_year') },
+    { value: 'custom', label: S('marketing.dialog.custom') },
+  ];
+  return (
+    <>
+      <Segments label={S('marketing.dialog.quick_time')} choices={presets} value={draft.preset} onChange={draft.setPreset} />
+      <Field label={S('marketing.dialog.select_effective_days')}>
+        <div className={styles.days}>
+          {weekdays.map(([day, name]) => (
+            <button type="button" key={day} aria-pressed={draft.days.includes(day)} onClick={() => draft.toggleDay(day)}>
+              {S(name)}
+            </button>
+          ))}
+        </div>
+      </Field>
+      {(['start', 'end'] as const).map((which) => (
+        <Field key={which} label={S(`marketing.dialog.${which}_time`)} isRequired>
+          <DateTimePicker size="md" styles={{ input: { unicodeBidi: 'plaintext', textAlign: 'match-parent' } }} valueFormat="YYYY/MM/DD HH:mm" minDate="2020-01-01" placeholder={S('marketing.dialog.select_time')} value={draft[which]} onChange={(time) => time && draft.setTime(which, dayjs(time).toDate())} />
+        </Field>
+      ))}
+      <SwitchRow label={S('marketing.dialog.enable_recurring')} isOn={draft.scope.isRecurring} onSwitch={(isRecurring) => draft.setScope({ isRecurring })} />
+    </>
+  );
+});
+
+const memberGroups: readonly [string, TextKey][] = [
+  ['all', 'marketing.dialog.all_members'], ['level', 'marketing.dialog.specific_level'], ['specific', 'marketing.dialog.specific_member'], ['non_member', 'marketing.dialog.non_member'],
+];
+
+const Customers = observer(function Customers({ draft }: { draft: ActivityDraft }) {
+  const { memberScope, selectedMemberLevels, selectedMembers } = draft.scope;
+  return (
+    <>
+      <div className={styles.days}>
+        {memberGroups.map(([group, name]) => (
+          <button type="button" key={group} aria-pressed={memberScope.includes(group)} onClick={() => draft.toggleMembers(group)}>
+            {S(name)}
+          </button>
+        ))}
+      </div>
+      {memberScope.includes('level') && <NamedOnes ids={selectedMemberLevels} title={S('marketing.dialog.select_level')} read={namedLevels} onChange={(ids) => draft.setScope({ selectedMemberLevels: ids })} />}
+      {memberScope.includes('specific') && <Members ids={selectedMembers} title={S('marketing.dialog.select_member')} onChange={(ids) => draft.setScope({ selectedMembers: ids })} />}
+    </>
+  );
+});
+
+/** One after another, by the search that the till has: a shop can have a hundred thousand. */
+function Members({ ids, title, onChange }: IdsProps) {
+  const [names, setNames] = useState<ReadonlyMap<number, string>>(new Map());
+  const key = ids.join();
+  useEffect(() => {
+    const asked = key ? key.split(',').map(Number) : [];
+    if (!asked.length) return;
+    void database()
+      .query<{ id: number; name: string | null; phone: string | null }>(`SELECT id, name, phone FROM members WHERE id IN (${places(asked)})`, asked)
+      .then((rows) => setNames(new Map(rows.map(({ id, name, phone }) => [id, [name, phone].filter(Boolean).join(' ')]))), () => undefined);
+  }, [key]);
+  const choose = async (): Promise<void> => {
+    const member = await ask(MemberSelectDialog, { currentMember: null }, { dismissible: false });
+    if (member && member !== 'none' && member.id !== null && !ids.includes(member.id)) onChange([...ids, member.id]);
+  };
+  return (
+    <>
+      <ChooseButton label={title} onClick={choose} />
+      <Chosen rows={ids} keyOf={(id) => id} name={(id) => names.get(id) ?? `#${id}`} onRemove={(id) => onChange(ids.filter((other) => other !== id))} />
+    </>
+  );
+}
+
+const stacks: readonly [TextKey, readonly (readonly [string, TextKey])[]][] = [
+  ['marketing.dialog.marketing_activity', [
+    ['discount', 'marketing.dialog.store_discount'], ['full_reduction', 'marketing.dialog.full_reduction_activity'], ['buy_gift', 'marketing.dialog.buy_gift_activity'], ['seckill', 'marketing.dialog.nth_item_activity'],
+    ['member_only', 'marketing.dialog.member_exclusive_activity'], ['n_items_m_yuan', 'marketing.dialog.n_items_m_yuan_activity'], ['n_items_discount', 'marketing.dialog.n_items_discount_activity'], ['qty_wholesale', 'marketing.dialog.qty_wholesale_activity'],
+  ]],
+  ['marketing.dialog.member_discount_group', [['member_discount', 'marketing.dialog.member_level_discount'], ['member_price', 'marketing.dialog.member_price']]],
+  ['marketing.dialog.coupon_group', [['coupon_cash', 'marketing.dialog.cash_coupon'], ['coupon_discount', 'marketing.dialog.discount_coupon'], ['coupon_gift', 'marketing.dialog.gift_coupon']]],
+  ['marketing.dialog.manual_discount', [['order_modify', 'marketing.dialog.order_price_change'], ['order_discount', 'marketing.dialog.order_discount']]],
+];
+
+const Stacking = observer(function Stacking({ draft }: { draft: ActivityDraft }) {
+  return (
+    <>
+      <small>{S('marketing.dialog.stackable_hint')}</small>
+      {stacks.map(([title, kinds]) => (
+        <div key={title} className={styles.stack}>
+          <b>{S(title)}</b>
+          <div className={styles.days}>
+            {kinds.map(([kind, name]) => (
+              <button type="button" key={kind} aria-pressed={draft.scope.sharedDiscounts.includes(kind)} onClick={() => draft.toggleShared(kind)}>
+                {S(name)}
+              </button>
+            ))}
+          </div>
+        </div>
+      ))}
+      <small>ⓘ {S('marketing.dialog.exclusive_hint')}</small>
+      <small className={styles.warning}>⚠ {S('marketing.dialog.no_discount_warning')}</small>
+    </>
+  );
+});

@@ -1,0 +1,86 @@
+import { when } from 'mobx';
+import { observer } from 'mobx-react-lite';
+import { S } from '../../l10n/localization-service';
+import { TillScale } from '../../services/scales/till-scale';
+import { SettingsService } from '../../services/shell/settings-service';
+import { saveSettings, setting } from '../../services/shell/stored-settings';
+import { shared } from '../../utils/registry';
+import { Dropdown } from '../kit/dropdown';
+import { Field } from '../kit/fields';
+import { Setting, SettingCard } from '../kit/setting-card';
+import { Segments } from '../kit/tabs';
+import { ScaleIcon } from '../shell/icons';
+import { CenteredToast } from '../shell/messages/centered-toast';
+import { baudRates, useSerialPorts } from './serial-ports';
+import styles from './till-scale-card.module.css';
+
+const protocols = [
+  '自动', '托利多', '托利多-VIVA', '托利多动态秤', '寺岗', '大华', '大华/建丰/佳顺', '凯丰', '顶尖', '京衡', '容大', '容天', '佐实', '中科英泰', '中科英泰动态秤',
+  '乐衡', '映拓', '耐克斯', '海信', '亮腾', '通用', '商米', '沃力', '商道', '七华(DLL)',
+].map((name) => ({ value: name, label: name.replace('(DLL)', '') }));
+
+const modes = [
+  { value: 'stable', label: '稳定' },
+  { value: 'fast', label: '极速' },
+] as const;
+
+/** This one never talks at any other speed. */
+const fixedRates: Readonly<Record<string, string>> = { 容大: '19200' };
+
+/** How long a scale that has just been set up may take to tell a weight. */
+const patience = 2500;
+
+/** The scale that the till sells by. It only stores: the scale itself follows its settings. */
+export const TillScaleCard = observer(function TillScaleCard() {
+  const ports = useSerialPorts();
+  const isOn = setting('ai_comm_scale_enabled');
+  const change = async (changes: Parameters<typeof saveSettings>[0]): Promise<void> => {
+    await saveSettings(changes);
+    if (!setting('ai_comm_scale_enabled')) return CenteredToast.warning('通讯称已关闭');
+    await report();
+  };
+  return (
+    <SettingCard icon={<ScaleIcon size={20} />} title={S('settings.ai_comm_scale')} hint={S('settings.ai_comm_scale_desc')} isOn={isOn} onSwitch={(value) => change({ ai_comm_scale_enabled: value })}>
+      <Segments choices={modes} value={setting('comm_scale_mode')} onChange={(mode) => void saveSettings({ comm_scale_mode: mode })} />
+      <div className={styles.fields}>
+        <Field label={S('settings.com_port')}>
+          <Dropdown label={S('settings.com_port')} choices={ports} value={setting('ai_comm_port')} onChange={(port) => void change({ ai_comm_port: port })} />
+        </Field>
+        <Field label={S('settings.baud_rate')}>
+          <Dropdown label={S('settings.baud_rate')} choices={baudRates} value={setting('ai_comm_baud_rate')} onChange={(rate) => void change({ ai_comm_baud_rate: rate })} />
+        </Field>
+        <Field label={S('settings.comm_scale_protocol')}>
+          <Dropdown
+            label={S('settings.comm_scale_protocol')}
+            choices={protocols}
+            value={setting('ai_comm_protocol')}
+            onChange={(name) => void change({ ai_comm_protocol: name, ...(fixedRates[name] && { ai_comm_baud_rate: fixedRates[name] }) })}
+          />
+        </Field>
+      </div>
+      <Setting title={S('settings.ai_unit_jin')} isOn={setting('ai_scale_unit_jin')} onSwitch={(value) => shared(SettingsService).saveBool('ai_scale_unit_jin', value)} />
+      {isOn && <Reading />}
+    </SettingCard>
+  );
+});
+
+/** A line that stands and says nothing is no scale yet. */
+async function report(): Promise<void> {
+  const scale = shared(TillScale);
+  const port = setting('ai_comm_port');
+  await when(() => scale.hasReading, { timeout: patience }).catch(() => undefined);
+  if (scale.hasReading) CenteredToast.success(`通讯称连接成功: ${port}`);
+  else if (scale.fault) CenteredToast.error(scale.fault);
+  else CenteredToast.warning(`${port} 连接成功但无数据，请检查协议设置`);
+}
+
+const Reading = observer(function Reading() {
+  const { weight, fault, hasReading } = shared(TillScale);
+  const inJin = setting('ai_scale_unit_jin');
+  if (!hasReading) return <p className={styles.missing}>{fault ?? '无数据'}</p>;
+  return (
+    <p className={styles.weight} dir="ltr">
+      {(inJin ? weight * 2 : weight).toFixed(3)} {inJin ? '斤' : 'kg'}
+    </p>
+  );
+});

@@ -1,0 +1,49 @@
+import { expect } from 'vitest';
+import { browserTest, logIn, openTill } from './browser';
+
+browserTest('members ticked on several pages change together, and what an account holds by now is named before it is deleted', async () => {
+  const { page, demo } = await openTill();
+  const stored = demo.control.shop().records('members');
+  await logIn(page);
+  await page.getByRole('button', { name: '会员', exact: true }).click();
+  const members = page.locator('[data-page=会员]');
+  const rows = members.locator('[role=row]:has([role=cell]):visible');
+  const bar = (name: string) => members.getByRole('button', { name, exact: true });
+
+  // One of each of two pages gets another level; the one whom the server has lost stays ticked.
+  await bar('批量修改').click();
+  const names: string[] = [];
+  for (const place of ['1 / 4', '2 / 4', '3 / 4']) {
+    await members.getByText(place).locator('visible=true').waitFor();
+    names.push((await rows.first().locator('bdi').first().textContent())!);
+    await rows.first().click();
+    await bar('下一页').locator('visible=true').click();
+  }
+  const lost = stored.find({ phone: names[1] })!;
+  stored.remove(lost);
+  await members.getByRole('checkbox', { name: '等级' }).check();
+  await members.getByPlaceholder('目标等级').click();
+  await page.getByRole('option', { name: '金卡会员' }).locator('visible=true').click();
+  await bar('应用修改').click();
+  await page.getByRole('button', { name: '确认修改' }).click();
+  await page.getByText('批量修改完成：成功 2，失败 1').waitFor();
+  await members.getByText('已选 1 人').waitFor();
+  const gold = demo.control.shop().records('member_levels').find({ level_code: 'gold' })!;
+  expect([names[0], names[2]].map((phone) => stored.find({ phone })?.level_id)).toEqual([gold.id, gold.id]);
+
+  // The till still remembers the account as empty.
+  await bar('会员列表').click();
+  const owing = stored.find({ phone: names[0] })!;
+  stored.change(owing, { principal_balance: 10, gift_balance: 5.5, available_points: 0, debt: 3 });
+  await members.getByPlaceholder('姓名 / 手机号 / 卡号').fill(names[0]!);
+  await page.keyboard.press('Enter');
+  await members.getByText('共 1 条').waitFor();
+  await rows.first().getByRole('button', { name: '删除' }).click();
+  const question = page.getByRole('dialog');
+  await question.getByText('余额：¥15.50').waitFor();
+  expect(await question.textContent()).toContain('欠款：¥3.00');
+  expect(await question.textContent()).not.toContain('积分');
+  await question.getByRole('button', { name: '删除' }).click();
+  await page.getByText('删除成功').waitFor();
+  expect(stored.find({ phone: names[0] })).toBeUndefined();
+});

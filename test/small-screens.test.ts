@@ -1,0 +1,48 @@
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { browserTest, logIn, openTill } from './browser';
+
+/** Buttons in sight that are too low for a finger, or reach beyond the screen where nothing scrolls. */
+const misfits = (page: Page): Promise<string[]> =>
+  page.evaluate(() => {
+    const scrolls = (element: Element | null): boolean => !!element && (/auto|scroll/.test(getComputedStyle(element).overflow) || scrolls(element.parentElement));
+    const isMisfit = (button: Element): boolean => {
+      const { left, right, top, bottom, width, height } = button.getBoundingClientRect();
+      const isOutside = left < 0 || right > innerWidth || top < 0 || bottom > innerHeight;
+      if (isOutside) return !scrolls(button.parentElement);
+      return button.contains(document.elementFromPoint(left + width / 2, top + height / 2)) && Math.round(height) < 44;
+    };
+    return [...document.querySelectorAll('button')].filter((button) => button.checkVisibility({ visibilityProperty: true }) && isMisfit(button)).map(({ outerHTML }) => outerHTML.slice(0, 200));
+  });
+
+async function swipeAway(page: Page, name: string): Promise<void> {
+  const { x, y, width } = (await page.locator('ol li', { hasText: name }).boundingBox())!;
+  await page.mouse.move(x + width - 20, y + 8);
+  await page.mouse.down();
+  await page.mouse.move(x + 40, y + 8, { steps: 5 });
+  await page.mouse.up();
+}
+
+browserTest.each([
+  { width: 390, height: 844, takeOut: swipeAway },
+  { width: 800, height: 1280, takeOut: (page: Page, name: string) => page.locator('ol li', { hasText: name }).getByTitle('删除').click() },
+])('a sale at $width × $height: all fits, and a line can be taken out', async ({ takeOut, ...viewport }) => {
+  const { page, demo } = await openTill({ viewport });
+  await logIn(page);
+  for (const name of ['胶棒', '橡皮']) await page.locator('[data-product]', { hasText: name }).first().click();
+  await page.locator('ol li', { hasText: '橡皮' }).waitFor();
+  expect(await misfits(page)).toEqual([]);
+
+  await takeOut(page, '胶棒');
+  await expect.poll(() => page.locator('ol li').count()).toBe(1);
+
+  await page.getByText('共 1 件').click();
+  await page.getByRole('button', { name: '现金 F2' }).click();
+  const settle = page.getByRole('dialog').getByRole('button', { name: '结算', exact: true });
+  await settle.waitFor();
+  expect(await misfits(page)).toEqual([]);
+  await settle.click();
+  await page.getByText('上一单').waitFor();
+  expect(await misfits(page)).toEqual([]);
+  await expect.poll(() => demo.control.shop().records('orders').all(), { timeout: 10_000 }).toMatchObject([{ payment_method: 'cash', final_amount: 1.5 }]);
+});
