@@ -61,6 +61,8 @@ test('one amount is shared out in whole cents, and a bill is never paid twice', 
   expect(sharesOf([bill(1, 10_000), bill(2, 30_000)], 20_000)).toEqual([5000, 15_000]);
   expect(sharesOf([bill(1, 10_000), bill(2, 30_000)], 50_000)).toEqual([10_000, 40_000]);
   expect(sharesOf([bill(1, 1000), bill(2, 1000), bill(3, 1000)], 1000)).toEqual([333, 333, 334]);
+  // Nothing is owed any more: all of it is paid in advance.
+  expect(sharesOf([bill(1, 0), bill(2, 0)], 1000)).toEqual([0, 1000]);
 
   for (const [no, quantity] of [['1', 5], ['2', 15]] as const) expect(await saveDocument(no, 'purchase_inbound', null, inboundOf(7, quantity))).toMatchObject({ state: 'done' });
   const bills = await readBills('purchase', 7);

@@ -58,7 +58,7 @@ export function sharesOf(bills: readonly Bill[], cents: number): number[] {
   const debt = debts.reduce((sum, each) => sum + each, 0);
   let left = cents;
   return debts.map((each, index) => {
-    const share = index === bills.length - 1 ? left : Math.max(0, Math.min(each, left, Math.round((each * cents) / debt)));
+    const share = index === bills.length - 1 ? left : Math.max(0, Math.min(each, left, Math.round((each * cents) / (debt || 1))));
     left -= share;
     return share;
   });
