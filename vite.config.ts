@@ -17,15 +17,20 @@ export default defineConfig({
     outDir: 'dist/page',
     emptyOutDir: true,
     target: 'chrome100',
+    // Every browser of that age has it; the two pages would share a file for it.
+    modulePreload: { polyfill: false },
     chunkSizeWarningLimit: 2000,
     rolldownOptions: {
+      input: ['index.html', 'customer-display.html'],
       output: {
         // The trace of what a user did names dialogs by their components.
         keepNames: true,
         // A start fetches three files in place of fifty: what the login needs, then the frame with what it brings, then the till.
         codeSplitting: {
           groups: [
-            { name: 'start', tags: ['$initial'], priority: 3 },
+            // The customer's window brings little: what it shares with the till, and no more of that.
+            { name: 'display', test: /displays[\\/]customer[\\/]/, priority: 4 },
+            { name: 'start', tags: ['$initial'], test: (id) => !id.includes('customer-display'), priority: 3 },
             { name: 'frame', test: /screens[\\/]shell[\\/]main-frame-screen/, priority: 2 },
             { name: 'till', test: /screens[\\/]touch-till[\\/]pos-screen/, priority: 1 },
           ],

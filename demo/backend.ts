@@ -1,7 +1,10 @@
 import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
 import { localTime } from './clock';
 import type { DemoPrinter } from './devices/printer';
+import type { DemoLabelPrinter } from './devices/label-printer';
+import type { DemoLabelScale } from './devices/label-scale';
 import type { DemoScale } from './devices/scale';
+import { DemoPush } from './push';
 import { type Fields, Records, type Row, type ServerRecords, type ShopRecords } from './records';
 import { Storage } from './storage';
 
@@ -39,7 +42,10 @@ export class Backend {
   hesitation = 5000;
   /** The one on the counter. */
   printer: DemoPrinter | undefined;
+  labelPrinter: DemoLabelPrinter | undefined;
   scale: DemoScale | undefined;
+  labelScale: DemoLabelScale | undefined;
+  readonly push = new DemoPush(this);
   private readonly storage: Storage | undefined;
   private readonly kept = new Map<string, Records>();
 

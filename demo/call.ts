@@ -20,6 +20,7 @@ export interface Call {
   /** The body as it was sent, where that is signed. */
   text: string;
   headers: IncomingHttpHeaders;
+  path: string;
   /** The last part of the path. */
   name: string;
   /** Where the caller reached this server. */
@@ -45,7 +46,7 @@ export interface Route {
 
 /**
  * By method, path and, where a path has several, the action: 'POST /api/device.php register'.
- * A path that ends in '/*' answers for everything in it.
+ * A path that ends in '/*' answers for everything below it.
  */
 export type Routes = Record<string, Route>;
 
@@ -62,6 +63,7 @@ export class Refusal extends Error {
 export async function readBody(request: IncomingMessage): Promise<Pick<Call, 'body' | 'files' | 'text'>> {
   const content = await buffer(request);
   const type = request.headers['content-type'] ?? '';
+  if (/^(image|video)\//.test(type)) return { body: {}, files: [{ name: '', content }], text: '' };
   const text = content.toString();
   if (!text) return { body: {}, files: [], text };
   if (!type.includes('form')) return { body: readJson(text), files: [], text };

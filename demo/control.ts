@@ -3,6 +3,7 @@ import type { Answer } from './call';
 import { demoMerchant } from './logins';
 import { type DemoChannel, enableChannels } from './payment-channels/accounts';
 import { type Trade, tradesOf } from './payment-channels/customers';
+import type { DemoPush } from './push';
 import type { Fields } from './records';
 
 /**
@@ -69,6 +70,11 @@ export class Control {
 
   expireTokens(): void {
     this.backend.expireTokens();
+  }
+
+  /** The lines on which tills hear of changes. */
+  get push(): DemoPush {
+    return this.backend.push;
   }
 
   /** A shop's records, to read and to change as another till or the office would: `shop().records('products')`. */

@@ -13,6 +13,8 @@ export type ShopRecords =
   | 'group_mappings'
   | 'group_records'
   | 'group_settings'
+  | 'display_media'
+  | 'display_settings'
   | 'employees'
   | 'inventory_checks'
   | 'inventory_losses'
@@ -57,7 +59,7 @@ export type ShopRecords =
   | 'answers';
 
 /** What belongs to no shop. */
-export type ServerRecords = 'merchants' | 'sessions' | 'devices' | 'barcode_library' | 'pictures' | 'payment_accounts' | 'payment_trades' | 'payment_refunds';
+export type ServerRecords = 'merchants' | 'sessions' | 'devices' | 'barcode_library' | 'pictures' | 'payment_accounts' | 'payment_trades' | 'payment_refunds' | 'scale_goods' | 'shelf_labels' | 'stored_files';
 
 type Index = Map<string, Set<number>>;
 

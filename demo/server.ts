@@ -4,10 +4,13 @@ import type { AddressInfo } from 'node:net';
 import { posix } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { Backend } from './backend';
-import { type Answer, type Call, type Download, readBody, Refusal } from './call';
+import { type Answer, type Call, type Download, readBody, Refusal, type Route } from './call';
 import { Control, type Fault, type SeenRequest } from './control';
+import type { DemoLabelPrinter } from './devices/label-printer';
+import type { DemoLabelScale } from './devices/label-scale';
 import type { DemoPrinter } from './devices/printer';
 import type { DemoScale } from './devices/scale';
+import type { DemoPush } from './push';
 import { routes } from './routes';
 import { present } from './routes/resource';
 import { openSampleShop, type ShopSize } from './shop/sample-shop';
@@ -24,8 +27,12 @@ export interface DemoServerOptions {
   size?: ShopSize;
   /** Its slips are shown on the page /counter. */
   printer?: DemoPrinter;
+  /** So are its labels. */
+  labelPrinter?: DemoLabelPrinter;
   /** Its load can be set there. */
   scale?: DemoScale;
+  /** Its prices can be read there. */
+  labelScale?: DemoLabelScale;
 }
 
 export interface DemoServer {
@@ -35,12 +42,15 @@ export interface DemoServer {
 }
 
 /** A stand-in for the merchant back-end, with a sample shop. */
-export async function startDemoServer({ port = 0, folder, size, printer, scale }: DemoServerOptions = {}): Promise<DemoServer> {
+export async function startDemoServer({ port = 0, folder, size, printer, labelPrinter, scale, labelScale }: DemoServerOptions = {}): Promise<DemoServer> {
   const backend = new Backend(folder);
   backend.printer = printer;
+  backend.labelPrinter = labelPrinter;
   backend.scale = scale;
+  backend.labelScale = labelScale;
+  labelScale?.remember(backend.records('scale_goods'));
   if (!backend.records('merchants').size) backend.transaction(() => openSampleShop(backend, size));
-  const line = new Line((request, response) => void answer(backend, control, request, response));
+  const line = new Line((request, response) => void answer(backend, control, request, response), backend.push);
   const control = new Control(backend, () => line.close(), () => line.open());
   await line.open(port);
   return {
@@ -58,7 +68,10 @@ class Line {
   private server: Server | undefined;
   private port = 0;
 
-  constructor(private readonly answer: (request: IncomingMessage, response: ServerResponse) => void) {}
+  constructor(
+    private readonly answer: (request: IncomingMessage, response: ServerResponse) => void,
+    private readonly push: DemoPush,
+  ) {}
 
   get url(): string {
     return `http://127.0.0.1:${this.port}`;
@@ -66,6 +79,7 @@ class Line {
 
   async open(port = this.port): Promise<void> {
     this.server = createServer(this.answer);
+    this.push.listenOn(this.server);
     this.server.listen(port, '127.0.0.1');
     await once(this.server, 'listening');
     this.port = (this.server.address() as AddressInfo).port;
@@ -78,6 +92,7 @@ class Line {
     const closed = once(server, 'close');
     server.close();
     server.closeAllConnections();
+    this.push.cut();
     await closed;
   }
 }
@@ -115,7 +130,7 @@ function refuse(response: ServerResponse, fault: Fault): boolean {
 
 function carryOut(backend: Backend, { method, path, action, query, body }: SeenRequest, sent: Pick<Call, 'files' | 'text'>, { headers }: IncomingMessage): Answer {
   const place = `${method} ${path}`;
-  const route = routes[`${place} ${action}`.trimEnd()] ?? routes[`${method} ${posix.dirname(path)}/*`];
+  const route = routes[`${place} ${action}`.trimEnd()] ?? routeAbove(method, posix.dirname(path));
   if (!route) {
     if (Object.keys(routes).some((known) => known.startsWith(`${place} `))) return { success: false, message: `未知操作: ${action}` };
     throw new Refusal(404, '接口不存在');
@@ -127,7 +142,11 @@ function carryOut(backend: Backend, { method, path, action, query, body }: SeenR
     if (named.some((id) => String(id) !== shop.id)) throw new Refusal(403, '无权访问该商户的数据');
   }
   const key = headers['idempotency-key'] as string | undefined;
-  return route.answer({ backend, shop: shop!, query, body, ...sent, headers, name: posix.basename(path), origin: `http://${headers.host}`, key });
+  return route.answer({ backend, shop: shop!, query, body, ...sent, headers, path, name: posix.basename(path), origin: `http://${headers.host}`, key });
+}
+
+function routeAbove(method: string, folder: string): Route | undefined {
+  return routes[`${method} ${folder}/*`] ?? (folder.length > 1 ? routeAbove(method, posix.dirname(folder)) : undefined);
 }
 
 function sendAnswer(response: ServerResponse, answer: Answer, fault: Fault | undefined): void {

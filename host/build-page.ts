@@ -3,7 +3,7 @@ import { readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 
 /** What the page is made from. */
-const sources = ['src', 'index.html', 'vite.config.ts', 'package-lock.json'];
+const sources = ['src', 'index.html', 'customer-display.html', 'vite.config.ts', 'package-lock.json'];
 
 /** Builds the page into the folder, unless what lies there is newer than all its sources. */
 export function buildPage(program: string, page: string): void {

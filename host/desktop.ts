@@ -61,9 +61,10 @@ async function withoutTools(profile: string): Promise<void> {
   }
 }
 
-/** The whole screen, sound without a tap before it, and none of the browser's own questions. */
+/** The whole screen, sound without a tap before it, a window for the customer, and none of the browser's own questions. */
 const asTill = [
   '--start-maximized',
+  '--disable-popup-blocking',
   '--autoplay-policy=no-user-gesture-required',
   '--no-first-run',
   '--no-default-browser-check',

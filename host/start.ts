@@ -7,6 +7,7 @@ import { openWindow } from './desktop';
 import { replaceFile } from './files';
 import { Machine } from './machine';
 import { PreferencesHost } from './preferences';
+import { SecretsHost } from './secrets';
 import { HostServer } from './server';
 
 const { TILL_PORT = '5180', TILL_DATA, TILL_PAGE, TILL_SERVER, TILL_OPEN } = process.env;
@@ -47,23 +48,37 @@ function checkServer(address: string): void {
 async function startDemo(): Promise<string> {
   const { startDemoServer, demoCashier, demoManager, demoMerchant } = await import('../demo/server');
   const { connectPrinter, DemoPrinter } = await import('../demo/devices/printer');
+  const { DemoLabelPrinter } = await import('../demo/devices/label-printer');
   const { connectScale, DemoScale } = await import('../demo/devices/scale');
+  const { connectLabelScale, DemoLabelScale } = await import('../demo/devices/label-scale');
+  const { connectShelfLabels } = await import('../demo/devices/price-panels');
+  const { connectStorage } = await import('../demo/routes/display-media');
   const printer = new DemoPrinter();
+  const labelPrinter = new DemoLabelPrinter();
   const scale = new DemoScale();
-  const demo = await startDemoServer({ port: port && port + 1, folder: join(data, 'demo'), printer, scale });
+  const labelScale = new DemoLabelScale();
+  const demo = await startDemoServer({ port: port && port + 1, folder: join(data, 'demo'), printer, labelPrinter, scale, labelScale });
   running.push(() => demo.close());
   await printer.plugIn();
   running.push(() => printer.unplug());
+  await labelPrinter.plugIn();
+  running.push(() => labelPrinter.unplug());
   await scale.plugIn();
   running.push(() => scale.unplug());
+  await labelScale.plugIn();
+  running.push(() => labelScale.unplug());
   const preferences = new PreferencesHost(join(data, 'preferences.json'));
   await connectPrinter(printer, preferences);
+  await connectPrinter(labelPrinter, preferences, 'label');
   await connectScale(scale, preferences);
+  await connectLabelScale(labelScale, preferences);
+  await connectShelfLabels(demo.url, preferences);
+  await connectStorage(demo.url, new SecretsHost(join(data, 'secrets.json'), join(data, 'secrets.key')));
   console.log(`demo shop: owner ${demoMerchant.phone} / ${demoMerchant.password}`);
   for (const { merchantId, employeeNo, password } of [demoManager, demoCashier]) {
     console.log(`           merchant ${merchantId}, employee ${employeeNo} / ${password}`);
   }
-  console.log(`its counter, with printer, scale and customers: ${demo.url}/counter`);
+  console.log(`its counter, with printers, scales, shelf labels and customers: ${demo.url}/counter`);
   return demo.url;
 }
 

@@ -35,6 +35,10 @@ browserTest('the sale\'s member tops up in the own dialog, takes the gift home, 
   await page.getByText('调整积分').waitFor();
   // By hand: a scanner is faster.
   await page.keyboard.type('12.5', { delay: 150 });
+  demo.control.fail({ status: 200, body: { success: false, message: '积分已冻结' } }, { action: 'adjust_points', times: 1 });
+  await page.keyboard.press('Enter');
+  await page.getByText('积分已冻结').waitFor();
+  // What was refused is still there.
   await page.keyboard.press('Enter');
   await page.getByText('积分调整成功').waitFor();
   await page.getByText((Number(available_points) + 12.5).toFixed(1), { exact: true }).waitFor();

@@ -35,6 +35,7 @@ CREATE TABLE IF NOT EXISTS barcode_scale_product_versions (
   plu_code INTEGER NOT NULL,
   price REAL NOT NULL,
   name TEXT NOT NULL,
+  is_counted INTEGER NOT NULL DEFAULT 0,
   version INTEGER DEFAULT 1,
   last_sync_time TEXT,
   created_at TEXT DEFAULT (datetime('now', 'localtime')),

@@ -1,5 +1,8 @@
 import type { Routes } from '../call';
 import { demoMerchant } from '../logins';
+import { labelPanel } from './label-panel';
+import { labelScalePanel, shelfLabelPanel } from './price-panels';
+import { pushPanel } from '../push-panel';
 import { tradesOf } from '../payment-channels/customers';
 
 /** One of the things that stand on the shop's counter. */
@@ -91,10 +94,10 @@ const customerPanel: CounterPanel = {
 };
 
 /** What stands on the counter, from left to right. */
-export const counterPanels: CounterPanel[] = [printerPanel, scalePanel, customerPanel];
+export const counterPanels: CounterPanel[] = [printerPanel, labelPanel, scalePanel, customerPanel, pushPanel, labelScalePanel, shelfLabelPanel];
 
 const style = `
-  body { display: flex; gap: 24px; margin: 24px; background: #e9ecef; color: #20262d; font: 16px system-ui, sans-serif; }
+  body { display: flex; flex-wrap: wrap; gap: 24px; margin: 24px; background: #e9ecef; color: #20262d; font: 16px system-ui, sans-serif; }
   section { flex: none; }
   h2 { margin: 0 0 12px; font-size: 20px; }
   #drawer { padding: 10px 16px; border-radius: 8px; background: #fff; }
@@ -105,6 +108,8 @@ const style = `
   input { width: 7em; padding: 8px; font: inherit; font-size: 20px; }
   td { padding: 4px 10px; border-bottom: 1px solid #ced4da; }
   #reading { font-size: 28px; font-weight: 700; }
+  #labels { width: 360px; }
+  canvas { display: block; max-width: 100%; margin-bottom: 16px; border-radius: 6px; background: #fff; box-shadow: 0 2px 8px #0002; }
   pre { margin: 0; font: inherit; white-space: pre; }
   pre[data-size='1x2'] { line-height: 2.8; transform: scaleY(2); }
   pre[data-size='2x2'] { font-size: 200%; }

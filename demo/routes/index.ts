@@ -1,6 +1,8 @@
 import type { Routes } from '../call';
 import { counterRoutes } from '../devices/counter-page';
+import { labelRoutes } from '../devices/label-panel';
 import { deviceRoutes } from './device';
+import { displayMediaRoutes } from './display-media';
 import { groupCouponRoutes } from './group-coupons';
 import { inventoryRoutes } from './inventory';
 import { memberMoneyRoutes } from './member-money';
@@ -9,6 +11,8 @@ import { paymentChannelRoutes } from '../payment-channels';
 import { miniprogramRoutes } from './miniprogram';
 import { orderRoutes } from './orders';
 import { paymentRoutes } from './payments';
+import { pricePanelRoutes } from '../devices/price-panels';
+import { pushRoutes } from '../push-panel';
 import { pictureRoutes } from './pictures';
 import { productCodeRoutes } from './product-codes';
 import { productRoutes } from './products';
@@ -28,6 +32,7 @@ export const routes: Routes = {
   ...memberMoneyRoutes,
   ...timesCardRoutes,
   ...miniprogramRoutes,
+  ...displayMediaRoutes,
   ...groupCouponRoutes,
   ...orderRoutes,
   ...paymentRoutes,
@@ -37,4 +42,7 @@ export const routes: Routes = {
   ...stationRoutes,
   ...reportRoutes,
   ...counterRoutes,
+  ...labelRoutes,
+  ...pricePanelRoutes,
+  ...pushRoutes,
 };

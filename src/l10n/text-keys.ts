@@ -3,8 +3,13 @@ import type cloudOrders from '../../assets/texts/cloud-orders.json';
 import type checkout from '../../assets/texts/checkout.json';
 import type common from '../../assets/texts/common.json';
 import type database from '../../assets/texts/database.json';
+import type displays from '../../assets/texts/displays.json';
 import type inventory from '../../assets/texts/inventory.json';
 import type keyboardTill from '../../assets/texts/keyboard-till.json';
+import type labelScales from '../../assets/texts/label-scales.json';
+import type labels from '../../assets/texts/labels.json';
+import type labelPrinting from '../../assets/texts/label-printing.json';
+import type kitchen from '../../assets/texts/kitchen.json';
 import type logs from '../../assets/texts/logs.json';
 import type maintenance from '../../assets/texts/maintenance.json';
 import type members from '../../assets/texts/members.json';
@@ -28,4 +33,4 @@ import type touchTill from '../../assets/texts/touch-till.json';
 import type wholesale from '../../assets/texts/wholesale.json';
 
 /** Every text of the till, by its key. A new file of texts is named here, so that the compiler knows its keys. */
-export type TextKey = keyof typeof cart | keyof typeof checkout | keyof typeof cloudOrders | keyof typeof common | keyof typeof database | keyof typeof inventory | keyof typeof keyboardTill | keyof typeof logs | keyof typeof maintenance | keyof typeof members | keyof typeof memberDetail | keyof typeof memberList | keyof typeof memberTerms | keyof typeof orders | keyof typeof payments | keyof typeof phrases | keyof typeof printing | keyof typeof productList | keyof typeof products | keyof typeof promotions | keyof typeof session | keyof typeof settings | keyof typeof shell | keyof typeof statistics | keyof typeof sync | keyof typeof timesCards | keyof typeof touchTill | keyof typeof wholesale;
+export type TextKey = keyof typeof cart | keyof typeof checkout | keyof typeof cloudOrders | keyof typeof common | keyof typeof database | keyof typeof displays | keyof typeof inventory | keyof typeof keyboardTill | keyof typeof labels | keyof typeof labelPrinting | keyof typeof labelScales | keyof typeof kitchen | keyof typeof logs | keyof typeof maintenance | keyof typeof members | keyof typeof memberDetail | keyof typeof memberList | keyof typeof memberTerms | keyof typeof orders | keyof typeof payments | keyof typeof phrases | keyof typeof printing | keyof typeof productList | keyof typeof products | keyof typeof promotions | keyof typeof session | keyof typeof settings | keyof typeof shell | keyof typeof statistics | keyof typeof sync | keyof typeof timesCards | keyof typeof touchTill | keyof typeof wholesale;

@@ -24,6 +24,8 @@ export interface MemberTimesCard {
   applicableProducts: string | null;
   /** 1 = usable, 3 = frozen. */
   status: number;
+  /** Its price went back to the member. */
+  isRefunded: boolean;
 }
 
 function statusOf(value: unknown): number {
@@ -60,6 +62,7 @@ export const MemberTimesCard = {
       todayUsed: integer(map.today_used ?? map.daily_used_count) ?? 0,
       applicableProducts: text(map.applicable_products),
       status: statusOf(map.status),
+      isRefunded: Boolean(map.is_refunded),
     };
   },
 
@@ -88,6 +91,7 @@ export const MemberTimesCard = {
   isUsable: (card: MemberTimesCard): boolean => card.status === 1 && card.remainingTimes > 0 && !isExpired(card),
 
   statusText(card: MemberTimesCard): string {
+    if (card.status !== 1 && card.isRefunded) return S('times_cards.refunded');
     if (card.remainingTimes <= 0) return S('times_cards.used_up');
     if (isExpired(card)) return S('times_cards.expired');
     if (card.status === 3) return S('times_cards.frozen');

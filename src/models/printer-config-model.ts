@@ -1,7 +1,7 @@
 import { S } from '../l10n/localization-service';
 import { localTimeText } from '../utils/local-time';
-import { exactFlag, exactInteger, exactText, required } from './read-exactly';
-import { dateTime, given, type JsonRecord } from './read-json';
+import { exactFlag, exactInteger, exactText, exactTime, required } from './read-exactly';
+import { given, type JsonRecord } from './read-json';
 
 export type PrinterType = 'receipt' | 'label' | 'kitchen' | 'document';
 
@@ -84,14 +84,9 @@ const read = (json: JsonRecord): PrinterConfigModel => ({
   fontSize: exactText(json, 'fontSize'),
   kitchenDocTypes: exactText(json, 'kitchenDocTypes'),
   isEnabled: exactFlag(json, 'isEnabled') ?? true,
-  createdAt: timeOf(json, 'createdAt'),
-  updatedAt: timeOf(json, 'updatedAt'),
+  createdAt: exactTime(json, 'createdAt'),
+  updatedAt: exactTime(json, 'updatedAt'),
 });
-
-function timeOf(json: JsonRecord, name: string): Date {
-  const text = exactText(json, name);
-  return text === null ? new Date() : required(dateTime(text), name);
-}
 
 type RequiredOfPrinter = 'id' | 'name' | 'type' | 'connectionMode' | 'paperWidth' | 'blankLines' | 'autoCut' | 'openCashDrawer' | 'copies';
 

@@ -4,5 +4,6 @@ import { later } from './shell/later';
 export function handOverParts(): void {
   later.afterLogin = () => import('./session/after-login');
   later.sync = () => import('./sync/sync-manager');
+  later.push = () => import('./push/push-events');
   later.afterSale = () => import('./checkout/after-sale-steps');
 }

@@ -1,4 +1,5 @@
 import { makeAutoObservable } from 'mobx';
+import { S } from '../../l10n/localization-service';
 import { type DatabaseReport, emptyReport, readDatabaseReport } from './database-report';
 
 export class DatabaseDebugState {
@@ -17,18 +18,12 @@ export class DatabaseDebugState {
       this.report = await readDatabaseReport();
       this.status = statusOf(this.report);
     } catch (error) {
-      this.status = `❌ 加载失败: ${String(error)}`;
+      this.status = S('database_debug.load_failed', { reason: String(error) });
     }
   }
 }
 
 function statusOf({ merchantId, counts }: DatabaseReport): string {
-  if (merchantId === null) return '❌ 错误：商户ID为空！请先登录。';
-  const { categories, enabled, empty, products, filed, unfiled } = counts;
-  return [
-    '✅ 数据加载完成',
-    `总分类数: ${categories} (启用: ${enabled}, 空分类: ${empty})`,
-    `总商品数: ${products} (已分类: ${filed}, 未分类: ${unfiled})`,
-    `商户ID: ${merchantId}`,
-  ].join('\n');
+  if (merchantId === null) return S('database_debug.no_merchant');
+  return S('database_debug.loaded', { ...counts, merchant: merchantId });
 }

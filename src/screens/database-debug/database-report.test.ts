@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
+import { speakChinese } from '../../../test/chinese';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
 import { databasePath, diagnose, emptyReport, readDatabaseReport } from './database-report';
 
 test('the report tells what the till lacks', async () => {
   await startTill();
+  speakChinese();
   expect(await readDatabaseReport()).toEqual(emptyReport);
   await database().switchToMerchant(12);
   expect(diagnose(await readDatabaseReport()).problems).toEqual(['❌ 没有分类数据', '❌ 没有商品数据']);

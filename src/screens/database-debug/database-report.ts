@@ -1,4 +1,5 @@
 import { database } from '../../database/database-helper';
+import { S } from '../../l10n/localization-service';
 
 export interface CategoryFigures {
   id: number;
@@ -72,13 +73,13 @@ export interface Diagnosis {
 
 export function diagnose({ categories, products }: Pick<DatabaseReport, 'categories' | 'products'>): Diagnosis {
   const findings: [problem: string, ...suggestions: string[]][] = [];
-  const sync = ['1. 请在设置中点击"数据同步"按钮', '2. 确保已连接到后端服务器'];
-  if (!categories.length) findings.push(['❌ 没有分类数据', ...sync, '3. 检查后端是否有分类数据']);
-  if (!products.length) findings.push(['❌ 没有商品数据', ...sync]);
+  const synchronise = S('database_debug.do_sync');
+  if (!categories.length) findings.push([S('database_debug.lacks_categories'), synchronise, S('database_debug.do_check_categories')]);
+  if (!products.length) findings.push([S('database_debug.lacks_products'), synchronise]);
   const unfiled = products.filter(({ category_id: category }) => category === null).length;
-  if (unfiled) findings.push([`⚠️ 有 ${unfiled} 个商品未关联分类`, '1. 在后端为商品设置分类', '2. 重新同步数据']);
+  if (unfiled) findings.push([S('database_debug.has_unfiled', { count: unfiled }), S('database_debug.do_file')]);
   const empty = products.length ? categories.filter(({ product_count: count }) => !count).length : 0;
-  if (empty) findings.push([`⚠️ 有 ${empty} 个分类没有商品`, '1. 为分类添加商品', '2. 或删除空分类']);
+  if (empty) findings.push([S('database_debug.has_empty', { count: empty }), S('database_debug.do_fill')]);
   return { problems: findings.map(([problem]) => problem), suggestions: findings.flatMap(([, ...suggestions]) => suggestions) };
 }
 

@@ -15,6 +15,7 @@ export interface InventoryView {
 /** In the order of their buttons. */
 export const inventoryViews: readonly InventoryView[] = [
   { key: 'stock_records', label: 'inventory.tabs.stock_records', right: ['inventory', 'view'], load: async () => (await import('../../widgets/inventory/stock/stock-records-view')).StockRecordsView },
+  { key: 'inventory_loss', label: 'inventory.tabs.inventory_loss', right: ['inventory', 'loss'], load: async () => (await import('../../widgets/inventory/losses/inventory-loss-view')).InventoryLossView },
 ];
 
 export const visibleViews = (): InventoryView[] => inventoryViews.filter(({ right: [module, action] }) => shared(PermissionService).hasPosPermission(module, action));

@@ -17,6 +17,7 @@ import { TouchButton } from '../../widgets/kit/touch-button';
 import { useStored } from '../../widgets/kit/use-stored';
 import { type TableColumn, VirtualTable } from '../../widgets/kit/virtual-table';
 import { Wheel } from '../../widgets/kit/wheel';
+import { ActivityDraft } from '../../widgets/promotions/activity-draft';
 import { ActivityEditor } from '../../widgets/promotions/activity-editor';
 import { PlusIcon, StarIcon } from '../../widgets/shell/icons';
 import { confirm } from '../../widgets/shell/layers/confirm';
@@ -24,27 +25,22 @@ import { CenteredToast } from '../../widgets/shell/messages/centered-toast';
 import { activityTypes, colorOf, sameType } from './activity-types';
 import styles from './marketing-screen.module.css';
 
-/** What the editor is open for. */
-interface Editing {
-  activity: MarketingActivity | null;
-  type: string | null;
-}
-
 const nameOf = (type: string): string => (activityTypes[type] ? S(activityTypes[type].name) : type);
 
 /** The shop's offers, all of them or kind by kind, and the editor in their place. */
 export const MarketingScreen = observer(function MarketingScreen() {
   const { latest, reload } = useStored(['promotions'], () => shared(MarketingActivityService).readActivities());
   const [tab, setTab] = useState<string | null>(null);
-  const [editing, setEditing] = useState<Editing | null>(null);
+  const [editing, setEditing] = useState<ActivityDraft | null>(null);
   const activities = latest.answer ?? [];
   const types = [...new Set(activities.map(({ type }) => type).filter(Boolean))];
-  const open = (next: string | null): void => {
+  const open = async (next: string | null): Promise<void> => {
+    if (editing?.isTouched && !(await mayBeLost())) return;
     setTab(next);
     setEditing(null);
   };
   const edit = (activity: MarketingActivity | null, type: string | null): void => {
-    if (mayDo(activity ? 'edit' : 'add')) setEditing({ activity, type });
+    if (mayDo(activity ? 'edit' : 'add')) setEditing(new ActivityDraft(type, activity));
   };
   const close = (): void => setEditing(null);
   const saved = (): void => {
@@ -54,7 +50,7 @@ export const MarketingScreen = observer(function MarketingScreen() {
   };
   const content = () => {
     // What is being typed outlasts every reload.
-    if (editing) return <ActivityEditor key={editing.activity?.id ?? 'new'} activity={editing.activity} initialType={editing.type} onCancel={close} onSaved={saved} />;
+    if (editing) return <ActivityEditor draft={editing} onCancel={close} onSaved={saved} />;
     if (!latest.answer) return latest.error ? <FailureNotice error={latest.error} retry={reload} /> : <Wheel size={40} />;
     return tab === null ? <ActivityList activities={activities} edit={edit} /> : <ActivityCards type={tab} activities={activities.filter(({ type }) => sameType(type, tab))} edit={edit} />;
   };
@@ -62,11 +58,11 @@ export const MarketingScreen = observer(function MarketingScreen() {
     <div className={styles.page}>
       <SectionBar>
         <SectionButton onClick={reload}>{S('marketing.refresh')}</SectionButton>
-        <SectionButton isHere={tab === null && !editing} onClick={() => open(null)}>
+        <SectionButton isHere={tab === null && !editing} disabled={editing?.isSaving} onClick={() => open(null)}>
           {S('marketing.activity_list')} {activities.length || ''}
         </SectionButton>
         {types.map((type) => (
-          <SectionButton key={type} isHere={tab === type && !editing} onClick={() => open(type)}>
+          <SectionButton key={type} isHere={tab === type && !editing} disabled={editing?.isSaving} onClick={() => open(type)}>
             {nameOf(type)} {activities.filter((activity) => activity.type === type).length}
           </SectionButton>
         ))}
@@ -75,6 +71,8 @@ export const MarketingScreen = observer(function MarketingScreen() {
     </div>
   );
 });
+
+const mayBeLost = (): Promise<boolean> => confirm({ title: S('marketing.unsaved'), content: S('marketing.unsaved_hint'), yes: S('marketing.leave_unsaved'), danger: true });
 
 const rights: Readonly<Record<'add' | 'edit' | 'delete', TextKey>> = { add: 'marketing.add_activity', edit: 'marketing.edit', delete: 'marketing.delete' };
 

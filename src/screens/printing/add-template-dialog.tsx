@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { S } from '../../l10n/localization-service';
 import { TouchButton } from '../../widgets/kit/touch-button';
 import { DialogFrame } from '../../widgets/shell/layers/dialog-frame';
 import type { DialogProps } from '../../widgets/shell/layers/navigator';
@@ -10,17 +11,17 @@ export function AddTemplateDialog({ close }: DialogProps<string>) {
   const [name, setName] = useState('');
   const actions = (
     <>
-      <TouchButton onClick={() => close()}>取消</TouchButton>
+      <TouchButton onClick={() => close()}>{S('common.cancel')}</TouchButton>
       <TouchButton kind="primary" onClick={() => close(name)}>
-        确定
+        {S('common.confirm')}
       </TouchButton>
     </>
   );
   return (
-    <DialogFrame title="添加自定义模板" actions={actions} onConfirm={() => close(name)}>
+    <DialogFrame title={S('printing.template_add')} actions={actions} onConfirm={() => close(name)}>
       <label className={styles.named} ref={allowSystemKeyboard}>
-        模板名称
-        <input autoFocus className={styles.text} value={name} placeholder="请输入模板名称" onChange={({ target }) => setName(target.value)} />
+        {S('printing.template_name')}
+        <input autoFocus className={styles.text} value={name} placeholder={S('printing.template_name_hint')} onChange={({ target }) => setName(target.value)} />
       </label>
     </DialogFrame>
   );

@@ -36,7 +36,7 @@ export function ElementRow({ name, element, state }: ElementRowProps) {
       {name === 'customText' && (
         <input ref={allowSystemKeyboard} className={styles.text} value={customValue ?? ''} placeholder={S('settings.rt_custom_text_hint')} onChange={({ target }) => state.change(name, { customValue: target.value })} />
       )}
-      {name === 'customImage' && element.imagePath && <p className={styles.chosen}>已选择: {element.imagePath.split('\\').at(-1)}</p>}
+      {name === 'customImage' && element.imagePath && <p className={styles.chosen}>{S('printing.picture_chosen', { name: element.imagePath.split(/[\\/]/).at(-1)! })}</p>}
     </>
   );
 }

@@ -48,7 +48,4 @@ const labels: Readonly<Partial<Record<ReceiptElement, TextKey>>> = {
   customImage: 'settings.rt_custom_image',
 };
 
-export function labelOf(element: ReceiptElement): string {
-  const key = labels[element];
-  return key ? S(key) : '做法';
-}
+export const labelOf = (element: ReceiptElement): string => S(labels[element] ?? 'printing.practice');

@@ -45,7 +45,7 @@ const TemplateList = observer(function TemplateList({ state }: { state: ReceiptT
     if (name) await state.add(name);
   };
   const remove = async (template: ReceiptTemplateModel) => {
-    if (await confirm({ title: '删除模板', content: `确定要删除模板"${template.name}"吗？`, yes: '删除', no: '取消', danger: true })) await state.remove(template);
+    if (await confirm({ title: S('printing.template_delete'), content: S('printing.template_delete_question', { name: template.name }), yes: S('common.delete'), danger: true })) await state.remove(template);
   };
   return (
     <section className={styles.list}>

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { speakChinese } from '../../../test/chinese';
 import { setUpPrinter } from '../../../test/printer';
 import { startTill } from '../../../test/till';
 import { platform } from '../../platform';
@@ -12,6 +13,7 @@ const told = () => shared(Notices).current.at(-1)?.message;
 
 async function openScreen() {
   await startTill();
+  speakChinese();
   const state = new ReceiptTemplateState();
   state.open();
   await expect.poll(() => state.draft?.name).toBe('Template A');
@@ -42,7 +44,7 @@ test('a template that cannot be stored is not said to be, and stays in hand', as
   await platform.files.writeText('documents/data', 'in the way');
   state.change('discount', { enabled: false });
   await state.save();
-  expect(told()).toBe('printing.template_not_saved');
+  expect(told()).toContain('模板没有保存');
   expect(state.draft?.discount.enabled).toBe(false);
 });
 

@@ -59,9 +59,9 @@ export class ReceiptTemplateState {
 
   async remove({ id }: ReceiptTemplateModel): Promise<void> {
     await this.attempt(async () => {
-      if (!(await this.store.deleteTemplate(id))) return MessageBar.show('Cannot delete default template', { kind: 'warning', seconds: 4 });
+      if (!(await this.store.deleteTemplate(id))) return MessageBar.show(S('printing.template_stays'), { kind: 'warning', seconds: 4 });
       this.selectCurrent();
-      MessageBar.show('模板删除成功', { kind: 'success', seconds: 4 });
+      MessageBar.show(S('printing.template_deleted'), { kind: 'success', seconds: 4 });
     });
   }
 
@@ -70,7 +70,7 @@ export class ReceiptTemplateState {
     if (!draft) return;
     await this.attempt(async () => {
       await this.store.updateTemplate(draft);
-      MessageBar.show('模板保存成功', { kind: 'success', seconds: 4 });
+      MessageBar.show(S('printing.template_saved'), { kind: 'success', seconds: 4 });
     });
   }
 
@@ -80,7 +80,7 @@ export class ReceiptTemplateState {
     await this.attempt(async () => {
       await this.store.updateTemplate(draft);
       await this.store.setCurrentTemplate(draft.id);
-      MessageBar.show(`已应用模板: ${draft.name}`, { kind: 'success', seconds: 4 });
+      MessageBar.show(S('printing.template_applied', { name: draft.name }), { kind: 'success', seconds: 4 });
     });
   }
 
@@ -88,12 +88,12 @@ export class ReceiptTemplateState {
   async testPrint(): Promise<void> {
     if (!this.draft) return;
     const printer = shared(PrinterConfigService).getDefaultConfig();
-    if (!printer) return MessageBar.show('❌ 未配置小票打印机，请先在打印机设置中添加小票打印机', { kind: 'error', seconds: 3 });
-    if (!printer.isEnabled) return MessageBar.show('⚠️ 小票打印机已禁用，请先启用打印机', { kind: 'warning', seconds: 3 });
-    MessageBar.show(`🖨️ 正在使用 ${printer.name} 打印模板测试小票...`, { seconds: 2 });
+    if (!printer) return MessageBar.show(S('printing.test_no_printer'), { kind: 'error', seconds: 3 });
+    if (!printer.isEnabled) return MessageBar.show(S('printing.test_printer_off'), { kind: 'warning', seconds: 3 });
+    MessageBar.show(S('printing.test_running', { name: printer.name }), { seconds: 2 });
     const isPrinted = await shared(ESCPOSReceiptPrinter).printTemplateTestReceipt(printer, this.draft);
-    if (isPrinted) MessageBar.show('✅ 测试打印成功', { kind: 'success', seconds: 3 });
-    else MessageBar.show('❌ 测试打印失败，请检查打印机连接', { kind: 'error', seconds: 3 });
+    if (isPrinted) MessageBar.show(S('printing.test_printed'), { kind: 'success', seconds: 3 });
+    else MessageBar.show(S('printing.test_failed'), { kind: 'error', seconds: 3 });
   }
 
   private selectCurrent(): void {

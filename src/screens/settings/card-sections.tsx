@@ -2,6 +2,8 @@ import { AlipayNfcCard } from '../../widgets/payments/alipay-nfc-card';
 import { PaymentChannelsCard } from '../../widgets/payments/payment-channels-card';
 import { PaymentSwitches } from '../../widgets/payments/payment-switches';
 import { CustomerDisplayCard } from '../../widgets/displays/customer-display-card';
+import { CustomerWindowCard, DisplayLayoutCard, MemberCodeCard } from '../../widgets/displays/customer-display-cards';
+import { DisplayMediaCard } from '../../widgets/displays/display-media-card';
 import { QuickWeighCard } from '../../widgets/scales/quick-weigh-card';
 import { ScaleModeCard } from '../../widgets/scales/scale-mode-card';
 import { TillScaleCard } from '../../widgets/scales/till-scale-card';
@@ -15,5 +17,7 @@ export const SystemSection = () => <CardColumns start={[PaymentSwitches, Payment
 export const DevicesSection = () => <CardColumns start={[ScaleModeCard, SpeechCard, QuickWeighCard]} end={[CustomerDisplayCard]} />;
 
 export const RecognitionSection = () => <CardColumns start={[TillScaleCard]} end={[]} />;
+
+export const CustomerDisplaySection = () => <CardColumns start={[CustomerWindowCard, DisplayLayoutCard, MemberCodeCard]} end={[DisplayMediaCard]} />;
 
 export const ModeSection = () => <CardColumns start={[OperationModeCard]} end={[TouchOptionsCard]} />;

@@ -18,7 +18,7 @@ import { closeProgram } from '../shell/close-program';
 
 const sizeText = (bytes: number): string => (bytes > 1_048_576 ? `${(bytes / 1_048_576).toFixed(1)} MB` : `${(bytes / 1024).toFixed(0)} KB`);
 
-const tellOfCameras = (): Promise<void> => notice({ title: S('settings.surveillance'), icon: <CameraIcon />, content: '监控录像功能升级中：即将支持对接网络摄像头录像，敬请期待。' });
+const tellOfCameras = (): Promise<void> => notice({ title: S('settings.surveillance'), icon: <CameraIcon />, content: S('settings.surveillance_later') });
 
 /** The shop's cameras, and what their clips take. */
 export const SurveillanceCard = observer(function SurveillanceCard() {
@@ -34,7 +34,7 @@ export const SurveillanceCard = observer(function SurveillanceCard() {
           {S('settings.query')}
         </TouchButton>
       </div>
-      <Setting title={S('settings.surveillance_storage')} end={<span dir="ltr">{`${clips.total_clips} 个 / ${sizeText(clips.total_size)}`}</span>} />
+      <Setting title={S('settings.surveillance_storage')} end={<span dir="ltr">{S('settings.clips', { count: clips.total_clips, size: sizeText(clips.total_size) })}</span>} />
     </SettingCard>
   );
 });
@@ -59,13 +59,13 @@ export const OperationLogCard = observer(function OperationLogCard() {
 
 export const ClockCard = observer(function ClockCard() {
   const synchronise = async (): Promise<void> => {
-    if (await shared(TimeSyncService).syncTime()) MessageBar.show('时间同步成功', { kind: 'success', seconds: 2 });
-    else MessageBar.show('时间同步失败，请检查网络', { kind: 'error', seconds: 2 });
+    if (await shared(TimeSyncService).syncTime()) MessageBar.show(S('settings.clock_set'), { kind: 'success', seconds: 2 });
+    else MessageBar.show(S('settings.clock_failed'), { kind: 'error', seconds: 2 });
   };
   return (
-    <SettingCard icon={<ClockIcon size={20} />} title="时间同步" hint="启动时自动校准系统时间" isOn={setting('time_sync_enabled')} onSwitch={(isOn) => saveSettings({ time_sync_enabled: isOn })}>
+    <SettingCard icon={<ClockIcon size={20} />} title={S('settings.clock')} hint={S('settings.clock_hint')} isOn={setting('time_sync_enabled')} onSwitch={(isOn) => saveSettings({ time_sync_enabled: isOn })}>
       <TouchButton size="small" kind="soft" onClick={synchronise}>
-        立即同步
+        {S('settings.clock_now')}
       </TouchButton>
     </SettingCard>
   );

@@ -17,6 +17,7 @@ const openRoutes: Readonly<Record<string, LoadView>> = {
 const routes: Readonly<Record<string, LoadView>> = {
   '/keyboard_pos': async () => (await import('../keyboard-till/keyboard-pos-screen')).KeyboardPOSScreen,
   '/keyboard_settings': async () => (await import('../keyboard-till/keyboard-settings-screen')).KeyboardSettingsScreen,
+  '/wholesale': async () => (await import('../wholesale/wholesale-screen')).WholesaleScreen,
   '/database_debug': async () => (await import('../database-debug/database-debug-screen')).DatabaseDebugScreen,
 };
 

@@ -7,6 +7,7 @@ import type { PromotionResult } from '../../models/promotion-result';
 import type { Sale } from '../../models/sale';
 import { S } from '../../l10n/localization-service';
 import { Money } from '../../utils/money';
+import { isMemberPrice } from '../cart/member-price';
 import { type Totals, totalsOf } from '../cart/totals';
 import { coveredCents } from '../orders/order-payments';
 
@@ -113,8 +114,7 @@ function orderItem(sale: Sale, line: CartItem, paidCents: number): OrderItem {
   const { product, price, quantity, isGift } = line;
   if (product.id === null) throw new Error(`没有商品编号: ${product.name}`);
   const promotionName = line.promotionName || (activitiesThatCount(sale).find(({ productIds }) => productIds.includes(product.id!)) ?? null)?.description || line.promotionName;
-  // Nothing but a member's terms lowers a unit price that neither the cashier nor an activity has made.
-  const isMemberPrice = !!sale.member && !isGift && !line.isPriceModified && !line.isPromotionLocked && !line.promotionName && Money.yuanToCents(price) - Money.yuanToCents(line.flavorExtra) < Money.yuanToCents(product.price);
+  const isForMember = isMemberPrice(sale, line);
   const fullCents = Money.subtotalCents(Money.yuanToCents(price), quantity);
   return OrderItem.create({
     productId: product.id,
@@ -128,9 +128,9 @@ function orderItem(sale: Sale, line: CartItem, paidCents: number): OrderItem {
     originalPrice: product.price,
     discount: line.discount === 1 ? null : Money.centsToYuan(Money.yuanToCents((fullCents * (1 - line.discount)) / 100)),
     isGift,
-    isMemberPrice,
-    hasDiscount: !isGift && !isMemberPrice && product.price > price,
-    promotionName: isMemberPrice ? null : promotionName,
+    isMemberPrice: isForMember,
+    hasDiscount: !isGift && !isForMember && product.price > price,
+    promotionName: isForMember ? null : promotionName,
     remarks: line.note,
     paidAmount: Money.centsToYuan(paidCents),
   });

@@ -114,6 +114,21 @@ test('what was paid before the till stopped is booked after it starts, also for 
   expect(wallets(control)).toEqual([due]);
 });
 
+test('whoever waits for a payment waits on, though the till had begun to ask about it by itself', async () => {
+  const { control, till, sell } = await openTill();
+  control.hesitation = 5000;
+  sell();
+  await payByCode(till, code.hesitates, 'till');
+  const [open] = till.payments;
+  const asked = control.requests.length;
+  control.fail({ delay: 300 }, { when: ({ path }) => path.startsWith('/payment-channels'), times: 1 });
+  await expect.poll(() => control.requests.length).toBeGreaterThan(asked);
+  const waiting = shared(PendingPaymentService).waitOn(open!.payOrderNo, 'till');
+  await expect.poll(() => shared(PendingPaymentService).questions.get(open!.payOrderNo)).toBeGreaterThan(0);
+  expect(till.payments).toMatchObject([{ status: 'querying' }]);
+  expect(await waiting).toMatchObject({ status: 'pending' });
+});
+
 test('cash in parts stands in the order, and goes back when the cart is cleared', async () => {
   const { till, sell } = await openTill();
   sell();

@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest';
+import { speakChinese } from '../../../test/chinese';
 import { openShop } from '../../../test/shop';
+import { database } from '../../database/database-helper';
 import { shared } from '../../utils/registry';
+import { AuthService } from '../session/auth-service';
+import { Notices } from '../shell/notices';
+import { settleChanges } from '../sync/send-change';
 import { collectOrder } from './collect-order';
 import { MiniprogramOrderService } from './miniprogram-order-service';
 import { redeemCoupon } from './redeem-coupon';
@@ -19,4 +24,16 @@ test('what a lost answer hides is found: packages are named, orders handed over,
   const [order] = await shared(MiniprogramOrderService).getPendingPickupOrders();
   expect(await collectOrder(order!)).toMatchObject({ state: 'done' });
   expect(await collectOrder(order!)).toMatchObject({ state: 'refused' });
+});
+
+test('the packages of a coupon that is found redeemed after a start are named until somebody has read it', async () => {
+  await openShop();
+  speakChinese();
+  const code = '90010002';
+  expect(await redeemCoupon(code)).toMatchObject({ state: 'done' });
+  // As a till leaves it that lost its power before the answer came.
+  const sent = { code, verifiedBy: shared(AuthService).currentUser?.userName ?? 'POS', choice: null };
+  await database().insert('server_changes', { change_no: 'DY1', kind: 'redeemCoupon', data: JSON.stringify(sent), seen: '{"records":[]}', sent_at: Date.now() });
+  expect(await settleChanges()).toEqual([]);
+  expect(shared(Notices).current).toMatchObject([{ topic: 'DY1', message: expect.stringContaining('水果双人套餐'), action: {} }]);
 });

@@ -46,6 +46,9 @@ function redeemedSince(before: JsonObject, now: JsonObject, change: ServerChange
   return recordsOf(now).filter((record) => isRedeemed(record) && !known.has(integer(record.id)) && isOurs(record));
 }
 
+/** Packages of which the till does not know what they are made of. */
+export const packagesByHand = ({ unmapped_skus }: JsonObject): string[] => objectsOf(unmapped_skus).map(({ sku_title, sku_id }) => text(sku_title) || S('coupons.unknown_package', { id: text(sku_id) ?? '' }));
+
 changeRules.redeemCoupon = {
   target: ({ data }) => String(data.code),
   name: (change) => `团购券 ${couponCodes(change).join('、')}`.trim(),
@@ -75,6 +78,7 @@ changeRules.redeemCoupon = {
     const coupons = redeemedSince(before, now, change).map((record) => ({ ...record, success: true, message: '', pay_amount: Money.yuanToCents(Number(record.pay_amount_yuan) || 0) }));
     return { result: 'found', verified_count: coupons.length, total_pay_amount: coupons.reduce((sum, { pay_amount }) => sum + pay_amount, 0), details: coupons, unmapped_skus: coupons };
   },
+  toDo: (found) => S('coupons.to_add', { names: packagesByHand(found).join('、') }),
   // The server asks the platform in turn.
   lostAfter: 35_000,
 };

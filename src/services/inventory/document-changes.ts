@@ -46,6 +46,8 @@ const nameOf = (change: ServerChange): string => {
 
 const common = {
   name: nameOf,
+  // Another delivery of the same day is not the one whose answer was lost.
+  isSame: (earlier: ServerChange, change: ServerChange) => JSON.stringify(dataOf(earlier).body) === JSON.stringify(dataOf(change).body),
   // One after another: the next document of a kind is numbered by the server after this one.
   target: (change: ServerChange) => `${dataOf(change).type} ${dataOf(change).stored?.id ?? 'new'}`,
   book: (txn, change, now) => documentBookings[dataOf(change).type]?.(txn, change, now) ?? Promise.resolve(),

@@ -1,27 +1,19 @@
-import { LabelPrinterBrand } from '../../models/label-printer-brand';
+import type { LabelElement, LabelTemplateModel } from '../../models/label-template-model';
 import type { PrinterConfigModel } from '../../models/printer-config-model';
-import { TsplCommands } from '../printing/test-print-data';
+import { writtenLabel } from './label-jobs';
 
-const code = '6901234567890';
-const ascii = (lines: readonly string[]): Uint8Array => new TextEncoder().encode(lines.map((line) => `${line}\r\n`).join(''));
+const element = (y: number, height: number, values: Pick<LabelElement, 'type' | 'text'> & Partial<LabelElement>): LabelElement => ({ x: 2, y, width: 36, height, rotation: 0, ...values });
 
-/** One label that shows whether a printer is reached, in the language of its make. */
-export function generateTestLabelFromConfig({ labelBrandId, commandSet }: Pick<PrinterConfigModel, 'labelBrandId' | 'commandSet'>): Uint8Array {
-  if (labelBrandId === 'niimbot') return frame();
-  const language = LabelPrinterBrand.getBrandById(labelBrandId)?.commandSet ?? commandSet;
-  if (language === 'zpl') return ascii(['^XA', '^PW320', '^LL240', '^FO16,16^A0N,48,48^FDTEST 99.00^FS', `^FO16,100^BY2^BCN,60,Y^FD${code}^FS`, '^PQ1', '^XZ']);
-  if (language === 'cpcl') return ascii(['! 0 200 200 240 1', 'TEXT 4 0 16 16 TEST 99.00', `BARCODE 128 1 1 50 16 90 ${code}`, 'PRINT']);
-  return TsplCommands.buildLabelData();
-}
+const layout: LabelTemplateModel = {
+  width: 40,
+  height: 30,
+  gap: 2,
+  elements: [
+    element(2, 8, { type: 'text', text: '测试商品', fontSize: 20, bold: true }),
+    element(10, 6, { type: 'text', text: '¥99.00', fontSize: 17 }),
+    element(16, 6.25, { type: 'barcode', text: '6901234567892', showText: true }),
+  ],
+};
 
-/** This make takes nothing but pictures: a frame of 40 × 30 mm with a bar across. */
-function frame(): Uint8Array {
-  const [bytesWide, high] = [40, 240];
-  const picture = new Uint8Array(bytesWide * high);
-  for (let y = 0; y < high; y++) {
-    const isLine = y < 8 || y >= high - 8 || (y >= 112 && y < 128);
-    if (isLine) picture.fill(0xff, y * bytesWide, (y + 1) * bytesWide);
-    else picture[y * bytesWide] = picture[(y + 1) * bytesWide - 1] = 0xff;
-  }
-  return Uint8Array.from([0x1b, 0x40, 0x1d, 0x76, 0x30, 0x00, bytesWide, 0x00, high, 0x00, ...picture, 0x0a]);
-}
+/** One label that shows whether a printer is reached, and understood. */
+export const generateTestLabelFromConfig = (printer: PrinterConfigModel): Promise<Uint8Array> => writtenLabel(printer, layout, {});

@@ -1,12 +1,13 @@
-import { filledText, integer, text } from '../../models/read-json';
+import { filledText, integer } from '../../models/read-json';
 import { platform } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
-import { exchange, serverUrl } from '../../utils/http';
-import { objectOf, parseJson } from '../../utils/json';
+import { objectOf } from '../../utils/json';
 import { shared } from '../../utils/registry';
 import { DeviceService } from '../device/device-service';
 import { AuthService } from '../session/auth-service';
+import { askServer } from '../sync/server-line';
+import { SyncRun } from '../sync/sync-run';
 import { LossPreventionService } from './loss-prevention-service';
 
 const script = '/backend/merchant-backend/api/loss_prevention.php';
@@ -29,18 +30,20 @@ export class LossPreventionSyncService {
 
   /** Has this till given its station number. Its labels bear the same, unless staff have entered another. */
   async registerDevice(): Promise<boolean> {
+    const run = SyncRun.forCurrentMerchant();
+    if (!run) return false;
     try {
-      const merchantId = shared(AuthService).currentMerchantIdStr ?? '';
+      await run.begin();
       const device_code = await shared(DeviceService).getDeviceCode();
       const patience = 10_000;
-      const answer = await exchange('POST', serverUrl(script), { query: { action: 'register_device' }, headers: { 'X-Merchant-ID': merchantId }, body: { device_code }, timeouts: { connect: patience, send: patience, receive: patience } });
-      const { success, message, data } = objectOf(parseJson(answer.text)) ?? {};
-      const { device_seq, device_alias } = objectOf(data) ?? {};
+      const { verdict, status, body, message } = await askServer(run, { path: `${script}?action=register_device`, body: { device_code }, timeouts: { connect: patience, send: patience, receive: patience }, keepsLogin: true });
+      const { device_seq, device_alias } = objectOf(body.data) ?? {};
       const station = integer(device_seq);
-      if (success !== true || station === null || station < 1 || station > 99) throw new Error(text(message) || `HTTP ${answer.status}`);
+      if (verdict !== 'accepted' || station === null || station < 1 || station > 99) throw new Error(message || `HTTP ${status}`);
+      run.check();
       const labels = shared(LossPreventionService);
       const isEntered = labels.deviceSeq !== null && !platform.preferences.getString(givenKey)?.endsWith(` ${labels.deviceSeq}`);
-      await platform.preferences.setString(givenKey, `${merchantId} ${station}`);
+      await platform.preferences.setString(givenKey, `${run.merchantText} ${station}`);
       if (!isEntered) await labels.saveDeviceSeq(station, filledText(device_alias) ?? undefined);
       return true;
     } catch (error) {

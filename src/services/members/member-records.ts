@@ -114,7 +114,8 @@ const withKind = `LEFT JOIN member_times_card_config kind ON kind.id = COALESCE(
 export async function timesCardsOf({ id }: Owner): Promise<MemberTimesCard[]> {
   const rows = await database().query<Row>(
     `SELECT card.*, COALESCE(kind.card_name, card.card_name) AS card_name, COALESCE(card.total_times, kind.total_times + kind.bonus_times) AS total_times,
-       COALESCE(NULLIF(kind.applicable_products, ''), card.applicable_products) AS applicable_products
+       COALESCE(NULLIF(kind.applicable_products, ''), card.applicable_products) AS applicable_products,
+       EXISTS (SELECT 1 FROM orders WHERE order_no = card.card_no AND refund_status IS NOT NULL) AS is_refunded
      FROM member_times_cards card ${withKind} WHERE card.member_id = ? ORDER BY card.created_at DESC, card.id DESC`,
     [currentId('members', id)],
   );

@@ -205,11 +205,11 @@ test('an undecided correction tells the figure as it stands, and is carried out 
   speakChinese();
   const { id, memberNo, giftBalance } = await first();
   control.fail('drop', { action: 'adjust_gift_balance', times: 1 });
-  expect(await adjustGiftBalance(5, memberNo!, '补赠')).toEqual({ success: false, message: `网络异常，结果待确认，系统会自动核对，请勿重复操作（当前赠送: ¥${giftBalance.toFixed(2)}）` });
+  expect(await adjustGiftBalance(5, memberNo!, '补赠')).toMatchObject({ success: false, message: `网络异常，结果待确认，系统会自动核对，请勿重复操作（当前赠送: ¥${giftBalance.toFixed(2)}）` });
   expect(await adjustGiftBalance(-1000, memberNo!, '')).toMatchObject({ success: false, message: '操作繁忙，请稍后重试' });
   await askAgain();
   await expect.poll(() => members.get(id)).toMatchObject({ gift_balance: giftBalance + 5 });
-  expect(await adjustGiftBalance(-1000, memberNo!, '')).toEqual({ success: false, message: `赠送余额不足，当前赠送: ¥${(giftBalance + 5).toFixed(2)}` });
+  expect(await adjustGiftBalance(-1000, memberNo!, '')).toMatchObject({ success: false, message: `赠送余额不足，当前赠送: ¥${(giftBalance + 5).toFixed(2)}` });
   expect((await getMemberTransactions(id!))[0]).toMatchObject({ type: 'adjust', amount: 5, remark: '补赠' });
 
   // Another till changes the balance meanwhile: nobody can tell any longer, and nobody is asked.

@@ -1,3 +1,5 @@
+import { S } from '../../l10n/localization-service';
+
 export interface NfcDeployResult {
   success: boolean;
   message: string;
@@ -7,5 +9,5 @@ export interface NfcDeployResult {
 export class AlipayNfcService {
   init = async (_serialNumber: string): Promise<boolean> => false;
   isDeployed = async (): Promise<boolean> => false;
-  deploy = async (_onProgress: (text: string) => void): Promise<NfcDeployResult> => ({ success: false, message: '仅 Windows 收银机支持碰一碰' });
+  deploy = async (_onProgress: (text: string) => void): Promise<NfcDeployResult> => ({ success: false, message: S('settings.nfc_windows_only') });
 }

@@ -71,7 +71,7 @@ export class OpenPayments {
       `SELECT * FROM pending_payments WHERE status NOT IN ('confirmed', 'failed', 'cancelled')
          OR id IN (SELECT id FROM pending_payments ORDER BY id DESC LIMIT ${listed}) ORDER BY id`,
     );
-    this.payments = rows.flatMap((row) => readPayment(row) ?? []);
+    this.payments = rows.flatMap((row) => readPayment(row) ?? []).map(withNobodyWaiting);
   }
 
   /** They are another merchant's from now on: nothing that is still heard of them is written anywhere. */
@@ -176,6 +176,9 @@ const rowOf = (payment: Omit<PendingPayment, 'id' | 'createdAt'>): Values => ({
   purpose: JSON.stringify(payment.purpose),
   remark: payment.message,
 });
+
+/** Whoever waited for it when the till stopped has to begin anew. */
+const withNobodyWaiting = (payment: PendingPayment): PendingPayment => (payment.status === 'querying' ? { ...payment, status: 'pending', reason: payment.reason || 'timeout' } : payment);
 
 /** Rows from before payments knew what they were for hold their goods instead. */
 function readPayment(row: Row): PendingPayment | null {

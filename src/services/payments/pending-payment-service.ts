@@ -72,7 +72,7 @@ export class PendingPaymentService {
     this.begun.add(payOrderNo);
     await this.step(payOrderNo, async (signal) => {
       const answer = this.believed(payOrderNo, await this.channelOf(taken).charge(taken, charge));
-      const decided = await this.hear(payOrderNo, answer, 'querying', true);
+      const decided = await this.hear(payOrderNo, answer, () => 'querying', true);
       if (!decided) await this.ask(payOrderNo, paymentWaits(payment.channel as ChannelKey, place), signal);
     });
     // A sale waits for the rest of its money; everything else is booked until it succeeds, or goes back.
@@ -100,11 +100,11 @@ export class PendingPaymentService {
   /** Asks at once, and once. */
   async query(payOrderNo: string): Promise<ChannelAnswer> {
     let answer: ChannelAnswer = { state: 'unknown', message: '' };
-    await this.step(payOrderNo, async () => {
+    await this.step(payOrderNo, async (signal) => {
       const payment = shared(OpenPayments).find(payOrderNo);
       if (!payment || isEnded(payment)) return;
       answer = payment.taken ? { state: 'done' } : await this.inquire(payment);
-      await this.hear(payOrderNo, answer, 'pending');
+      await this.hear(payOrderNo, answer, unlessAwaited(signal));
     });
     this.followOn(payOrderNo, atOnce());
     return answer;
@@ -200,10 +200,7 @@ export class PendingPaymentService {
   async resume(): Promise<void> {
     const open = shared(OpenPayments);
     await open.load();
-    for (const { payOrderNo, status, taken } of open.payments) {
-      if (status === 'returning' && taken) this.unanswered.add(payOrderNo);
-      if (status === 'querying') await open.change(payOrderNo, ({ reason }) => ({ status: 'pending', reason: reason || 'timeout' }));
-    }
+    for (const { payOrderNo, status, taken } of open.payments) if (status === 'returning' && taken) this.unanswered.add(payOrderNo);
     this.goOn(open.payments);
     await holdForgotten();
   }
@@ -245,7 +242,7 @@ export class PendingPaymentService {
     this.catchingUp++;
     this.turn = this.turn.then(async () => {
       for (const { payOrderNo } of payments.filter(({ amount }) => amount === 0)) {
-        await this.step(payOrderNo, async () => void (await this.advance(payOrderNo)));
+        await this.step(payOrderNo, async (signal) => void (await this.advance(payOrderNo, signal)));
         this.followOn(payOrderNo);
       }
       runInAction(() => this.catchingUp--);
@@ -259,17 +256,17 @@ export class PendingPaymentService {
     void this.step(payOrderNo, async (signal) => {
       for (const seconds of waits) {
         await pause(seconds, signal);
-        if (signal.aborted || (await this.advance(payOrderNo))) return;
+        if (signal.aborted || (await this.advance(payOrderNo, signal))) return;
       }
       await this.stopAsking(payOrderNo);
     });
   }
 
   /** One attempt at what has to be done next. Answers whether nothing is left that could be done by itself. */
-  private async advance(payOrderNo: string): Promise<boolean> {
+  private async advance(payOrderNo: string, signal: AbortSignal): Promise<boolean> {
     const payment = shared(OpenPayments).find(payOrderNo);
     if (!payment || isEnded(payment)) return true;
-    if (isOpen(payment)) await this.hear(payOrderNo, await this.inquire(payment), 'pending');
+    if (isOpen(payment)) await this.hear(payOrderNo, await this.inquire(payment), unlessAwaited(signal));
     else if (payment.status === 'paid') {
       await this.book(payOrderNo);
       // Whether a sale at the till is complete is for its cashier to say.
@@ -296,7 +293,7 @@ export class PendingPaymentService {
     const question = this.channelOf(payment).repeatsCharge && this.begun.has(payOrderNo) ? () => this.channelOf(payment).charge(payment) : () => this.inquire(payment);
     const answer = await follow(question, { waits, signal, onQuestion: (number) => void this.questions.set(payOrderNo, number) });
     this.questions.delete(payOrderNo);
-    if (answer && !(await this.hear(payOrderNo, answer, 'pending', true))) this.followOn(payOrderNo);
+    if (answer && !(await this.hear(payOrderNo, answer, () => 'pending', true))) this.followOn(payOrderNo);
   }
 
   private async inquire(payment: PendingPayment): Promise<ChannelAnswer> {
@@ -322,13 +319,13 @@ export class PendingPaymentService {
   }
 
   /** Writes down what the channel said, and books what is paid. Answers whether that was final. */
-  private async hear(payOrderNo: string, answer: ChannelAnswer, undecided: 'querying' | 'pending', isAwaited = false): Promise<boolean> {
+  private async hear(payOrderNo: string, answer: ChannelAnswer, undecided: () => 'querying' | 'pending', isAwaited = false): Promise<boolean> {
     const heard = await shared(OpenPayments).change(payOrderNo, (payment) => {
       if (answer.state === 'done') return heardOfMoney(payment, answer);
       // What must go back is asked about until it is certain.
       if (!isOpen(payment)) return null;
       if (answer.state === 'refused') return { status: answer.givenBack ? 'cancelled' : 'failed', message: answer.message };
-      const status = payment.status === 'pending' ? 'pending' : undecided;
+      const status = payment.status === 'pending' ? 'pending' : undecided();
       return { status, message: answer.message, reason: payment.reason || (status === 'pending' ? 'timeout' : '') };
     });
     if (answer.state === 'done') await this.book(payOrderNo, isAwaited);
@@ -406,6 +403,9 @@ export class PendingPaymentService {
 }
 
 const atOnce = (): Waits => [0, ...laterWaits];
+
+/** Whoever has begun to wait since a question was asked waits on when it brings nothing. */
+const unlessAwaited = (signal: AbortSignal) => (): 'querying' | 'pending' => (signal.aborted ? 'querying' : 'pending');
 
 /** Whether a payment that can no longer be undone has left free what it was for: one that is in the books has not. */
 const isFreeOf = (payment: PendingPayment | undefined): payment is PendingPayment => payment?.status === 'returning' || payment?.status === 'failed' || payment?.status === 'cancelled';

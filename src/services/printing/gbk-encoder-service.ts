@@ -26,6 +26,12 @@ export class GBKEncoderService {
     }
   }
 
+  /** Whether nothing of a text would become "？". */
+  knows(text: string): boolean {
+    const table = (this.table ??= readTable());
+    return Array.from({ length: text.length }, (_, index) => text.charCodeAt(index)).every((unit) => unit < 0x80 || table[unit]);
+  }
+
   private bytesOf(text: string): number[] {
     this.table ??= readTable();
     const bytes: number[] = [];

@@ -15,7 +15,14 @@ const niimbotOffset = '20';
 const blank = (type: PrinterType): PrinterConfigModel =>
   PrinterConfigModel.create({ id: '', name: '', type, connectionMode: 'usb', paperWidth: paperWidths[type][0]!, blankLines: 2, autoCut: false, openCashDrawer: true, copies: 1 });
 
+/** What a kitchen printer prints, and for whom. Nothing chosen means all of it. */
+export type Binding = 'kitchenCategories' | 'diningArea' | 'floor' | 'kitchenDocTypes';
+
+const joinedBy = ',';
+
 const wholeNumber = (text: string): number => (/^\s*-?\d+\s*$/.test(text) ? Number(text) : 0);
+
+const noTicket = { kitchenCategories: null, diningArea: null, floor: null, kitchenDocTypes: null, cutMode: null, kitchenPrintType: null, fontSize: null };
 
 /** A printer while it is set up. What its form doesn't show stays as it was stored. */
 export class PrinterDraft {
@@ -71,6 +78,18 @@ export class PrinterDraft {
     if (id === 'niimbot' && !wholeNumber(this.offsetRight)) this.offsetRight = niimbotOffset;
   }
 
+  /** In the order in which they were chosen. */
+  boundTo(binding: Binding): string[] {
+    const names = (this.values[binding] ?? '').split(joinedBy);
+    return names.map((name) => name.trim()).filter(Boolean);
+  }
+
+  toggle(binding: Binding, name: string): void {
+    const chosen = this.boundTo(binding);
+    const next = chosen.includes(name) ? chosen.filter((other) => other !== name) : [...chosen, name];
+    this.set({ [binding]: next.join(joinedBy) });
+  }
+
   /** What keeps it from being used, in the order of the form. */
   get fault(): TextKey | null {
     const { name, connectionMode, ipAddress, usbPrinterName, usbVid } = this.values;
@@ -102,6 +121,21 @@ export class PrinterDraft {
       commandSet: LabelPrinterBrand.getBrandById(brandId)?.commandSet ?? null,
       offsetRight: type === 'label' ? wholeNumber(this.offsetRight) : 0,
       offsetDown: type === 'label' ? wholeNumber(this.offsetDown) : 0,
+      ...(type === 'kitchen' ? this.ticket : noTicket),
+    };
+  }
+
+  /** How a kitchen printer prints its tickets. */
+  get ticket() {
+    const { kitchenCategories, diningArea, floor, kitchenDocTypes, cutMode, kitchenPrintType, fontSize } = this.values;
+    return {
+      kitchenCategories: kitchenCategories ?? '',
+      diningArea: diningArea ?? '',
+      floor: floor ?? '',
+      kitchenDocTypes: kitchenDocTypes ?? '',
+      cutMode: cutMode ?? 'per_order',
+      kitchenPrintType: kitchenPrintType ?? 'normal',
+      fontSize: fontSize ?? 'medium',
     };
   }
 

@@ -10,7 +10,6 @@ import { PermissionService } from '../session/permission-service';
 import { type JobFailure, type JobStep, LongJob } from '../shell/long-job';
 import { ProductCodeService } from './codes/product-code-service';
 import { removeProducts } from './edit-product';
-import { tellScales } from './tell-scales';
 
 /** What many products can be given at once. */
 export interface BatchEdit {
@@ -60,7 +59,6 @@ async function editTogether(products: readonly Product[], changes: BatchEdit): P
   const ids = products.map(({ id }) => id!);
   const columns = { ...productFields.columnsFor({ ...changes, ...weighing(changes.unit) }), updated_at: localTimeText() };
   const rows = await database().transaction('batch edit', (txn) => storeChanges(txn, 'products', 'UPDATE', ids, columns, ({ barcode }) => (barcode ? { locate_barcode: barcode } : {})));
-  for (const row of rows) if (row.product_type === 'weight' || row.product_type === 'count') tellScales(row.id, row, { is_weighed: Number(row.is_weighed), product_type: row.product_type });
   if (rows.length) void shared(OperationLogService).log(`批量修改 ${rows.length} 个商品`, 'product_edit');
   return missing(products, rows);
 }

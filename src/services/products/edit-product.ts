@@ -10,7 +10,6 @@ import { attempt } from './attempt';
 import { changeProduct } from './change-product';
 import { ProductEvents } from './product-events';
 import { getProductByBarcode } from './product-lookups';
-import { tellScales } from './tell-scales';
 
 export interface PriceAnswer {
   success: boolean;
@@ -50,11 +49,7 @@ export async function updatePrice(givenId: number, price: number): Promise<Price
 }
 
 export const updateProductPrice = (productId: number, price: number): Promise<boolean> =>
-  attempt('更新商品价格失败', false, async () => {
-    const row = await change(productId, { retail_price: price });
-    if (row) tellScales(row.id, row, { is_weighed: 1 });
-    return row !== null;
-  });
+  attempt('更新商品价格失败', false, async () => (await change(productId, { retail_price: price })) !== null);
 
 /** The id counts where no product has the barcode. */
 export async function updateProductPriceByBarcode(barcode: string, price: number, fallbackProductId: number | null = null): Promise<boolean> {

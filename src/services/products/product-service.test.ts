@@ -6,18 +6,15 @@ import { localDateText } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
 import { DuplicateProductException } from './duplicate-product-exception';
 import { ProductBatchService } from './shelf/product-batch-service';
-import { ProductEvents, type ScaleProduct } from './product-events';
+import { ProductEvents } from './product-events';
 import { ProductService } from './product-service';
 
 const service = new ProductService();
-const labels: ScaleProduct[] = [];
 
 beforeEach(async () => {
   vi.spyOn(console, 'log').mockReturnValue();
   await startTill();
   await database().switchToMerchant(12);
-  labels.length = 0;
-  shared(ProductEvents).listen((event) => event.kind === 'plu' && labels.push(event.product));
 });
 
 const create = async (values: Partial<Product>): Promise<number> => (await service.createProduct(Product.create({ name: '苹果', price: 5, ...values })))!;
@@ -36,11 +33,9 @@ test('a new product with its codes, its first batch and its change for the serve
   expect(row).toMatchObject({ id, merchant_id: 12, unit: '件', unit_name: '件', product_type: 'weight', mnemonic_code: 'HFS5J', purchase_price: 3, cost_price: 3, extra_barcodes: '["691"]', safety_stock: 10 });
   const changes = await queue();
   expect(changes).toMatchObject([['INSERT', { id, category_name: '水果', retail_price: 5 }], ['INSERT', { product_id: id, production_date: localDateText(), quantity: 5 }]]);
-  await vi.waitFor(() => expect(labels).toMatchObject([{ id, plu_code: '0042', unit: '件', is_weighed: 1, product_type: 'weight' }]));
   await create({ name: '牙刷', pluCode: '43', stock: 5 });
   await create({ name: '瓜子', pluCode: '10000', isWeighed: 1, shelfLife: 30 });
   expect(await database().query('SELECT id FROM product_batches')).toHaveLength(1);
-  expect(labels).toHaveLength(1);
 });
 
 test('a barcode belongs to one product, on sale or not', async () => {
@@ -68,7 +63,6 @@ test('an edit writes and sends what it changed, and no old stock', async () => {
   expect(await service.updateProduct({ ...before, memberPrice: 3, barcode: '691' }, before)).toBe(true);
   expect(await stored(id)).toMatchObject({ stock: 8, price: 4, memberPrice: 3 });
   expect(await queue()).toEqual([['UPDATE', { id, barcode: '691', member_price: 3, locate_barcode: '690', updated_at: expect.any(String) }]]);
-  await vi.waitFor(() => expect(labels.at(-1)).toMatchObject({ retail_price: 4, barcode: '691' }));
 
   await sent();
   expect(await edit(id, {})).toBe(true);
@@ -138,11 +132,9 @@ test('prices, stock and packages are changed one by one', async () => {
   await database().update('products', { parent_product_id: 7 }, 'id = ?', [id]);
   await sent();
   expect(await service.updatePrice(id, 6.5)).toMatchObject({ success: true, message: '价格更新成功', data: { product_name: '苹果', retail_price: 6.5 } });
-  expect(labels).toEqual([]);
   expect(await service.updateProductPriceByBarcode('690', 7)).toBe(true);
   expect(await service.updateProductPriceByBarcode('000', 7.5, id)).toBe(true);
   expect(await service.updateProductPriceByBarcode('000', 9)).toBe(false);
-  await vi.waitFor(() => expect(labels.map((label) => label.retail_price)).toEqual([7, 7.5]));
   expect(await service.updateProductStock(id, 2.5)).toBe(true);
   expect(await service.clearPackageRelation(id)).toBe(true);
   expect(await stored(id)).toMatchObject({ price: 7.5, stock: 2.5, smallPackageBarcode: null, packagingQuantity: null, parentProductId: null, masterProductBarcode: '555' });

@@ -17,7 +17,6 @@ import { DuplicateProductException } from './duplicate-product-exception';
 import { generateMnemonicCode } from './codes/mnemonic-code';
 import { ProductBatchService } from './shelf/product-batch-service';
 import { productRow, withOneWeighing } from './product-row';
-import { tellScales } from './tell-scales';
 
 /** A new product, or an edit of the one that `before` shows as the edit found it. */
 export interface ProductSave {
@@ -45,7 +44,6 @@ export async function saveProducts(saves: readonly ProductSave[]): Promise<numbe
   if (!rows) return null;
   for (const [index, { product, before }] of whole.entries()) {
     const row = rows[index]!;
-    tellScalesOf(row.id, product, row);
     if (before) void shared(OperationLogService).logProductEdit(product.name);
     else await followNewProduct(row.id, product);
   }
@@ -197,12 +195,6 @@ async function categoryName(txn: Executor, id: number | null): Promise<string | 
   if (id === null) return null;
   const [category] = await txn.query<{ category_name: string | null }>('SELECT category_name FROM product_categories WHERE id = ?', [id]);
   return category?.category_name ?? null;
-}
-
-function tellScalesOf(id: number, product: Product, row: Values): void {
-  const type = String(row.product_type);
-  if (type !== 'weight' && type !== 'count') return;
-  tellScales(id, row, { is_weighed: product.isWeighed ?? Number(type === 'weight'), product_type: type });
 }
 
 /** So that other shops find the product by its barcode. The shop's own copy never depends on it. */

@@ -25,7 +25,7 @@ test('a scale is read, lost, and found again; a lost one weighs nothing', async 
 
   lines[0]!.destroy();
   await expect.poll(() => scale.weight).toBe(0);
-  expect(scale).toMatchObject({ isConnected: false, errorMessage: '连接断开，正在重连...' });
+  expect(scale).toMatchObject({ isConnected: false, errorMessage: 'scales.line_lost' });
   await expect.poll(() => scale.weight, { timeout: 3000 }).toBe(0.8);
   expect(scale).toMatchObject({ isConnected: true, errorMessage: null });
 
@@ -46,7 +46,7 @@ test('a reading without an end is put together from its pieces, and a scale that
   expect(await scale.open(port)).toBe(true);
   await expect.poll(() => scale.weight).toBe(-12.35);
   lines[0]!.destroy();
-  await expect.poll(() => scale.errorMessage).toBe('连接断开，正在重连...');
+  await expect.poll(() => scale.errorMessage).toBe('scales.line_lost');
   expect(scale.weight).toBe(0);
   await expect.poll(() => scale.weight, { timeout: 5000 }).toBe(0.8);
   await scale.close();

@@ -1,4 +1,5 @@
 import { makeAutoObservable } from 'mobx';
+import { S } from '../../l10n/localization-service';
 import { debugLog } from '../../utils/debug-logger';
 import { FrameReader } from './frame-reader';
 import { commandsOf } from './frame-rules';
@@ -98,7 +99,7 @@ export class CommScaleService {
       } catch (error) {
         // A till without a scale would fill its log with it.
         if (!this.attempts) debugLog(`❌ 通讯秤端口 ${connection.port} 打开失败: ${String(error)}`);
-        this.errorMessage = `无法打开端口 ${connection.port}`;
+        this.errorMessage = S('scales.port_closed', { port: connection.port });
         this.tryLater(request);
         return false;
       }
@@ -147,7 +148,7 @@ export class CommScaleService {
     if (request !== this.request || !this.connection) return;
     this.isConnected = false;
     this.forget();
-    this.errorMessage = '连接断开，正在重连...';
+    this.errorMessage = S('scales.line_lost');
     clearInterval(this.watch);
     this.tryLater(request);
   }

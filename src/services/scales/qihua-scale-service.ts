@@ -1,4 +1,5 @@
 import { makeAutoObservable } from 'mobx';
+import { S } from '../../l10n/localization-service';
 import { platform } from '../../platform';
 import { real, text } from '../../models/read-json';
 import { debugLog } from '../../utils/debug-logger';
@@ -30,7 +31,7 @@ export class QihuaScaleService {
       if (!(await platform.qihuaScale.open({ port: path, baudRate, protocol: protocolNumber }))) throw new Error(path);
     } catch (error) {
       debugLog(`❌ 七华秤打开失败: ${path}: ${String(error)}`);
-      this.errorMessage = `七华秤打开失败: ${path}`;
+      this.errorMessage = S('scales.qihua_closed', { port: path });
       return false;
     }
     this.stop = platform.on('qihuaScale.reading', this.hear);

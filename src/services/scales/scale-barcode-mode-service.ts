@@ -1,5 +1,5 @@
 import { platform } from '../../platform';
-import { objectOf, parseJson } from '../../utils/json';
+import { storedScales } from '../label-scales/stored-scales';
 
 export type ScaleBarcodeMode = 'amount' | 'weight';
 
@@ -11,9 +11,7 @@ export class ScaleBarcodeModeService {
     const stored = platform.preferences.getString(key);
     if (stored === 'weight' || stored === 'amount') return stored;
     // Nobody has chosen: what the first label scale was set to print decides.
-    const scales = parseJson(platform.preferences.getString('barcode_scales') ?? '[]');
-    const format = String(objectOf(Array.isArray(scales) ? scales[0] : null)?.barcodeFormat ?? '');
-    return /重量码|称重码/.test(format) ? 'weight' : 'amount';
+    return /重量码|称重码/.test(storedScales()[0]?.barcodeFormat ?? '') ? 'weight' : 'amount';
   }
 
   get isWeightMode(): boolean {

@@ -1,4 +1,5 @@
 import { compareStructural, makeAutoObservable, reaction } from 'mobx';
+import { S } from '../../l10n/localization-service';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { setting } from '../shell/stored-settings';
@@ -20,7 +21,7 @@ interface Scale {
 const kinds: Readonly<Record<string, 'uan' | 'qihua' | 'longfei'>> = { '有安(DLL)': 'uan', '七华(DLL)': 'qihua', '龙飞(DLL)': 'longfei' };
 
 /** Its maker's library exists for another system only. */
-const longfei: Scale = { weight: 0, errorMessage: 'DLL文件未找到: lf_pos_dll.dll', isConnected: false, hasWeight: false, close: async () => undefined, sendZero: async () => false, sendTare: async () => false };
+const longfei: Scale = { weight: 0, get errorMessage() { return S('scales.no_driver', { file: 'lf_pos_dll.dll' }); }, isConnected: false, hasWeight: false, close: async () => undefined, sendZero: async () => false, sendTare: async () => false };
 
 interface ScaleSettings {
   isEnabled: boolean;
@@ -72,7 +73,7 @@ export class TillScale {
   /** For the weight display. */
   get fault(): string | null {
     const { errorMessage } = this.scale;
-    return this.isEnabled && errorMessage ? `通讯秤连接失败: ${errorMessage}` : null;
+    return this.isEnabled && errorMessage ? S('scales.failed', { reason: errorMessage }) : null;
   }
 
   zero(): Promise<boolean> {

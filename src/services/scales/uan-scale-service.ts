@@ -1,4 +1,5 @@
 import { makeAutoObservable } from 'mobx';
+import { S } from '../../l10n/localization-service';
 import { debugLog } from '../../utils/debug-logger';
 import { openScaleLine, type ScaleLine } from './scale-line';
 
@@ -61,7 +62,7 @@ export class UanScaleService {
       this.line = line;
     } catch (error) {
       if (!this.errorMessage) debugLog(`❌ UAN秤打开异常: ${String(error)}`);
-      this.tryLater(`无法打开端口 ${port}`);
+      this.tryLater(S('scales.port_closed', { port }));
       return false;
     }
     this.isConnected = true;
@@ -71,7 +72,7 @@ export class UanScaleService {
 
   private lose(): void {
     this.forget();
-    this.tryLater('连接断开，正在重连...');
+    this.tryLater(S('scales.line_lost'));
   }
 
   private tryLater(message: string): void {

@@ -5,6 +5,7 @@ import { UnwantedMoves } from '../members/money/unwanted-moves';
 import { OrderNumberGenerator } from '../orders/order-number-generator';
 import { RefundService } from '../orders/refunds/refunds';
 import { PendingPaymentService } from '../payments/pending-payment-service';
+import { WebSocketService } from '../push/web-socket-service';
 import { endLongJobs } from '../shell/long-job';
 
 export interface AfterLoginStep {
@@ -19,6 +20,9 @@ export interface AfterLoginStep {
   end?: () => unknown;
 }
 
+const pole = async () => shared((await import('../displays/pole-display')).PoleDisplay);
+const customerDisplay = async () => shared((await import('../displays/secondary-screen-service')).SecondaryScreenService);
+
 /** What other subsystems start once somebody works at the till. A step that fails harms nobody. */
 export const afterLoginSteps: AfterLoginStep[] = [
   { name: '订单号', delay: 0, offline: true, run: () => shared(OrderNumberGenerator).rememberStoredNumbers() },
@@ -29,6 +33,17 @@ export const afterLoginSteps: AfterLoginStep[] = [
   { name: '已撤销的会员操作', delay: 0, offline: true, run: () => shared(UnwantedMoves).follow(), end: () => shared(UnwantedMoves).dispose() },
   { name: '未完成的退款', delay: 0, offline: true, run: () => shared(RefundService).resumeAll(), end: () => shared(RefundService).pause() },
   { name: '批量任务', delay: 0, offline: true, run: () => undefined, end: endLongJobs },
+  // Also where the server was away: it may come back.
+  { name: '推送通道', delay: 5000, offline: true, run: () => shared(WebSocketService).initialize(), end: () => void shared(WebSocketService).disconnect() },
+  {
+    name: '条码秤和电子价签',
+    delay: 3000,
+    offline: true,
+    run: async () => shared((await import('../label-scales/barcode-scale-sync-manager')).BarcodeScaleSyncManager).start(),
+    end: async () => shared((await import('../label-scales/barcode-scale-sync-manager')).BarcodeScaleSyncManager).stop(),
+  },
+  { name: '客显屏', delay: 1000, offline: true, run: async () => (await pole()).begin(), end: async () => (await pole()).end() },
+  { name: '副屏', delay: 1000, offline: true, run: async () => (await customerDisplay()).begin(), end: async () => (await customerDisplay()).close() },
   { name: '支付配置', delay: 2000, offline: false, run: async () => (await import('../payments/prepare-payments')).preparePayments() },
   { name: '抖音团购', delay: 2000, offline: false, run: async () => shared((await import('../cloud-orders/douyin-verify-service')).DouyinVerifyService).loadBoundCache() },
 ];

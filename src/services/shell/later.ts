@@ -5,6 +5,7 @@
 export interface LaterParts {
   afterLogin: () => Promise<typeof import('../session/after-login')>;
   sync: () => Promise<typeof import('../sync/sync-manager')>;
+  push: () => Promise<typeof import('../push/push-events')>;
   afterSale: () => Promise<typeof import('../checkout/after-sale-steps')>;
 }
 

@@ -83,10 +83,19 @@ const settings = {
   ai_comm_baud_rate: text('9600'),
   ai_comm_protocol: text('顶尖'),
   comm_scale_mode: oneOf('stable', 'fast'),
+  barcode_scale_auto_sync: flag(false),
   led_display_enabled: flag(false),
   led_display_port: serialPort('/dev/ttyS3'),
   led_display_baud_rate: text('2400'),
   led_display_protocol: text('兼容'),
+  secondary_screen_enabled: flag(false),
+  secondary_screen_carousel_interval: whole(5),
+  secondary_screen_template: whole(0),
+  secondary_screen_show_member_qrcode: flag(false),
+  /** The last two are those of this merchant. */
+  secondary_screen_merchant: text(''),
+  secondary_screen_member_qrcode_url: text(''),
+  secondary_screen_media_list: text('[]'),
 
   // Cameras
   face_recognition_enabled: flag(false),

@@ -18,6 +18,8 @@ export type Obstacle = { isDone: true } | { refusal: string };
 export interface ChangeRule {
   /** What it changes: as long as nobody knows how another change of the same thing ended, none is sent. */
   target(change: ServerChange): string;
+  /** Whether an earlier change of that thing asked for the same, so that its outcome is this one's too; always when absent. */
+  isSame?(earlier: ServerChange, change: ServerChange): boolean;
   /** What the server shows of it; throws where it does not answer. */
   look(change: ServerChange): Promise<JsonObject>;
   /** By what was seen before it is sent. */
@@ -29,6 +31,8 @@ export interface ChangeRule {
   found?(before: JsonObject, now: JsonObject, change: ServerChange): JsonObject;
   /** What follows here, in the transaction that ends the change: `now` is the server's answer, or what it shows. */
   book?(txn: Executor, change: ServerChange, now: JsonObject): Promise<void>;
+  /** What the cashier still has to do by hand where it is found out later that it has happened: `found` is what came of it. */
+  toDo?(found: JsonObject): string;
   /** Names it to the cashier: "入库单 城北粮油批发部". */
   name(change: ServerChange): string;
   /** Milliseconds after which a request that nobody answered is no longer on its way; 20 s when absent. */

@@ -1,13 +1,14 @@
 import { errorText } from '../../utils/error-text';
 import type { JsonObject } from '../../utils/json';
 import { shared } from '../../utils/registry';
+import { WebSocketService } from '../push/web-socket-service';
+import { later } from '../shell/later';
 import type { DataSyncType, ProgressListener } from './data-sync-type';
 import { downloadTypes } from './download/download-run';
 import { askServer } from './server-line';
 import { SyncRun } from './sync-run';
 import { shiftRecord } from './upload/orders';
 import { uploadMoney, uploadQueue } from './upload/upload-queue';
-import { WebSocketService } from './web-socket-service';
 
 /** The types of which something did not get through. */
 export interface SyncOutcome {
@@ -26,6 +27,7 @@ export class DataSyncService {
     await uploadMoney(run);
     const failed = await downloadTypes(run, this.onProgress);
     shared(WebSocketService).notifyListeners();
+    void later.push().then(({ followDownload }) => followDownload());
     return { failed };
   }
 

@@ -13,7 +13,9 @@ export type ChangeOutcome =
   | { state: 'done'; data: JsonObject; /** An earlier try of the same had succeeded after all. */ isEarlier?: true }
   | { state: 'refused' | 'unknown'; message: string };
 
-const usuallyLostAfter = 20_000;
+/** Whether a request that nobody answered is no longer on its way. A clock that was set back must not keep it there. */
+export const isLost = (sentAt: number, after = 20_000): boolean => Math.abs(Date.now() - sentAt) >= after;
+
 const lookAgainEvery = 2000;
 
 /** A row of `server_changes`: what was sent and has not ended. */
@@ -75,9 +77,9 @@ async function carryOut(change: ServerChange): Promise<ChangeOutcome> {
 
 /** An earlier try whose answer was lost: this one must not come on top of it. */
 async function settleEarlier(books: DatabaseConnection, change: ServerChange): Promise<ChangeOutcome | null> {
-  const target = ruleOf(change).target(change);
+  const { target, isSame = () => true } = ruleOf(change);
   const open = await books.query<SentChange>('SELECT * FROM server_changes WHERE kind = ? ORDER BY sent_at', [change.kind]);
-  for (const sent of open.filter((other) => ruleOf(read(other)).target(read(other)) === target)) {
+  for (const sent of open.filter((other) => target(read(other)) === target(change) && isSame(read(other), change))) {
     const wasReported = unwritten.has(sent.change_no);
     const outcome = await untilCertain(books, sent);
     if (wasReported) continue;
@@ -89,18 +91,18 @@ async function settleEarlier(books: DatabaseConnection, change: ServerChange): P
 
 /** Looks until the server shows that it has happened, or the request can no longer be on its way. */
 async function untilCertain(books: DatabaseConnection, sent: SentChange): Promise<ChangeOutcome> {
-  const { lostAfter = usuallyLostAfter } = ruleOf(read(sent));
+  const { lostAfter } = ruleOf(read(sent));
   for (;;) {
-    const isLost = Math.abs(Date.now() - sent.sent_at) >= lostAfter;
-    const outcome = await settle(books, sent, isLost);
-    if (outcome || isLost) return outcome ?? { state: 'unknown', message: S('sync.change_unknown') };
+    const isOver = isLost(sent.sent_at, lostAfter);
+    const outcome = await settle(books, sent, isOver);
+    if (outcome || isOver) return outcome ?? { state: 'unknown', message: S('sync.change_unknown') };
     await new Promise((resolve) => setTimeout(resolve, lookAgainEvery));
     if (!books.isOpen) return { state: 'unknown', message: S('sync.change_unknown') };
   }
 }
 
 /** Null where nobody can say yet. */
-async function settle(books: DatabaseConnection, sent: SentChange, isLost: boolean): Promise<ChangeOutcome | null> {
+async function settle(books: DatabaseConnection, sent: SentChange, isOver: boolean): Promise<ChangeOutcome | null> {
   const change = read(sent);
   const rule = ruleOf(change);
   const now = await rule.look(change).catch((error: unknown) => (debugLog(`⚠️ [单据] ${change.kind}: ${errorText(error)}`), null));
@@ -111,7 +113,7 @@ async function settle(books: DatabaseConnection, sent: SentChange, isLost: boole
     await book(books, sent, now);
     return { state: 'done', data: rule.found?.(seen, now, change) ?? now };
   }
-  if (hasHappened === null || !isLost) return null;
+  if (hasHappened === null || !isOver) return null;
   await forget(books, sent);
   return { state: 'refused', message: S('sync.change_lost') };
 }
@@ -140,14 +142,23 @@ export async function settleChanges(): Promise<ServerChange[]> {
     const change = read(sent);
     const rule = changeRules[change.kind];
     if (!rule || running.has(`${change.kind} ${rule.target(change)}`)) continue;
-    const isLost = Math.abs(Date.now() - sent.sent_at) >= (rule.lostAfter ?? usuallyLostAfter);
-    const outcome = await settle(books, sent, isLost);
+    const isOver = isLost(sent.sent_at, rule.lostAfter);
+    const outcome = await settle(books, sent, isOver);
     if (!books.isOpen) return [];
-    const isDone = outcome?.state === 'done';
-    if (outcome) tell(S(isDone ? 'sync.change_done' : 'sync.change_not_done', { name: rule.name(change) }), { kind: isDone ? 'success' : 'warning', topic: change.no, seconds: 20 });
-    else if (isLost) undecided.push(change);
+    if (outcome) report(change, outcome);
+    else if (isOver) undecided.push(change);
   }
   return undecided;
+}
+
+/** What is left to do stands there until somebody has read it. */
+function report(change: ServerChange, outcome: ChangeOutcome): void {
+  const { name, toDo } = ruleOf(change);
+  const isDone = outcome.state === 'done';
+  const left = isDone && toDo?.(outcome.data);
+  const told = S(isDone ? 'sync.change_done' : 'sync.change_not_done', { name: name(change) });
+  if (left) tell(`${told}\n${left}`, { kind: 'warning', topic: change.no, action: { text: S('common.got_it'), run: () => undefined } });
+  else tell(told, { kind: isDone ? 'success' : 'warning', topic: change.no, seconds: 20 });
 }
 
 /** Somebody has looked at the server's own list. Answers the change, so that its form can be filled again. */

@@ -87,8 +87,8 @@ export class SyncManager {
     if (!this.isDataComplete) this.after('catch up', catchUpDelay, this.catchUp);
   }
 
-  async syncUpload(): Promise<boolean> {
-    const begun = await this.attempt('upload', this.upload);
+  async syncUpload(waiting?: Waiting): Promise<boolean> {
+    const begun = await this.attempt('upload', this.upload, undefined, waiting);
     if (begun === 'busy') this.wanted.add('upload');
     return begun === 'done';
   }
@@ -99,8 +99,8 @@ export class SyncManager {
   }
 
   /** The server has announced that its data changed. */
-  async syncDownload(): Promise<boolean> {
-    const begun = await this.attempt('download', this.exchange);
+  async syncDownload(waiting?: Waiting): Promise<boolean> {
+    const begun = await this.attempt('download', this.exchange, undefined, waiting);
     if (begun === 'busy') this.wanted.add('download');
     return begun === 'done';
   }
@@ -182,9 +182,9 @@ export class SyncManager {
     return shared(NetworkManager).isOnline;
   }
 
-  private async attempt(operation: SyncOperationName, work: (run: SyncRun) => Promise<SyncOutcome>, onTemporaryError?: () => void): Promise<'done' | 'failed' | SyncRefusal> {
+  private async attempt(operation: SyncOperationName, work: (run: SyncRun) => Promise<SyncOutcome>, onTemporaryError?: () => void, waiting?: Waiting): Promise<'done' | 'failed' | SyncRefusal> {
     try {
-      const answer = await this.exclusive(operation, work);
+      const answer = await this.exclusive(operation, work, waiting);
       return 'refusal' in answer ? answer.refusal : 'done';
     } catch (error) {
       if (error instanceof RunEndedError) return 'failed';

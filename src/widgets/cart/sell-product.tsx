@@ -2,12 +2,14 @@ import { S } from '../../l10n/localization-service';
 import type { Product } from '../../models/product';
 import { isWeighedProduct, mayBeSold, sellPiece, sellTemporary, sellWeight } from '../../services/cart/add-product';
 import type { SaleService } from '../../services/cart/sale-service';
+import { labelSoldGoods } from '../../services/labels/label-sold-goods';
 import { ProductCatalogue } from '../../services/products/search/product-catalogue';
 import { TillScale } from '../../services/scales/till-scale';
 import { PermissionService } from '../../services/session/permission-service';
 import { SettingsService } from '../../services/shell/settings-service';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
+import { fromKilograms } from '../../utils/weight-units';
 import { WarningIcon } from '../shell/icons';
 import { notice } from '../shell/layers/confirm';
 import { ask } from '../shell/layers/navigator';
@@ -32,12 +34,19 @@ export async function tapProduct(service: SaleService, product: Product, traceNo
     debugLog(`⚠️ 商品查询结束时已是下一单: ${product.name}`);
     return false;
   };
-  if (!isWeighedProduct(product) || !isScaleMode) return void sellNow(() => sellPiece(service, product, { traceNo }));
+  // What bears a number of its own has its label.
+  const label = (quantity: number): void => void (service.sale.till === 'touch' && traceNo === null && labelSoldGoods(product, quantity));
+  if (!isWeighedProduct(product) || !isScaleMode) {
+    if (sellNow(() => sellPiece(service, product, { traceNo }))) label(1);
+    return;
+  }
 
   const sellLoad = (kilograms: number): void => {
     const now = performance.now();
     if (kilograms === lastLoad.kilograms && now - lastLoad.at < sameLoad) return;
-    if (sellNow(() => sellWeight(service, product, kilograms, traceNo))) lastLoad = { kilograms, at: now };
+    if (!sellNow(() => sellWeight(service, product, kilograms, traceNo))) return;
+    lastLoad = { kilograms, at: now };
+    label(fromKilograms(kilograms, product.unit));
   };
   const { weight, isConnected } = shared(TillScale);
   if (weight > 0 && quickWeighMode) return sellLoad(weight);

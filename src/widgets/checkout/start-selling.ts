@@ -1,6 +1,5 @@
 import type { SaleService } from '../../services/cart/sale-service';
 import { isOpen } from '../../services/payments/open-payments';
-import { ProductCatalogue } from '../../services/products/search/product-catalogue';
 import { PromotionCalculatorService } from '../../services/promotions/promotion-calculator-service';
 import { shared } from '../../utils/registry';
 import { lookUpsOf } from '../cart/look-ups';
@@ -11,10 +10,6 @@ export async function startSelling(service: SaleService, checkOut: () => Promise
     await shared(PromotionCalculatorService).load();
   } finally {
     await service.restore();
-    if (service.payments.some(isOpen)) {
-      // Shown earlier, such a payment vanishes from the screen: the steps after the login take it up at the same time.
-      await shared(ProductCatalogue).load().catch(() => undefined);
-      void lookUpsOf(service).whenFree(checkOut);
-    }
+    if (service.payments.some(isOpen)) void lookUpsOf(service).whenFree(checkOut);
   }
 }

@@ -1,9 +1,11 @@
 import { useEffect, useState } from 'react';
 import { observer } from 'mobx-react-lite';
+import { currentId } from '../../database/database-helper';
 import { S } from '../../l10n/localization-service';
 import { integer, real, text } from '../../models/read-json';
 import { DouyinVerifyService } from '../../services/cloud-orders/douyin-verify-service';
 import { AuthService } from '../../services/session/auth-service';
+import { isKnownToServer } from '../../services/sync/known-to-server';
 import { type JsonObject, objectsOf } from '../../utils/json';
 import { shared } from '../../utils/registry';
 import { Badge } from '../kit/badge';
@@ -150,7 +152,11 @@ function MappingEditDialog({ skuId = '', skuTitle = '', productId, items: given,
     if (!id.trim()) return setFault(S('group_buying.package_id_needed'));
     if (!items.length) return setFault(S('group_buying.goods_needed'));
     setSaving(true);
-    const sent = items.map(({ product_id, quantity, price_mode }, sort_order) => ({ local_product_id: product_id, quantity, price_mode, sort_order }));
+    if (!(await isKnownToServer(items.map(({ product_id: id }) => ({ table: 'products', id }))))) {
+      setSaving(false);
+      return setFault(S('group_buying.not_uploaded'));
+    }
+    const sent = items.map(({ product_id, quantity, price_mode }, sort_order) => ({ local_product_id: currentId('products', product_id), quantity, price_mode, sort_order }));
     const { verdict, message } = await shared(DouyinVerifyService).command('saveSkuMapping', { dy_sku_id: id.trim(), dy_sku_title: name.trim(), ...(productId !== undefined && { dy_product_id: productId }), items: sent, created_by: shared(AuthService).currentUser?.userName ?? 'POS' });
     setSaving(false);
     if (verdict === 'accepted') close(true);

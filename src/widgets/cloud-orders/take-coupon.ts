@@ -4,7 +4,7 @@ import type { SaleService } from '../../services/cart/sale-service';
 import { SaleRefused } from '../../services/cart/sale-service';
 import { type CouponGoods, sellCouponGoods } from '../../services/cart/sell-coupon-goods';
 import { DouyinVerifyService } from '../../services/cloud-orders/douyin-verify-service';
-import { redeemCoupon } from '../../services/cloud-orders/redeem-coupon';
+import { packagesByHand, redeemCoupon } from '../../services/cloud-orders/redeem-coupon';
 import { ESCPOSReceiptPrinter } from '../../services/printing/escpos-receipt-printer';
 import { ProductCatalogue } from '../../services/products/search/product-catalogue';
 import { AuthService } from '../../services/session/auth-service';
@@ -63,7 +63,7 @@ async function finish(service: SaleService, saleId: string, outcome: ChangeOutco
 
 /** What cannot go into the cart of the customer who brought the coupon is named, for the cashier to add. */
 function sell(service: SaleService, saleId: string, data: JsonObject): { added: number; byHand: string[] } {
-  const byHand = objectsOf(data.unmapped_skus).map(({ sku_title, sku_id }) => text(sku_title) || S('coupons.unknown_package', { id: text(sku_id) ?? '' }));
+  const byHand = packagesByHand(data);
   const goods: CouponGoods[] = [];
   for (const item of objectsOf(data.cart_items)) {
     const productId = integer(item.product_id) ?? 0;

@@ -25,25 +25,25 @@ interface PreviewProps<Row extends { id: number | null }> {
 /** The rows of the open page, as they would stand on paper. */
 export function previewPage<Row extends { id: number | null }>(props: PreviewProps<Row>): void {
   if (props.rows.length) void ask(PagePreview<Row>, props);
-  else ToastUtils.info('暂无数据可打印');
+  else ToastUtils.info(S('stock_records.nothing_to_print'));
 }
 
 function PagePreview<Row extends { id: number | null }>({ heading, columns, rows, close }: PreviewProps<Row> & DialogProps<void>) {
   const shares = columns.reduce((sum, { share }) => sum + share, 0);
   const print = (): void => {
     close();
-    MessageBar.show('打印功能需要连接打印机', { seconds: 4 });
+    MessageBar.show(S('stock_records.no_page_printer'), { seconds: 4 });
   };
   const actions = (
     <>
       <TouchButton onClick={() => close()}>{S('common.cancel')}</TouchButton>
       <TouchButton kind="primary" icon={<PrinterIcon size={20} />} onClick={print}>
-        打印
+        {S('stock_records.print')}
       </TouchButton>
     </>
   );
   return (
-    <DialogFrame title="打印预览" icon={<PrinterIcon />} width={760} actions={actions}>
+    <DialogFrame title={S('stock_records.preview')} icon={<PrinterIcon />} width={760} actions={actions}>
       <h3 className={styles.heading}>{heading}</h3>
       <table className={styles.table}>
         <colgroup>
@@ -69,9 +69,9 @@ function PagePreview<Row extends { id: number | null }>({ heading, columns, rows
         </tbody>
       </table>
       <p className={styles.end}>
-        共 {rows.length} 条记录
+        {S('common.total_rows', { count: rows.length })}
         <br />
-        打印时间：{localTimeText()}
+        {S('stock_records.printed_at', { time: localTimeText() })}
       </p>
     </DialogFrame>
   );

@@ -3,10 +3,11 @@ import { S } from '../../l10n/localization-service';
 import { KeyboardIcon } from '../shell/icons';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import { ask, type DialogProps } from '../shell/layers/navigator';
-import { SearchField } from './section-bar';
+import { Dropdown, type DropdownChoice } from './dropdown';
 import styles from './pick-dialog.module.css';
-import { useRowsInSight } from './rows-in-sight';
+import { SearchField } from './section-bar';
 import { Tick } from './tick';
+import { TickList } from './tick-list';
 import { TouchButton } from './touch-button';
 import { VirtualKeyboardManager } from './virtual-keyboard';
 
@@ -14,7 +15,11 @@ export interface PickQuestion<Row> {
   title: string;
   searchHint: string;
   /** What a search finds; everything for an empty text. All of it may be long: only what is in sight is drawn. */
-  find: (text: string) => readonly Row[];
+  find: (text: string, group: string) => readonly Row[];
+  /** What the rows can be narrowed down to; the first is chosen at the start. */
+  groups?: readonly DropdownChoice<string>[];
+  /** Whether all that is shown can be ticked at once. */
+  ticksAll?: boolean;
   keyOf: (row: Row) => number | string;
   name: (row: Row) => ReactNode;
   /** Stands smaller below the name. */
@@ -26,22 +31,26 @@ export interface PickQuestion<Row> {
   confirmLabel?: string;
 }
 
-const rowHeight = 60;
-
 /** Some rows of a long list, searched and ticked; what is ticked outlasts the search. Nothing where it is dismissed. */
 export const pickSome = <Row,>(question: PickQuestion<Row>): Promise<readonly Row[] | undefined> => ask(PickDialog<Row>, question, { name: 'PickDialog' });
 
-function PickDialog<Row>({ title, searchHint, find, keyOf, name, note, end, ticked, confirmLabel = S('common.confirm'), close }: PickQuestion<Row> & DialogProps<readonly Row[]>) {
+function PickDialog<Row>({ title, searchHint, find, groups, ticksAll, keyOf, name, note, end, ticked, confirmLabel = S('common.confirm'), close }: PickQuestion<Row> & DialogProps<readonly Row[]>) {
   const [text, setText] = useState('');
   const [chosen, setChosen] = useState(() => new Map(ticked?.map((row) => [keyOf(row), row])));
-  const rows = useMemo(() => find(text.trim()), [find, text]);
+  const [group, setGroup] = useState(groups?.[0]?.value ?? '');
+  const rows = useMemo(() => find(text.trim(), group), [find, text, group]);
   const search = useRef<HTMLDivElement>(null);
   useEffect(() => VirtualKeyboardManager.hide, []);
-  const view = useRef<HTMLDivElement>(null);
-  const { first, last, onScroll } = useRowsInSight(view, rows, rowHeight);
   const toggle = (row: Row): void => {
     const next = new Map(chosen);
     if (!next.delete(keyOf(row))) next.set(keyOf(row), row);
+    setChosen(next);
+  };
+  const isAllTicked = rows.length > 0 && rows.every((row) => chosen.has(keyOf(row)));
+  const toggleAll = (): void => {
+    const next = new Map(chosen);
+    for (const row of rows) if (isAllTicked) next.delete(keyOf(row));
+    else next.set(keyOf(row), row);
     setChosen(next);
   };
   const actions = (
@@ -56,24 +65,20 @@ function PickDialog<Row>({ title, searchHint, find, keyOf, name, note, end, tick
     <DialogFrame title={title} width={640} height={680} actions={actions}>
       <div className={styles.body}>
         <div ref={search} className={styles.search}>
+          {groups && <Dropdown choices={groups} value={group} onChange={setGroup} width={180} />}
           <SearchField value={text} placeholder={searchHint} onChange={setText} />
           <TouchButton size="small" icon={<KeyboardIcon size={22} />} aria-label={S('product_management.virtual_keyboard')} onClick={() => VirtualKeyboardManager.show(search.current!.querySelector('input')!)} />
         </div>
-        <div ref={view} className={styles.rows} onScroll={onScroll}>
-          {rows.length === 0 && <p>{S('common.no_data')}</p>}
-          <div style={{ height: rows.length * rowHeight }}>
-            {rows.slice(first, last + 1).map((row, place) => (
-              <button type="button" key={keyOf(row)} role="checkbox" aria-checked={chosen.has(keyOf(row))} style={{ height: rowHeight, top: (first + place) * rowHeight }} onClick={() => toggle(row)}>
-                <Tick isOn={chosen.has(keyOf(row))} />
-                <span>
-                  <b>{name(row)}</b>
-                  {note && <small>{note(row)}</small>}
-                </span>
-                {end?.(row)}
-              </button>
-            ))}
-          </div>
-        </div>
+        {ticksAll && (
+          <button type="button" className={styles.all} role="checkbox" aria-checked={isAllTicked} onClick={toggleAll}>
+            <Tick isOn={isAllTicked} />
+            {S('common.tick_all')}
+            <small dir="ltr">
+              {chosen.size} / {rows.length}
+            </small>
+          </button>
+        )}
+        <TickList rows={rows} keyOf={keyOf} name={name} note={note} end={end} isTicked={(row) => chosen.has(keyOf(row))} onToggle={toggle} empty={S('common.no_data')} />
       </div>
     </DialogFrame>
   );

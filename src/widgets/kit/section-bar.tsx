@@ -54,10 +54,11 @@ interface SearchFieldProps {
   onSearch?: () => unknown;
   /** A cross at the end, while there is something to take away. */
   onClear?: () => unknown;
+  /** Whether a scanned code is searched for like a word. Where not, the page or dialog takes it, beside what is typed here. */
+  takesCodes?: boolean;
 }
 
-/** A scanned code is searched for like a word. */
-export const SearchField = ({ value, placeholder, onChange, onSearch, onClear }: SearchFieldProps) => (
+export const SearchField = ({ value, placeholder, onChange, onSearch, onClear, takesCodes = true }: SearchFieldProps) => (
   <label className={styles.search}>
     <SearchIcon size={18} />
     <input
@@ -66,7 +67,7 @@ export const SearchField = ({ value, placeholder, onChange, onSearch, onClear }:
       placeholder={placeholder}
       aria-label={placeholder}
       autoComplete="off"
-      data-codes
+      data-codes={takesCodes || undefined}
       onChange={({ target }) => onChange(target.value)}
       onKeyDown={({ key }) => key === 'Enter' && void onSearch?.()}
     />

@@ -21,19 +21,20 @@ const withNumber = (word: string): string => (setting('nfc_sn') ? `${word} · SN
 class TapToPay {
   isDeployed = false;
   isDeploying = false;
-  status = '未启用';
+  status: string;
 
   constructor() {
+    this.status = S('settings.nfc_off');
     makeAutoObservable(this, {}, { autoBind: true });
-    if (setting('nfc_enabled')) void this.look(withNumber('已部署'), () => this.say('未部署，请点击下载安装'));
+    if (setting('nfc_enabled')) void this.look(withNumber(S('settings.nfc_installed')), () => this.say(S('settings.nfc_missing')));
   }
 
   async switchTo(isOn: boolean): Promise<void> {
-    this.say(isOn ? '检测中...' : '未启用');
+    this.say(S(isOn ? 'settings.nfc_looking' : 'settings.nfc_off'));
     await saveSettings({ nfc_enabled: isOn });
     if (!isOn) return;
-    await this.look('已部署', async () => {
-      this.say('未部署，开始自动下载安装...');
+    await this.look(S('settings.nfc_installed'), async () => {
+      this.say(S('settings.nfc_installing'));
       await this.deploy();
     });
   }
@@ -41,18 +42,18 @@ class TapToPay {
   async deploy(): Promise<void> {
     if (this.isDeploying) return;
     this.isDeploying = true;
-    this.say('准备下载...');
-    CenteredToast.info('正在部署碰一碰，请稍候...');
+    this.say(S('settings.nfc_preparing'));
+    CenteredToast.info(S('settings.nfc_wait'));
     const { success, message } = await shared(AlipayNfcService).deploy(this.say);
     this.finish(success, message);
     if (!success) return CenteredToast.warning(message);
-    CenteredToast.success('碰一碰部署成功，正在初始化...');
-    if (!(await this.start())) CenteredToast.warning('部署成功，但初始化未完成，请检查SN/网络');
+    CenteredToast.success(S('settings.nfc_done'));
+    if (!(await this.start())) CenteredToast.warning(S('settings.nfc_not_started'));
   }
 
   async start(): Promise<boolean> {
     const isReady = await shared(AlipayNfcService).init(setting('nfc_sn'));
-    this.say(isReady ? withNumber('已就绪') : '初始化失败，请检查SN/网络');
+    this.say(isReady ? withNumber(S('settings.nfc_ready')) : S('settings.nfc_failed'));
     return isReady;
   }
 
@@ -78,7 +79,7 @@ export const AlipayNfcCard = observer(function AlipayNfcCard() {
   const { isDeployed, isDeploying, status, deploy } = reader;
   const isOn = setting('nfc_enabled');
   return (
-    <SettingCard icon={<NfcIcon size={20} />} title="碰一碰收款" hint="支付宝碰一下，付款码自动进收银台" isOn={isOn} onSwitch={reader.switchTo}>
+    <SettingCard icon={<NfcIcon size={20} />} title={S('settings.nfc_title')} hint={S('settings.nfc_hint')} isOn={isOn} onSwitch={reader.switchTo}>
       {isOn && (
         <div className={styles.state}>
           <span data-ready={isDeployed || undefined}>{status}</span>
@@ -87,10 +88,10 @@ export const AlipayNfcCard = observer(function AlipayNfcCard() {
           ) : (
             <>
               <TouchButton size="small" kind="soft" icon={<DownloadIcon size={20} />} onClick={deploy}>
-                {isDeployed ? '重新部署' : '下载安装'}
+                {S(isDeployed ? 'settings.nfc_again' : 'settings.nfc_download')}
               </TouchButton>
               <TouchButton size="small" kind="soft" icon={<TuneIcon size={20} />} onClick={() => void ask(SerialNumberDialog, {})}>
-                配置SN
+                {S('settings.nfc_number')}
               </TouchButton>
             </>
           )}
@@ -117,9 +118,9 @@ function SerialNumberDialog({ close }: DialogProps<void>) {
     </>
   );
   return (
-    <DialogFrame title="碰一碰配置" actions={actions} scans="fields" onConfirm={() => void save()}>
-      <TextField label="设备 SN" placeholder="可用设备助手扫码获取" value={number} onChange={setNumber} />
-      <small>应用凭据已内置，无需填写</small>
+    <DialogFrame title={S('settings.nfc_setup')} actions={actions} scans="fields" onConfirm={() => void save()}>
+      <TextField label={S('settings.nfc_serial')} placeholder={S('settings.nfc_serial_hint')} value={number} onChange={setNumber} />
+      <small>{S('settings.nfc_no_keys')}</small>
     </DialogFrame>
   );
 }

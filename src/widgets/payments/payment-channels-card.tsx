@@ -4,6 +4,7 @@ import { S } from '../../l10n/localization-service';
 import { text } from '../../models/read-json';
 import { type ChannelKey, channelNames, isEnabled } from '../../services/payments/channel-configs';
 import { PaymentConfigService } from '../../services/payments/payment-config-service';
+import { WebSocketService } from '../../services/push/web-socket-service';
 import { errorText } from '../../utils/error-text';
 import { type JsonObject, objectOf } from '../../utils/json';
 import { shared } from '../../utils/registry';
@@ -29,7 +30,8 @@ const channelsOf = (document: JsonObject): ChannelInUse[] =>
 /** By which companies customers can pay with their phones; the merchant sets that up at the back-end. */
 export const PaymentChannelsCard = observer(function PaymentChannelsCard() {
   const [channels, setChannels] = useState<ChannelInUse[] | null>(null);
-  useEffect(() => void shared(PaymentConfigService).getPaymentConfig().then((document) => setChannels(channelsOf(document))), []);
+  const { changes } = shared(WebSocketService);
+  useEffect(() => void shared(PaymentConfigService).getPaymentConfig().then((document) => setChannels(channelsOf(document))), [changes]);
   const refresh = async (): Promise<void> => {
     try {
       const found = channelsOf(await shared(PaymentConfigService).askServer());
@@ -40,6 +42,6 @@ export const PaymentChannelsCard = observer(function PaymentChannelsCard() {
       MessageBar.show(S('settings.refresh_failed', { error: errorText(error) }), { kind: 'error', seconds: 3 });
     }
   };
-  const state = channels === null ? '点击刷新获取配置' : channels.map(({ name, number }) => `${name}: ${number || '已启用'}`).join(' | ') || '未配置支付通道';
+  const state = channels === null ? S('settings.channels_unknown') : channels.map(({ name, number }) => `${name}: ${number || S('settings.channel_on')}`).join(' | ') || S('settings.channels_none');
   return <SettingCard icon={<CardIcon size={20} />} title={S('settings.refresh_payment')} hint={<bdi>{state}</bdi>} end={<TouchButton size="small" kind="soft" aria-label={S('settings.refresh_payment')} icon={<RefreshIcon size={20} />} onClick={refresh} />} />;
 });

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
+import type { TextKey } from '../../l10n/text-keys';
 import { LabelPrinterBrand, type LabelCommandSet } from '../../models/label-printer-brand';
 import { type ConnectionMode, ConnectionModeExtension } from '../../models/printer-config-model';
 import { paperWidths, type PrinterDraft } from '../../services/printing/printer-draft';
@@ -14,17 +15,21 @@ import { SwitchRow } from '../kit/setting-card';
 import { Segments } from '../kit/tabs';
 import { TouchButton } from '../kit/touch-button';
 import { SearchIcon } from '../shell/icons';
+import { KitchenForm } from './kitchen-form';
 import styles from './printer-settings-widget.module.css';
 import { tellOfPrinter } from './test-printer';
 
 const modes: readonly ConnectionMode[] = ['usb', 'network', 'bluetooth'];
+
+/** What kitchens are called by who cooks there. */
+const kitchens = ['热菜', '凉菜', '面点', '烧烤', '酒水', '配菜'];
 
 const choicesOf = (values: readonly (number | string)[]) => values.map((value) => ({ value: String(value), label: String(value) }));
 
 /** What a printer is called, how it is reached, and what it prints on. */
 export const PrinterForm = observer(function PrinterForm({ draft }: { draft: PrinterDraft }) {
   const { name, type, connectionMode } = draft.values;
-  const presets = [S('settings.printer_preset_receipt'), S('settings.printer_preset_label'), S('settings.printer_preset_price')];
+  const presets = type === 'kitchen' ? kitchens : [S('settings.printer_preset_receipt'), S('settings.printer_preset_label'), S('settings.printer_preset_price')];
   return (
     <>
       <TextField label={S('settings.printer_name_label')} isRequired placeholder={S('settings.printer_name_hint')} value={name} onChange={(text) => draft.set({ name: text })} />
@@ -40,7 +45,7 @@ export const PrinterForm = observer(function PrinterForm({ draft }: { draft: Pri
         <Segments choices={modes.map((value) => ({ value, label: value === 'usb' ? 'USB' : ConnectionModeExtension.displayName(value) }))} value={connectionMode} onChange={(mode) => draft.set({ connectionMode: mode })} />
       </Field>
       <Address draft={draft} />
-      {connectionMode !== 'disabled' && <Paper draft={draft} />}
+      {type === 'kitchen' ? <KitchenForm draft={draft} /> : connectionMode !== 'disabled' && <Paper draft={draft} />}
     </>
   );
 });
@@ -67,9 +72,9 @@ const UsbPrinters = observer(function UsbPrinters({ draft }: { draft: PrinterDra
     try {
       const printers = await WindowsPrinter.listUsbPrinters();
       setFound(printers);
-      await tellOfPrinter(printers.length ? `找到 ${printers.length} 个USB设备` : '未找到USB打印设备，请确保打印机已连接', printers.length > 0);
+      await tellOfPrinter(S(printers.length ? 'printing.usb_found' : 'printing.usb_none', { count: printers.length }), printers.length > 0);
     } catch (error) {
-      await tellOfPrinter(`扫描USB设备失败: ${errorText(error)}`, false);
+      await tellOfPrinter(S('printing.usb_failed', { reason: errorText(error) }), false);
     }
   };
   return (
@@ -89,7 +94,7 @@ const UsbPrinters = observer(function UsbPrinters({ draft }: { draft: PrinterDra
           </small>
         </button>
       ))}
-      {usbPrinterName && !found?.some(isChosen) && <p className={styles.note}>已选择: {usbPrinterName}</p>}
+      {usbPrinterName && !found?.some(isChosen) && <p className={styles.note}>{S('printing.usb_chosen', { name: usbPrinterName })}</p>}
     </div>
   );
 });
@@ -118,12 +123,12 @@ const Paper = observer(function Paper({ draft }: { draft: PrinterDraft }) {
   );
 });
 
-const languages: Readonly<Record<LabelCommandSet, readonly [name: string, note: string]>> = {
-  tspl: ['TSPL', 'TSC打印机语言，国产标签机通用'],
-  zpl: ['ZPL', '斑马打印机语言'],
-  cpcl: ['CPCL', '斑马便携机语言'],
-  epl: ['EPL', '斑马老款打印机语言'],
-  escpos: ['ESC/POS', 'ESC/POS图片模式'],
+const languages: Readonly<Record<LabelCommandSet, readonly [name: string, note: TextKey]>> = {
+  tspl: ['TSPL', 'printing.language_tspl'],
+  zpl: ['ZPL', 'printing.language_zpl'],
+  cpcl: ['CPCL', 'printing.language_cpcl'],
+  epl: ['EPL', 'printing.language_epl'],
+  escpos: ['ESC/POS', 'printing.language_escpos'],
 };
 
 const brandChoices = LabelPrinterBrand.getAllBrands().map(({ id, name, englishName, commandSet }) => ({ value: id, label: `${name} (${englishName}) · ${languages[commandSet][0]}` }));
@@ -137,14 +142,14 @@ const LabelFields = observer(function LabelFields({ draft }: { draft: PrinterDra
       </Field>
       {brand && (
         <p className={styles.note}>
-          指令集: {languages[brand.commandSet][0]} · {languages[brand.commandSet][1]}
+          {S('printing.commands', { name: languages[brand.commandSet][0] })} · {S(languages[brand.commandSet][1])}
         </p>
       )}
       <div className={styles.pair}>
-        <TextField label="水平偏移(mm)" isFigure placeholder="0" value={draft.offsetRight} onChange={(text) => draft.setText('offsetRight', text)} />
-        <TextField label="垂直偏移(mm)" isFigure placeholder="0" value={draft.offsetDown} onChange={(text) => draft.setText('offsetDown', text)} />
+        <TextField label={S('printing.offset_right')} isFigure placeholder="0" value={draft.offsetRight} onChange={(text) => draft.setText('offsetRight', text)} />
+        <TextField label={S('printing.offset_down')} isFigure placeholder="0" value={draft.offsetDown} onChange={(text) => draft.setText('offsetDown', text)} />
       </div>
-      <p className={styles.note}>正值=右移/下移，负值=左移/上移（单位：毫米）</p>
+      <p className={styles.note}>{S('printing.offset_hint')}</p>
     </>
   );
 });

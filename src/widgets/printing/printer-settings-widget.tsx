@@ -13,17 +13,18 @@ import { TouchButton } from '../kit/touch-button';
 import { CheckIcon, PrinterIcon, PrinterOffIcon } from '../shell/icons';
 import { confirm } from '../shell/layers/confirm';
 import { MessageBar } from '../shell/messages/message-bar';
+import { PrintTemplateEditor } from './print-template-editor';
 import { PrinterForm } from './printer-form';
 import styles from './printer-settings-widget.module.css';
 import { tellOfPrinter, testCashDrawer, testNetwork, testPrinter } from './test-printer';
 
-const types: readonly PrinterType[] = ['receipt', 'label', 'document'];
+const types: readonly PrinterType[] = ['receipt', 'label', 'document', 'kitchen'];
 
 /** The printers of this till, a kind at a time, and one of them to be set up. */
 export const PrinterSettingsWidget = observer(function PrinterSettingsWidget() {
   const store = shared(PrinterConfigService);
   const [draft] = useState(() => new PrinterDraft('receipt'));
-  const { type, connectionMode, ipAddress } = draft.values;
+  const { type, connectionMode, ipAddress, paperWidth } = draft.values;
   const printers = store.getPrintersByType(type);
 
   const save = async (): Promise<void> => {
@@ -54,7 +55,7 @@ export const PrinterSettingsWidget = observer(function PrinterSettingsWidget() {
     await tellOfPrinter(S('settings.printer_delete_success'), true);
   };
   return (
-    <div className={styles.panel}>
+    <div className={styles.panel} data-type={type}>
       <section className={styles.form}>
         <Tabs choices={types.map((value) => ({ value, label: PrinterTypeExtension.displayName(value) }))} value={type} onChange={draft.change} />
         <div className={styles.fields}>
@@ -69,6 +70,7 @@ export const PrinterSettingsWidget = observer(function PrinterSettingsWidget() {
           </TouchButton>
         </div>
       </section>
+      {type === 'kitchen' && <PrintTemplateEditor paperWidth={paperWidth} />}
       <section className={styles.list}>
         <header>
           <h3>{S('settings.printer_list_title')}</h3>

@@ -23,31 +23,31 @@ export async function testPrinter(printer: PrinterConfigModel): Promise<void> {
 }
 
 async function testLabel(printer: PrinterConfigModel): Promise<void> {
-  const bytes = generateTestLabelFromConfig(printer);
+  const bytes = await generateTestLabelFromConfig(printer);
   const isSent = await shared(ESCPOSReceiptPrinter).sendRaw(printer, bytes);
-  await tellOfPrinter(isSent ? `✅ 标签打印测试成功！发送了 ${bytes.length} 字节` : '❌ 标签打印测试失败，请检查打印机连接', isSent);
+  await tellOfPrinter(isSent ? S('printing.label_test_sent', { count: bytes.length }) : S('printing.label_test_failed'), isSent);
 }
 
 async function testReceipt(printer: PrinterConfigModel): Promise<void> {
   const templates = shared(ReceiptTemplateService);
   await templates.initialize();
   const template = templates.getCurrentTemplate();
-  if (!template) return tellOfPrinter('❌ 未找到小票模板', false);
+  if (!template) return tellOfPrinter(S('printing.no_template'), false);
   const isPrinted = await shared(ESCPOSReceiptPrinter).printTemplateTestReceipt(printer, template);
-  await tellOfPrinter(isPrinted ? '✅ 打印测试成功！' : '❌ 打印测试失败，请检查打印机连接', isPrinted);
+  await tellOfPrinter(S(isPrinted ? 'printing.receipt_test_printed' : 'printing.receipt_test_failed'), isPrinted);
 }
 
 export async function testCashDrawer(printer: PrinterConfigModel): Promise<void> {
   if (printer.connectionMode === 'disabled') return tellOfPrinter(S('settings.printer_disabled'), false);
   const isSent = await shared(ESCPOSReceiptPrinter).testCashDrawer(printer, drawerTest);
-  await tellOfPrinter(isSent ? '✅ 钱箱测试指令已发送！\n请检查钱箱是否弹开' : '❌ 钱箱测试指令发送失败，请检查打印机连接', isSent);
+  await tellOfPrinter(S(isSent ? 'printing.drawer_test_sent' : 'printing.drawer_test_failed'), isSent);
 }
 
 export async function testNetwork(host: string, port: number): Promise<void> {
   try {
     await platform.tcp.close(await platform.tcp.connect({ host, port, timeout: networkPatience }));
-    await tellOfPrinter('✅ 网络连接成功！', true);
+    await tellOfPrinter(S('printing.network_test_good'), true);
   } catch (error) {
-    await tellOfPrinter(`❌ 网络连接失败: ${errorText(error)}`, false);
+    await tellOfPrinter(S('printing.network_test_failed', { reason: errorText(error) }), false);
   }
 }

@@ -50,3 +50,11 @@ test('a number that can give the shop away, or cannot be read, is named and not 
   expect(faults('full_reduction', [['minAmount', '1,5']])).toContain('最低消费');
   expect(faults('full_reduction', [])).toBeNull();
 });
+
+test('an offer for no day of the week is no offer for all of them', () => {
+  const draft = new ActivityDraft('discount');
+  draft.setName('x');
+  expect([draft.isTouched, draft.fault]).toEqual([true, null]);
+  for (const day of draft.days) draft.toggleDay(day);
+  expect(draft.fault).not.toBeNull();
+});

@@ -61,6 +61,7 @@ export class ActivityDraft {
   isSaving = false;
   /** Fields of a pair that joins the list only when somebody has typed it. */
   private isPairTyped = false;
+  private readonly begun: string;
 
   constructor(
     initialType: string | null,
@@ -69,7 +70,22 @@ export class ActivityDraft {
     this.type = initialType;
     if (stored) this.read(stored);
     else if (initialType) this.texts = this.usualTexts(initialType);
-    makeAutoObservable<this, 'stored' | 'isPairTyped'>(this, { stored: false, isPairTyped: false }, { deep: false, autoBind: true });
+    this.begun = this.content;
+    makeAutoObservable<this, 'stored' | 'isPairTyped' | 'begun'>(this, { stored: false, isPairTyped: false, begun: false }, { deep: false, autoBind: true });
+  }
+
+  get isNew(): boolean {
+    return this.stored === null;
+  }
+
+  /** Whether anything would be lost with it. */
+  get isTouched(): boolean {
+    return this.content !== this.begun;
+  }
+
+  private get content(): string {
+    const { name, type, texts, steps, nthPrices, gifts, scope, start, end, days } = this;
+    return JSON.stringify([name, type, texts, steps, nthPrices, gifts, scope, start, end, days]);
   }
 
   setName(name: string): void {
@@ -134,6 +150,8 @@ export class ActivityDraft {
     if (!this.type) return S('marketing.dialog.type_required');
     if (!this.start || !this.end) return S('marketing.dialog.time_required');
     if (this.end < this.start) return S('marketing.dialog.end_before_start');
+    // What is stored without days runs daily.
+    if (!this.days.length) return S('marketing.dialog.days_required');
     const wrong = [...this.ownFields, ...sharedFields].find((field) => Number.isNaN(this.number(field)));
     if (wrong) return S('common.number_unreadable', { name: S(labels[wrong]) });
     const needsPrice = this.type === 'combo' || this.type === 'n_items_m_yuan';

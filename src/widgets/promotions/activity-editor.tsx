@@ -6,12 +6,12 @@ import { database } from '../../database/database-helper';
 import { places } from '../../database/executor';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
-import type { MarketingActivity } from '../../models/marketing-activity';
 import { MemberLevelService } from '../../services/members/terms/member-level-service';
 import { readCategories } from '../../services/products/categories-and-units';
 import { ProductCatalogue } from '../../services/products/search/product-catalogue';
 import { editedTypes } from '../../services/promotions/activity-rule';
 import { shared } from '../../utils/registry';
+import { Chips } from '../kit/chips';
 import { Dropdown } from '../kit/dropdown';
 import { Field, TextField } from '../kit/fields';
 import { pickSome } from '../kit/pick-dialog';
@@ -23,7 +23,7 @@ import { pickProducts } from '../products/pick-products';
 import { CloseIcon, PlusIcon } from '../shell/icons';
 import { ask } from '../shell/layers/navigator';
 import { MessageBar } from '../shell/messages/message-bar';
-import { ActivityDraft, fieldLabel, isEdited, type NumberField, type TimePreset, typeFields } from './activity-draft';
+import { type ActivityDraft, fieldLabel, isEdited, type NumberField, type TimePreset, typeFields } from './activity-draft';
 import styles from './activity-editor.module.css';
 
 const typeLabels: Readonly<Record<(typeof editedTypes)[number], TextKey>> = {
@@ -38,26 +38,34 @@ const notes: Partial<Record<string, TextKey>> = {
 const units: Partial<Record<NumberField, string>> = { minAmount: '¥', maxDiscount: '¥', fullAmount: '¥', price: '¥', threshold: '¥', reduction: '¥', nthPrice: '¥' };
 
 interface ActivityEditorProps {
-  activity: MarketingActivity | null;
-  initialType: string | null;
+  draft: ActivityDraft;
   onCancel: () => void;
   onSaved: () => void;
 }
 
 /** Makes or changes an offer; it takes the place of the list. */
-export const ActivityEditor = observer(function ActivityEditor({ activity, initialType, onCancel, onSaved }: ActivityEditorProps) {
-  const [draft] = useState(() => new ActivityDraft(initialType, activity));
+export const ActivityEditor = observer(function ActivityEditor({ draft, onCancel, onSaved }: ActivityEditorProps) {
   const save = async (): Promise<void> => {
     const { fault } = draft;
     if (fault) return MessageBar.show(fault, { kind: 'warning', seconds: 2 });
     const isSaved = await draft.save();
-    const what = activity ? 'update' : 'create';
+    const what = draft.isNew ? 'create' : 'update';
     MessageBar.show(S(isSaved ? `marketing.dialog.${what}_success` : `marketing.dialog.${what}_failed`), { kind: isSaved ? 'success' : 'error', seconds: 2 });
     if (isSaved) onSaved();
   };
+  const buttons = (
+    <div className={styles.pair}>
+      <TouchButton disabled={draft.isSaving} onClick={onCancel}>
+        {S('marketing.dialog.cancel')}
+      </TouchButton>
+      <TouchButton kind="go" busy={draft.isSaving} onClick={save}>
+        {S('marketing.dialog.save')}
+      </TouchButton>
+    </div>
+  );
   return (
     <div className={styles.editor}>
-      <div>
+      <Column isResting={draft.isSaving}>
         <Section title="marketing.dialog.basic_info">
           <TextField label={S('marketing.dialog.activity_name')} isRequired placeholder={S('marketing.dialog.activity_name_hint')} value={draft.name} onChange={draft.setName} />
           <Field label={S('marketing.dialog.activity_type')} isRequired>
@@ -68,8 +76,8 @@ export const ActivityEditor = observer(function ActivityEditor({ activity, initi
         <Section title="marketing.dialog.product_scope">
           <Goods draft={draft} />
         </Section>
-      </div>
-      <div>
+      </Column>
+      <Column isResting={draft.isSaving} end={buttons}>
         <Section title="marketing.dialog.time_settings">
           <Times draft={draft} />
         </Section>
@@ -81,24 +89,26 @@ export const ActivityEditor = observer(function ActivityEditor({ activity, initi
           </div>
           <small>{S('marketing.dialog.priority_hint')}</small>
         </Section>
-        <div className={styles.pair}>
-          <TouchButton onClick={onCancel}>{S('marketing.dialog.cancel')}</TouchButton>
-          <TouchButton kind="go" busy={draft.isSaving} onClick={save}>
-            {S('marketing.dialog.save')}
-          </TouchButton>
-        </div>
-      </div>
-      <div>
+      </Column>
+      <Column isResting={draft.isSaving}>
         <Section title="marketing.dialog.member_scope">
           <Customers draft={draft} />
         </Section>
         <Section title="marketing.dialog.shared_discounts">
           <Stacking draft={draft} />
         </Section>
-      </div>
+      </Column>
     </div>
   );
 });
+
+/** What would be changed while it is saved would be lost. */
+const Column = ({ isResting, end, children }: { isResting: boolean; end?: ReactNode; children: ReactNode }) => (
+  <div>
+    <fieldset disabled={isResting}>{children}</fieldset>
+    {end}
+  </div>
+);
 
 const Section = ({ title, children }: { title: TextKey; children: ReactNode }) => (
   <section className={styles.section}>
@@ -134,9 +144,9 @@ const Rule = observer(function Rule({ draft }: { draft: ActivityDraft }) {
         ))}
       </div>
       {type === 'full_reduction' && (
-        <Chosen rows={steps} keyOf={({ threshold, reduction }) => `${threshold} ${reduction}`} name={({ threshold, reduction }) => `满¥${threshold}减¥${reduction}`} onRemove={draft.removeStep} />
+        <Chosen rows={steps} keyOf={({ threshold, reduction }) => `${threshold} ${reduction}`} name={({ threshold, reduction }) => S('marketing.dialog.step', { threshold, reduction })} onRemove={draft.removeStep} />
       )}
-      {type === 'seckill' && <Chosen rows={nthPrices} keyOf={({ nth, price }) => `${nth} ${price}`} name={({ nth, price }) => `${S('marketing.dialog.nth_item_desc', { n: nth, price })}`} onRemove={draft.removeNthPrice} />}
+      {type === 'seckill' && <Chosen rows={nthPrices} keyOf={({ nth, price }) => `${nth} ${price}`} name={({ nth, price }) => S('marketing.dialog.nth_item_desc', { n: nth, price })} onRemove={draft.removeNthPrice} />}
       {type === 'buy_gift' && <Products ids={draft.gifts} title={S('marketing.dialog.select_gift')} onChange={draft.setGifts} />}
       {note && <small>{S(note)}</small>}
     </div>
@@ -265,13 +275,7 @@ const Times = observer(function Times({ draft }: { draft: ActivityDraft }) {
     <>
       <Segments label={S('marketing.dialog.quick_time')} choices={presets} value={draft.preset} onChange={draft.setPreset} />
       <Field label={S('marketing.dialog.select_effective_days')}>
-        <div className={styles.days}>
-          {weekdays.map(([day, name]) => (
-            <button type="button" key={day} aria-pressed={draft.days.includes(day)} onClick={() => draft.toggleDay(day)}>
-              {S(name)}
-            </button>
-          ))}
-        </div>
+        <Chips choices={weekdays.map(([value, name]) => ({ value, label: S(name) }))} chosen={draft.days} onToggle={draft.toggleDay} />
       </Field>
       {(['start', 'end'] as const).map((which) => (
         <Field key={which} label={S(`marketing.dialog.${which}_time`)} isRequired>
@@ -291,13 +295,7 @@ const Customers = observer(function Customers({ draft }: { draft: ActivityDraft 
   const { memberScope, selectedMemberLevels, selectedMembers } = draft.scope;
   return (
     <>
-      <div className={styles.days}>
-        {memberGroups.map(([group, name]) => (
-          <button type="button" key={group} aria-pressed={memberScope.includes(group)} onClick={() => draft.toggleMembers(group)}>
-            {S(name)}
-          </button>
-        ))}
-      </div>
+      <Chips choices={memberGroups.map(([value, name]) => ({ value, label: S(name) }))} chosen={memberScope} onToggle={draft.toggleMembers} />
       {memberScope.includes('level') && <NamedOnes ids={selectedMemberLevels} title={S('marketing.dialog.select_level')} read={namedLevels} onChange={(ids) => draft.setScope({ selectedMemberLevels: ids })} />}
       {memberScope.includes('specific') && <Members ids={selectedMembers} title={S('marketing.dialog.select_member')} onChange={(ids) => draft.setScope({ selectedMembers: ids })} />}
     </>
@@ -344,13 +342,7 @@ const Stacking = observer(function Stacking({ draft }: { draft: ActivityDraft })
       {stacks.map(([title, kinds]) => (
         <div key={title} className={styles.stack}>
           <b>{S(title)}</b>
-          <div className={styles.days}>
-            {kinds.map(([kind, name]) => (
-              <button type="button" key={kind} aria-pressed={draft.scope.sharedDiscounts.includes(kind)} onClick={() => draft.toggleShared(kind)}>
-                {S(name)}
-              </button>
-            ))}
-          </div>
+          <Chips choices={kinds.map(([value, name]) => ({ value, label: S(name) }))} chosen={draft.scope.sharedDiscounts} onToggle={draft.toggleShared} />
         </div>
       ))}
       <small>ⓘ {S('marketing.dialog.exclusive_hint')}</small>

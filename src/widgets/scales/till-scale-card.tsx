@@ -19,10 +19,7 @@ const protocols = [
   '乐衡', '映拓', '耐克斯', '海信', '亮腾', '通用', '商米', '沃力', '商道', '七华(DLL)',
 ].map((name) => ({ value: name, label: name.replace('(DLL)', '') }));
 
-const modes = [
-  { value: 'stable', label: '稳定' },
-  { value: 'fast', label: '极速' },
-] as const;
+const modes = ['stable', 'fast'] as const;
 
 /** This one never talks at any other speed. */
 const fixedRates: Readonly<Record<string, string>> = { 容大: '19200' };
@@ -36,12 +33,12 @@ export const TillScaleCard = observer(function TillScaleCard() {
   const isOn = setting('ai_comm_scale_enabled');
   const change = async (changes: Parameters<typeof saveSettings>[0]): Promise<void> => {
     await saveSettings(changes);
-    if (!setting('ai_comm_scale_enabled')) return CenteredToast.warning('通讯称已关闭');
+    if (!setting('ai_comm_scale_enabled')) return CenteredToast.warning(S('settings.scale_off'));
     await report();
   };
   return (
     <SettingCard icon={<ScaleIcon size={20} />} title={S('settings.ai_comm_scale')} hint={S('settings.ai_comm_scale_desc')} isOn={isOn} onSwitch={(value) => change({ ai_comm_scale_enabled: value })}>
-      <Segments choices={modes} value={setting('comm_scale_mode')} onChange={(mode) => void saveSettings({ comm_scale_mode: mode })} />
+      <Segments choices={modes.map((mode) => ({ value: mode, label: S(`settings.scale_${mode}`) }))} value={setting('comm_scale_mode')} onChange={(mode) => void saveSettings({ comm_scale_mode: mode })} />
       <div className={styles.fields}>
         <Field label={S('settings.com_port')}>
           <Dropdown label={S('settings.com_port')} choices={ports} value={setting('ai_comm_port')} onChange={(port) => void change({ ai_comm_port: port })} />
@@ -69,18 +66,18 @@ async function report(): Promise<void> {
   const scale = shared(TillScale);
   const port = setting('ai_comm_port');
   await when(() => scale.hasReading, { timeout: patience }).catch(() => undefined);
-  if (scale.hasReading) CenteredToast.success(`通讯称连接成功: ${port}`);
+  if (scale.hasReading) CenteredToast.success(S('settings.scale_on', { port }));
   else if (scale.fault) CenteredToast.error(scale.fault);
-  else CenteredToast.warning(`${port} 连接成功但无数据，请检查协议设置`);
+  else CenteredToast.warning(S('settings.scale_silent', { port }));
 }
 
 const Reading = observer(function Reading() {
   const { weight, fault, hasReading } = shared(TillScale);
   const inJin = setting('ai_scale_unit_jin');
-  if (!hasReading) return <p className={styles.missing}>{fault ?? '无数据'}</p>;
+  if (!hasReading) return <p className={styles.missing}>{fault ?? S('settings.scale_no_data')}</p>;
   return (
     <p className={styles.weight} dir="ltr">
-      {(inJin ? weight * 2 : weight).toFixed(3)} {inJin ? '斤' : 'kg'}
+      {(inJin ? weight * 2 : weight).toFixed(3)} {inJin ? S('common.jin') : 'kg'}
     </p>
   );
 });

@@ -9,7 +9,13 @@ import { shared } from '../../utils/registry';
 import { confirm } from '../shell/layers/confirm';
 
 /** How the form of a change is opened again, filled with what was typed: a row for each kind that has one. */
-export const changeForms: Record<string, (change: ServerChange) => unknown> = {};
+const changeForms: Readonly<Record<string, (change: ServerChange) => unknown>> = {
+  async useTimesCard(change) {
+    const [{ triedCard }, { showTimesCardConsumptionDialog }] = await Promise.all([import('../../services/members/times-cards/use-times-card'), import('../members/times-cards/times-card-consumption-dialog')]);
+    const tried = await triedCard(change);
+    if (tried) await showTimesCardConsumptionDialog(tried.member, tried.card);
+  },
+};
 
 /** Rules that come with a page of their own: a change may be older than its first visit. */
 const rulesOfPages = [

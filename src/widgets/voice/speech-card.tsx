@@ -39,7 +39,7 @@ export const SpeechCard = observer(function SpeechCard() {
     else CenteredToast.error(S('settings.tts_restart_failed'));
   };
   const test = async (): Promise<void> => {
-    if (!(await voice.testSpeak())) MessageBar.show(`语音播报失败：${voice.diagnostics}`, { seconds: 5 });
+    if (!(await voice.testSpeak())) MessageBar.show(S('settings.tts_failed', { details: voice.diagnostics }), { seconds: 5 });
     setAvailable(voice.isAvailable);
   };
   const isOn = setting('tts_enabled');
@@ -55,7 +55,7 @@ export const SpeechCard = observer(function SpeechCard() {
           <div className={styles.actions}>
             <span data-missing={!isAvailable || undefined}>
               {isAvailable ? <CheckCircleIcon size={20} /> : <WarningIcon size={20} />}
-              {isAvailable ? 'SAPI可用' : 'SAPI不可用'}
+              {S(isAvailable ? 'settings.tts_available' : 'settings.tts_missing')}
             </span>
             <TouchButton size="small" kind="soft" icon={<PlayIcon size={20} />} onClick={test}>
               {S('settings.tts_test')}

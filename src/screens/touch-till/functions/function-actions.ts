@@ -25,17 +25,26 @@ async function openDrawer(): Promise<void> {
   tillMessages.center(S(isOpened ? 'cashier.cash_drawer_opened' : 'cashier.cash_drawer_failed'), isOpened ? 'green' : 'red');
 }
 
+async function fillLabelScales(): Promise<void> {
+  // A scale takes a minute for 300 products.
+  tillMessages.info(S('settings.barcode_scale_syncing'));
+  const { BarcodeScaleService } = await import('../../../services/label-scales/barcode-scale-service');
+  const { success, successCount, failCount, message } = await shared(BarcodeScaleService).syncAllEnabledDevices();
+  if (success) tillMessages.center(S('cashier.sync_complete', { success: successCount, fail: failCount }), 'green');
+  else tillMessages.center(message ?? S('cashier.sync_failed'), 'orange');
+}
+
 /** By the ids of the function buttons. */
 const actions: Readonly<Record<string, () => unknown>> = {
   '1': notSetUp('cashier.func_btn.tamsu_assistant'),
   '11': notSetUp('cashier.func_btn.tamsu_voice'),
   '3': () => sellTemporaryItem(shared(SaleService)),
   '7': switchReceipts,
-  '6': notSetUp('cashier.device.label_scale'),
+  '6': fillLabelScales,
   '5': openDrawer,
   '8': lockTill,
   '12': notSetUp('cashier.func_btn.pre_package'),
-  '13': notSetUp('cashier.device.label_printer'),
+  '13': async () => ask((await import('../../labels/shelf-label-print-screen')).ShelfLabelPrintScreen, {}, { dismissible: false }),
   '14': async () => ask((await import('../../../widgets/products/shelf/expiry-alert-screen')).ExpiryAlertScreen, {}, { dismissible: false }),
   '16': async () => ask((await import('../../../widgets/cloud-orders/miniprogram-order-verify-dialog')).MiniprogramOrderVerifyDialog, {}, { dismissible: false }),
   '15': async () => (await import('../../../widgets/payments/pending-payments-dialog')).showPendingPayments(),

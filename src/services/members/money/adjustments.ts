@@ -2,6 +2,7 @@ import { S } from '../../../l10n/localization-service';
 import type { TextKey } from '../../../l10n/text-keys';
 import type { MemberMove } from '../../../models/member-move';
 import { Money } from '../../../utils/money';
+import { isOpen } from '../../payments/open-payments';
 import { figuresOf, newMoveNo } from './member-figures';
 import { memberOnServer } from '../server-member';
 import { takeForMember } from '../take-for-member';
@@ -32,11 +33,13 @@ async function correct(kind: Correction, amount: number, cardNo: string, remark:
   const { part, done, now: withFigure } = corrections[kind];
   const move: MemberMove = { kind, cardNo, amount, bonus: 0, packageId: null, orderNo: null, paidBy: null, remark };
   const free = { amount: 0, method: 'cash', channel: null, transactionId: null, sxfUuid: null, pointsUsed: null } as const;
-  const { status, message } = await takeForMember({ ...free, payOrderNo: newMoveNo('TZ'), memberCardNo: cardNo, purpose: { kind: 'member', move } }, 'till');
+  const payment = await takeForMember({ ...free, payOrderNo: newMoveNo('TZ'), memberCardNo: cardNo, purpose: { kind: 'member', move } }, 'till');
+  const { status, message } = payment;
   if (status === 'confirmed') return { success: true, message: S(done) };
   // Nobody knows yet whether it was done: the server's own figure keeps staff from doing it twice.
   const now = status === 'paid' && (await memberOnServer(cardNo.trim()).catch(() => null));
-  if (!now) return { success: false, message };
+  const isUndecided = isOpen(payment) || status === 'paid';
+  if (!now) return { success: false, message, isUndecided };
   const figure = figuresOf(now)[part];
-  return { success: false, message: S(withFigure, { message, figure: part === 'points' ? figure.toFixed(0) : Money.format(figure) }) };
+  return { success: false, message: S(withFigure, { message, figure: part === 'points' ? figure.toFixed(0) : Money.format(figure) }), isUndecided };
 }

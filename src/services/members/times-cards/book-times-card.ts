@@ -11,12 +11,10 @@ import { OrderService } from '../../orders/order-service';
 import { isByHand, OpenPayments } from '../../payments/open-payments';
 import { AuthService } from '../../session/auth-service';
 import { tell } from '../../shell/notices';
+import { isLost } from '../../sync/send-change';
 import { getMemberById } from '../member-lookups';
 import { askMembers, memberScript } from '../server-member';
 import { cardOnServer } from './card-on-server';
-
-/** Milliseconds after which a request that nobody answered is no longer on its way. */
-const lostAfter = 20_000;
 
 type Answer =
   /** With the server's number of the card, where it tells it. */
@@ -42,9 +40,6 @@ export async function withdrawTimesCard(payOrderNo: string, sale: TimesCardSale)
   if (card) return S('times_cards.already_sold');
   return card === null && isLost(sale.askedAt) ? null : S('times_cards.unconfirmed');
 }
-
-/** A clock that was set back must not keep it there. */
-const isLost = (askedAt: number): boolean => Math.abs(Date.now() - askedAt) >= lostAfter;
 
 /** Undefined where nobody can say. */
 const findCard = (cardNo: string, sale: TimesCardSale) => cardOnServer(sale, ({ card_no, card_code }) => (card_no ?? card_code) === cardNo).catch(() => undefined);

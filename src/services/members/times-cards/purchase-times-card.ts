@@ -1,4 +1,3 @@
-import { currentId, database } from '../../../database/database-helper';
 import { S } from '../../../l10n/localization-service';
 import type { Member } from '../../../models/member';
 import { methodOfWallet } from '../../../models/payment-methods';
@@ -9,8 +8,8 @@ import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
 import { walletOf } from '../../cart/scanned-code';
 import { UnifiedPaymentService } from '../../payments/unified-payment-service';
+import { isKnownToServer } from '../../sync/known-to-server';
 import { NetworkManager } from '../../sync/network-manager';
-import { SyncManager } from '../../sync/sync-manager';
 import { takeForMember } from '../take-for-member';
 import { balanceLimits } from '../terms/balance-rules';
 import { MemberLevelService } from '../terms/member-level-service';
@@ -34,16 +33,8 @@ export type PurchaseOutcome =
 /** Why no money must be taken for this card now, in words for the cashier. */
 export async function purchaseRefusal({ id: memberId }: Member, { id: templateId }: TimesCardTemplate): Promise<string | null> {
   if (!shared(NetworkManager).isOnline) return S('times_cards.sale_offline');
-  // What was made a moment ago is unknown to the server.
-  const isUnsent = async (): Promise<boolean> => {
-    const [waiting] = await database().query(
-      `SELECT 1 FROM sync_queue WHERE operation = 'INSERT' AND (table_name = 'member_times_card_config' AND record_id = ? OR table_name = 'members' AND record_id = ?) LIMIT 1`,
-      [currentId('member_times_card_config', templateId), currentId('members', memberId)],
-    );
-    return waiting !== undefined;
-  };
-  if (await isUnsent()) await shared(SyncManager).syncUpload();
-  return (await isUnsent()) ? S('times_cards.not_uploaded') : null;
+  const isKnown = await isKnownToServer([{ table: 'member_times_card_config', id: templateId }, { table: 'members', id: memberId }]);
+  return isKnown ? null : S('times_cards.not_uploaded');
 }
 
 /** Whether the member's balance pays for a card, by what the server says of it now, and whether the member has to type the password. */

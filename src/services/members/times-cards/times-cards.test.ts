@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Control, Fault } from '../../../../demo/control';
+import { speakChinese } from '../../../../test/chinese';
 import { download, openShop, upload } from '../../../../test/shop';
 import { database } from '../../../database/database-helper';
 import type { Member } from '../../../models/member';
@@ -99,7 +100,8 @@ test('a card whose price was refunded can no longer be used, on any till', async
   const before = balanceAtServer();
   expect(await shared(RefundService).refund((await getOrderByNo(no))!, { type: 'full', lines: [], inCash: false })).toMatchObject({ state: 'completed' });
   expect(balanceAtServer()).toBeGreaterThan(before);
-  expect(await shared(TimesCardConsumptionService).useTimesCard(member, (await cardHere(no))!)).toMatchObject({ state: 'refused' });
+  speakChinese();
+  expect(await shared(TimesCardConsumptionService).useTimesCard(member, (await cardHere(no))!)).toEqual({ state: 'refused', message: expect.stringContaining('已退款') });
   await upload();
   expect(cardAtServer(no)).toMatchObject({ status: 'inactive' });
 });

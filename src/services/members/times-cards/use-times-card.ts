@@ -14,6 +14,8 @@ import { changeRules, type ServerChange } from '../../sync/change-rules';
 import { NetworkManager } from '../../sync/network-manager';
 import { sendChange } from '../../sync/send-change';
 import { roundStock } from '../../sync/unsent-stock';
+import { getMemberById } from '../member-lookups';
+import { timesCardsOf } from '../member-records';
 import { newMoveNo } from '../money/member-figures';
 import { askMembers } from '../server-member';
 import { type CardOwner, cardOnServer } from './card-on-server';
@@ -43,6 +45,13 @@ export async function spendTimesCard({ id, memberNo }: Pick<Member, 'id' | 'memb
   const outcome = await sendChange({ no, kind: 'useTimesCard', data: { ...use } });
   if (outcome.state !== 'done') return outcome;
   return { state: 'done', no, remaining: integer(outcome.data.remaining_times) ?? card.remainingTimes - 1, isEarlier: outcome.isEarlier ?? false };
+}
+
+/** Whose card an earlier attempt was for, to try it anew; null where one of them is gone. */
+export async function triedCard(change: ServerChange): Promise<{ member: Member; card: MemberTimesCard } | null> {
+  const member = await getMemberById(currentId('members', detailsOf(change).memberId));
+  const card = member && (await timesCardsOf(member)).find(({ id }) => id === cardIdOf(change));
+  return member && card ? { member, card } : null;
 }
 
 const detailsOf = ({ data }: ServerChange): Use => data as unknown as Use;

@@ -5,7 +5,6 @@ import { debugLog } from '../../../utils/debug-logger';
 import { parseJson } from '../../../utils/json';
 import { tell } from '../../shell/notices';
 import { changeProduct, madeHere } from '../change-product';
-import { tellScales } from '../tell-scales';
 import { isOwnBarcode, nextOwnPlu, pluToBarcode } from './own-codes';
 
 /**
@@ -58,5 +57,4 @@ function announce(row: Row): void {
   const [name, old, barcode] = [row.product_name, row.old_barcode, row.barcode].map(String) as [string, string, string];
   debugLog(`⚠️ 本地条码 ${old} 已被其他收银机使用，商品「${name}」改为 ${barcode}`);
   tell(S('product.code_changed', { name, old, barcode }), { kind: 'warning', topic: `code ${barcode}`, seconds: 30 });
-  tellScales(Number(row.id), row, { is_weighed: Number(row.is_weighed ?? row.product_type === 'weight'), product_type: String(row.product_type) });
 }

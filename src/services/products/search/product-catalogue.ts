@@ -4,6 +4,8 @@ import { currentId, database } from '../../../database/database-helper';
 import { places, type Statement } from '../../../database/executor';
 import { Product } from '../../../models/product';
 import { debugLog } from '../../../utils/debug-logger';
+import { shared } from '../../../utils/registry';
+import { ProductEvents } from '../product-events';
 import { CatalogueContent, plainPlu } from './catalogue-content';
 import { indexProducts } from './product-search-ranker';
 
@@ -20,6 +22,11 @@ export interface GoodsNames {
   /** As label scales write it. */
   plu: number | null;
 }
+
+/** What labels and shelves say of a product. */
+const shown = ['name', 'price', 'barcode', 'pluCode', 'unit', 'isWeighed', 'productType', 'categoryName', 'origin', 'specifications', 'supplierName'] as const;
+
+const looksOther = (one: Product | undefined, other: Product | undefined): boolean => shown.some((name) => one?.[name] !== other?.[name]);
 
 type WriteEvent = 'INSERT' | 'UPDATE' | 'DELETE';
 
@@ -154,18 +161,21 @@ export class ProductCatalogue {
     const changes = await connection.query<{ id: number; number: number }>('SELECT product_id AS id, MAX(number) AS number FROM changed_products WHERE number > ? GROUP BY product_id', [
       this.lastChange,
     ]);
+    const others: number[] = [];
     for (let start = 0; start < changes.length; start += readAtOnce) {
       const ids = changes.slice(start, start + readAtOnce).map(({ id }) => id);
       const rows = await connection.query(`${onSale} AND p.id IN (${places(ids)})`, [database().currentMerchantIdStr, ...ids]);
       const found = new Map(Product.fromRows(rows).map((product) => [product.id!, product]));
       for (const id of ids) {
         const product = found.get(id);
+        if (looksOther(this.content.byId.get(id), product)) others.push(id);
         if (product) this.content.put(product);
         else this.content.remove(id);
       }
       this.publish(this.content);
     }
     this.lastChange = changes.reduce((last, { number }) => Math.max(last, number), this.lastChange);
+    if (others.length) shared(ProductEvents).tell({ kind: 'shown', ids: others });
   }
 
   private publish(content: CatalogueContent): void {

@@ -84,7 +84,7 @@ export async function mergeRecords(txn: Executor, table: string, rule: SaveRule,
 }
 
 /** The server's rows in the form of the table: its column names, only its columns, nested values as JSON. */
-function adapt(run: SyncRun, rule: SaveRule, rows: readonly ServerRow[], columns: ReadonlySet<string>, known: KnownRecords): Pick<Slice, 'drafts' | 'sources'> {
+export function adapt(run: SyncRun, rule: SaveRule, rows: readonly ServerRow[], columns: ReadonlySet<string>, known: KnownRecords): Pick<Slice, 'drafts' | 'sources'> {
   const { key = 'id', fields, record, single, defaults = {} } = rule;
   const drafts = new Map<number, Draft>();
   const sources = new Map<number, ServerRow>();
@@ -108,7 +108,7 @@ function adapt(run: SyncRun, rule: SaveRule, rows: readonly ServerRow[], columns
   return { drafts, sources };
 }
 
-type Recognisable = Map<string, number>;
+export type Recognisable = Map<string, number>;
 
 /** Records that the server does not list by their number: made on this till, or known under another one. */
 async function recordsToRecognise(run: SyncRun, table: string, { sameBy = [], isAlive = () => true }: SaveRule, known: KnownRecords, listed: ReadonlySet<number>): Promise<Recognisable> {
@@ -126,7 +126,7 @@ async function recordsToRecognise(run: SyncRun, table: string, { sameBy = [], is
  * A record of the server and one of this till that are the same become one, under the server's number. Where it was
  * to be added there, it is there already.
  */
-async function makeOneRecord(txn: Transaction, table: string, { sameBy = [] }: SaveRule, drafts: ReadonlyMap<number, Draft>, onlyHere: Recognisable): Promise<void> {
+export async function makeOneRecord(txn: Transaction, table: string, { sameBy = [] }: SaveRule, drafts: ReadonlyMap<number, Draft>, onlyHere: Recognisable): Promise<void> {
   if (!onlyHere.size) return;
   for (const [serverId, draft] of drafts) {
     const column = sameBy.find((name) => draft[name] && onlyHere.has(`${name}=${String(draft[name])}`));
@@ -142,7 +142,7 @@ async function makeOneRecord(txn: Transaction, table: string, { sameBy = [] }: S
  * Records that are new here and may be one of this till, whose adding got no answer and which no code tells: they wait for
  * the next download, or the till would show it twice, and sell from either.
  */
-async function possibleTwins(txn: Executor, table: string, { name }: SaveRule, drafts: ReadonlyMap<number, Draft>, known: KnownRecords): Promise<number[]> {
+export async function possibleTwins(txn: Executor, table: string, { name }: SaveRule, drafts: ReadonlyMap<number, Draft>, known: KnownRecords): Promise<number[]> {
   if (!name) return [];
   const unanswered = await txn.query<{ name: unknown }>(
     "SELECT data ->> ? AS name FROM sync_queue WHERE table_name = ? AND operation = 'INSERT' AND last_attempt_at IS NOT NULL AND json_valid(data)",
@@ -171,7 +171,7 @@ async function removeAbsent(run: SyncRun, table: string, rule: SaveRule, known: 
   }
 }
 
-async function columnsOf(executor: Executor, table: string): Promise<ReadonlySet<string>> {
+export async function columnsOf(executor: Executor, table: string): Promise<ReadonlySet<string>> {
   const rows = await executor.query<{ name: string }>('SELECT name FROM pragma_table_info(?)', [table]);
   return new Set(rows.map(({ name }) => name));
 }

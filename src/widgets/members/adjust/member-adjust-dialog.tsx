@@ -94,8 +94,11 @@ const MemberAdjustDialog = observer(function MemberAdjustDialog({ member, type, 
     if (entry.value <= 0) return tillMessages.center(S('member_management.enter_valid_amount'), 'orange');
     running.current = true;
     setBusy(true);
-    const { success, message } = await adjust(isAdding ? entry.value : -entry.value, member.memberNo?.trim() ?? '', remark);
-    close(success);
+    const { success, message, isUndecided } = await adjust(isAdding ? entry.value : -entry.value, member.memberNo?.trim() ?? '', remark);
+    running.current = false;
+    setBusy(false);
+    // What was refused can be mended; what nobody knows yet must not be tried twice.
+    if (success || isUndecided) close(success);
     CenteredToast.show(message || S(success ? 'member_management.saved' : 'members.not_adjusted'), success ? 'success' : 'error');
   };
   const actions = (

@@ -8,12 +8,11 @@ import { errorText } from '../../../utils/error-text';
 import { shared } from '../../../utils/registry';
 import { tillMessages } from '../../cart/till-messages';
 import { Badge } from '../../kit/badge';
+import { ImportFrame } from '../../kit/import-frame';
 import { JobProgress } from '../../kit/job-progress';
-import { Notice } from '../../kit/notice';
 import { TouchButton } from '../../kit/touch-button';
-import { Wheel } from '../../kit/wheel';
 import { chooseFile, saveWorkbook } from '../../kit/workbook';
-import { CloseIcon, DownloadIcon, ErrorIcon, UserPlusIcon } from '../../shell/icons';
+import { DownloadIcon, UserPlusIcon } from '../../shell/icons';
 import { DialogFrame } from '../../shell/layers/dialog-frame';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { MessageBar } from '../../shell/messages/message-bar';
@@ -71,50 +70,35 @@ export const MemberImportPanel = observer(function MemberImportPanel({ onClose }
     members.clear();
   };
   const sound = members.left.filter(({ errors }) => !errors.length).length;
+  const actions = (
+    <>
+      {onClose && <TouchButton onClick={onClose}>{S('member_management.import_close')}</TouchButton>}
+      <TouchButton kind="primary" busy={job.isRunning} disabled={isReading || !sound} onClick={() => void start()}>
+        {S('member_management.import_start_btn')} ({sound})
+      </TouchButton>
+    </>
+  );
+  const hint = (
+    <>
+      {S('member_management.import_file_format')}
+      <br />
+      {S('member_management.import_supported_fields')}
+    </>
+  );
   return (
-    <div className={styles.panel}>
-      {fault && (
-        <p className={styles.fault} role="alert">
-          <ErrorIcon size={20} />
-          {fault}
-        </p>
-      )}
-      {isReading && (
-        <div className={styles.place}>
-          <Wheel size={40} />
-        </div>
-      )}
-      {!isReading && !fileName && (
-        <button type="button" className={styles.place} onClick={() => void choose()}>
-          <Notice icon={<DownloadIcon size={56} />} title={S('member_management.import_drag_hint')} action={<span className={styles.choose}>{S('member_management.import_select_file')}</span>}>
-            {S('member_management.import_file_format')}
-            <br />
-            {S('member_management.import_supported_fields')}
-          </Notice>
-        </button>
-      )}
-      {!isReading && fileName && (
-        <>
-          <header className={styles.file}>
-            <b>{fileName}</b>
-            <span>{S('member_management.import_total_records', { count: rows.length })}</span>
-            <Counts rows={rows} />
-            {!job.isRunning && <TouchButton kind="softDanger" size="small" aria-label={S('common.clear')} icon={<CloseIcon size={20} />} onClick={clear} />}
-          </header>
-          {job.isRunning && <JobProgress job={job} title={S('member_management.import_importing')} />}
-          {!job.isRunning && job.done > 0 && <Result />}
-          <div className={styles.rows}>
-            <ImportRows members={members} />
-          </div>
-        </>
-      )}
-      <footer>
-        {onClose && <TouchButton onClick={onClose}>{S('member_management.import_close')}</TouchButton>}
-        <TouchButton kind="primary" busy={job.isRunning} disabled={isReading || !sound} onClick={() => void start()}>
-          {S('member_management.import_start_btn')} ({sound})
-        </TouchButton>
-      </footer>
-    </div>
+    <ImportFrame
+      file={fileName}
+      count={S('member_management.import_total_records', { count: rows.length })}
+      badges={<Counts rows={rows} />}
+      isReading={isReading}
+      fault={fault}
+      invitation={{ title: S('member_management.import_drag_hint'), hint, button: S('member_management.import_select_file') }}
+      onChoose={choose}
+      onClear={job.isRunning ? undefined : clear}
+      progress={job.isRunning ? <JobProgress job={job} title={S('member_management.import_importing')} /> : job.done > 0 && <Result />}
+      rows={<ImportRows members={members} />}
+      actions={actions}
+    />
   );
 });
 

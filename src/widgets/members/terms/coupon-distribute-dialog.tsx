@@ -10,12 +10,13 @@ import { MemberLevelService } from '../../../services/members/terms/member-level
 import { NotAllowed } from '../../../services/session/not-allowed';
 import { shared } from '../../../utils/registry';
 import { tillMessages } from '../../cart/till-messages';
+import { Chips } from '../../kit/chips';
 import { FormDialog } from '../../kit/form-dialog';
 import { JobProgress } from '../../kit/job-progress';
 import { Latest } from '../../kit/latest';
 import { SearchField } from '../../kit/section-bar';
 import { Segments } from '../../kit/tabs';
-import { Tick } from '../../kit/tick';
+import { TickList } from '../../kit/tick-list';
 import { TypedField } from '../../kit/typed-field';
 import { TypedForm, type TypedNumber } from '../../kit/typed-form';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
@@ -95,15 +96,11 @@ function LevelChips({ chosen, onChange }: ChosenProps) {
   const [levels, setLevels] = useState<readonly MemberLevel[]>([]);
   useEffect(() => void shared(MemberLevelService).getActiveMemberLevels().then(setLevels), []);
   return (
-    <div className={styles.levels}>
-      {levels.map(({ id, levelName }) => (
-        <button type="button" key={id} aria-pressed={chosen.has(id!)} onClick={() => onChange(toggled(chosen, id!))}>
-          {levelName}
-        </button>
-      ))}
-    </div>
+    <Chips choices={levels.map(({ id, levelName }) => ({ value: id!, label: levelName }))} chosen={[...chosen]} onToggle={(id) => onChange(toggled(chosen, id))} />
   );
 }
+
+const phoneOf = ({ phone }: Member) => <bdi dir="ltr">{phone}</bdi>;
 
 const findMembers = async (text: string): Promise<readonly Member[]> => (text ? searchMembers(text) : (await getMembers()).members);
 
@@ -119,16 +116,16 @@ const MemberTicks = observer(function MemberTicks({ chosen, onChange }: ChosenPr
     <div className={styles.members}>
       <b>{S('member_management.selected_members_count', { count: chosen.size })}</b>
       <SearchField value={text} placeholder={S('member_management.search_member_hint')} onChange={setText} />
-      <div>
-        {found.answer?.map(({ id, name, phone }) => (
-          <button type="button" key={id} role="checkbox" aria-checked={chosen.has(id!)} onClick={() => onChange(toggled(chosen, id!))}>
-            <Tick isOn={chosen.has(id!)} />
-            <b>{name}</b>
-            <bdi dir="ltr">{phone}</bdi>
-          </button>
-        ))}
-        {found.answer?.length === 0 && <p>{S('member_management.no_matching_members')}</p>}
-      </div>
+      <TickList
+        rows={found.answer ?? []}
+        keyOf={({ id }) => id!}
+        name={({ name }) => name}
+        end={phoneOf}
+        isTicked={({ id }) => chosen.has(id!)}
+        onToggle={({ id }) => onChange(toggled(chosen, id!))}
+        height={220}
+        empty={found.answer && S('member_management.no_matching_members')}
+      />
     </div>
   );
 });

@@ -8,6 +8,7 @@ import { MemberLevelService, readMemberLevels } from '../../../services/members/
 import { shared } from '../../../utils/registry';
 import { Badge } from '../../kit/badge';
 import { Notice } from '../../kit/notice';
+import { Panel } from '../../kit/panel';
 import { TouchButton } from '../../kit/touch-button';
 import { useStored } from '../../kit/use-stored';
 import { EditIcon, PlusIcon, RefreshIcon, StarIcon, TrashIcon } from '../../shell/icons';
@@ -53,7 +54,7 @@ export const MemberLevelManagementPanel = observer(function MemberLevelManagemen
           </div>
         )}
       </PanelFrame>
-      <section className={styles.details}>{chosen ? <LevelDetails level={chosen} /> : <Notice icon={<StarIcon size={44} />} title={S('member_management.choose_level_to_see')} />}</section>
+      {chosen ? <LevelDetails level={chosen} /> : <Notice icon={<StarIcon size={44} />} title={S('member_management.choose_level_to_see')} />}
     </div>
   );
 });
@@ -66,20 +67,21 @@ async function makeDefault(level: MemberLevel): Promise<void> {
 }
 
 function LevelDetails({ level }: { level: MemberLevel }) {
-  return (
+  const actions = (
     <>
-      <header style={{ background: levelColor(level) }}>
-        <h2>{level.levelName}</h2>
-        <TouchButton size="small" icon={<EditIcon size={20} />} onClick={() => void editLevelTerms(level, 0)}>
-          {S('common.edit')}
-        </TouchButton>
-        <TouchButton size="small" icon={<StarIcon size={20} />} onClick={() => makeDefault(level)}>
-          {S('member_management.set_default_level')}
-        </TouchButton>
-        <TouchButton kind="softDanger" size="small" icon={<TrashIcon size={20} />} onClick={() => deleteLevel(level)}>
-          {S('member_management.delete')}
-        </TouchButton>
-      </header>
+      <TouchButton size="small" icon={<EditIcon size={20} />} onClick={() => void editLevelTerms(level, 0)}>
+        {S('common.edit')}
+      </TouchButton>
+      <TouchButton size="small" icon={<StarIcon size={20} />} onClick={() => makeDefault(level)}>
+        {S('member_management.set_default_level')}
+      </TouchButton>
+      <TouchButton kind="softDanger" size="small" icon={<TrashIcon size={20} />} onClick={() => deleteLevel(level)}>
+        {S('member_management.delete')}
+      </TouchButton>
+    </>
+  );
+  return (
+    <Panel title={level.levelName} actions={actions} color={levelColor(level)}>
       <div className={styles.boxes}>
         {detailsOf(level).map(([title, rows]) => (
           <dl key={title}>
@@ -95,7 +97,7 @@ function LevelDetails({ level }: { level: MemberLevel }) {
           </dl>
         ))}
       </div>
-    </>
+    </Panel>
   );
 }
 

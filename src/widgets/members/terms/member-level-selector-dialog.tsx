@@ -4,8 +4,8 @@ import { S } from '../../../l10n/localization-service';
 import { MemberLevel } from '../../../models/member-level';
 import { readMemberLevels } from '../../../services/members/terms/member-level-service';
 import { Badge } from '../../kit/badge';
-import { FailureNotice, Notice } from '../../kit/notice';
-import { Tick } from '../../kit/tick';
+import { FailureNotice } from '../../kit/notice';
+import { TickList } from '../../kit/tick-list';
 import { TouchButton } from '../../kit/touch-button';
 import { useStored } from '../../kit/use-stored';
 import { Wheel } from '../../kit/wheel';
@@ -13,8 +13,17 @@ import { StarIcon } from '../../shell/icons';
 import { DialogFrame } from '../../shell/layers/dialog-frame';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { LevelBadge } from './level-badge';
-import styles from './member-level-selector-dialog.module.css';
 import { withPoint } from './member-levels-panel';
+
+const grantsOf = (level: MemberLevel) => (
+  <>
+    <Badge color="info">
+      <bdi>{MemberLevel.discountText(level)}</bdi>
+    </Badge>
+    <Badge color="warning">{S('member_management.points_times_long', { ratio: withPoint(level.pointsRatio) })}</Badge>
+    <LevelBadge level={level} />
+  </>
+);
 
 const readActiveLevels = async (): Promise<MemberLevel[]> => (await readMemberLevels()).filter(({ status }) => status === 1);
 
@@ -39,21 +48,23 @@ const MemberLevelSelectorDialog = observer(function MemberLevelSelectorDialog({ 
   );
   return (
     <DialogFrame title={S('member_management.choose_level')} icon={<StarIcon size={24} />} actions={actions} onConfirm={confirm}>
-      <div className={styles.levels} role="radiogroup" aria-label={S('member_management.choose_level')}>
-        {levels?.map((level) => (
-          <button type="button" key={level.id} role="radio" aria-checked={level === chosen} onClick={() => choose(level.id)}>
-            <Tick isOn={level === chosen} />
-            <LevelBadge level={level} />
-            <b>{level.levelName}</b>
-            <Badge color="info">
-              <bdi>{MemberLevel.discountText(level)}</bdi>
-            </Badge>
-            <Badge color="warning">{S('member_management.points_times_long', { ratio: withPoint(level.pointsRatio) })}</Badge>
-          </button>
-        ))}
-        {levels?.length === 0 && <Notice icon={<StarIcon size={44} />} title={S('member_management.no_active_levels')} />}
-        {!levels && (error ? <FailureNotice error={error} retry={reload} /> : <Wheel size={40} />)}
-      </div>
+      {levels ? (
+        <TickList
+          rows={levels}
+          keyOf={({ id }) => id!}
+          name={({ levelName }) => levelName}
+          end={grantsOf}
+          isSingle
+          isTicked={(level) => level === chosen}
+          onToggle={({ id }) => choose(id)}
+          height={440}
+          empty={S('member_management.no_active_levels')}
+        />
+      ) : error ? (
+        <FailureNotice error={error} retry={reload} />
+      ) : (
+        <Wheel size={40} />
+      )}
     </DialogFrame>
   );
 });

@@ -4,6 +4,7 @@ import { S } from '../../../l10n/localization-service';
 import { errorText } from '../../../utils/error-text';
 import type { Latest } from '../../kit/latest';
 import { FailureNotice } from '../../kit/notice';
+import { Panel } from '../../kit/panel';
 import { Wheel } from '../../kit/wheel';
 import styles from './panel-frame.module.css';
 
@@ -28,20 +29,15 @@ export const PanelFrame = observer(function PanelFrame<Row>({ icon, title, actio
     return isLoading && <Wheel size={40} />;
   };
   return (
-    <section className={styles.panel}>
-      <header>
-        {icon}
-        <h2>{title}</h2>
-        {actions}
-      </header>
+    <Panel icon={icon} title={title} actions={actions}>
       {answer && error !== null && (
-        <p role="alert">
+        <p className={styles.failure} role="alert">
           {S('common.load_failed')}: {errorText(error)}
         </p>
       )}
       <div className={styles.content} data-empty={!answer?.length || undefined}>
         {content()}
       </div>
-    </section>
+    </Panel>
   );
 });

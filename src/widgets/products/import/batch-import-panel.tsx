@@ -11,13 +11,12 @@ import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
 import { tillMessages } from '../../cart/till-messages';
 import { Badge } from '../../kit/badge';
+import { ImportFrame } from '../../kit/import-frame';
 import { JobProgress } from '../../kit/job-progress';
-import { Notice } from '../../kit/notice';
 import { TouchButton } from '../../kit/touch-button';
 import { type TableColumn, VirtualTable } from '../../kit/virtual-table';
-import { Wheel } from '../../kit/wheel';
 import { chooseFile, saveWorkbook } from '../../kit/workbook';
-import { CheckCircleIcon, CloseIcon, DownloadIcon, ErrorIcon, UpdateIcon, WarningIcon } from '../../shell/icons';
+import { CheckCircleIcon, DownloadIcon, WarningIcon } from '../../shell/icons';
 import { confirm, notice } from '../../shell/layers/confirm';
 import { CenteredToast } from '../../shell/messages/centered-toast';
 import styles from './batch-import-panel.module.css';
@@ -67,6 +66,14 @@ export const BatchImportPanel = observer(function BatchImportPanel({ onClose }: 
       else setFault(S('batch_import.import_failed', { error: errorText(error) }));
     }
   };
+  const actions = (
+    <>
+      <TouchButton onClick={onClose}>{S('common.close')}</TouchButton>
+      <TouchButton kind="primary" busy={isRunning} disabled={!rows.length || isReading} onClick={start}>
+        {S('batch_import.start_import')} ({rows.length})
+      </TouchButton>
+    </>
+  );
   return (
     <section className={styles.panel}>
       <header>
@@ -75,41 +82,24 @@ export const BatchImportPanel = observer(function BatchImportPanel({ onClose }: 
           {S('batch_import.download_template')}
         </TouchButton>
       </header>
-      {isReading ? (
-        <div className={styles.place}>
-          <Notice icon={<Wheel size={44} />} title={S('batch_import.reading')} />
-        </div>
-      ) : file === null ? (
-        <button type="button" className={styles.place} onClick={() => void choose()}>
-          <Notice icon={<UpdateIcon size={56} />} title={S('batch_import.drop_hint')} action={<span className={styles.choose}>{S('batch_import.select_file')}</span>}>
-            {S('batch_import.supported_formats')}
-          </Notice>
-        </button>
-      ) : (
-        <>
-          <div className={styles.file}>
-            <b>{file}</b>
-            <span>{S('batch_import.preview', { count: rows.length })}</span>
+      <ImportFrame
+        file={file}
+        count={S('batch_import.preview', { count: rows.length })}
+        badges={
+          <>
             {rows.length > shownRows && <Badge color="info">{S('batch_import.only_first')}</Badge>}
             {result && <Result result={result} />}
-            {!isRunning && <TouchButton size="small" kind="softDanger" aria-label={S('common.clear')} icon={<CloseIcon size={20} />} onClick={clear} />}
-          </div>
-          {fault && (
-            <p className={styles.fault} role="alert">
-              <ErrorIcon size={20} />
-              {fault}
-            </p>
-          )}
-          {isRunning && <JobProgress job={work.job} title={S(work.isFinishing ? 'batch_import.finishing' : 'batch_import.running')} />}
-          <div className={styles.rows}>{rows.length > 0 && <VirtualTable columns={columnsOf()} rows={rows.slice(0, shownRows)} rowColor={({ fault }) => (fault ? 'var(--danger-soft)' : undefined)} />}</div>
-        </>
-      )}
-      <footer>
-        <TouchButton onClick={onClose}>{S('common.close')}</TouchButton>
-        <TouchButton kind="primary" busy={isRunning} disabled={!rows.length || isReading} onClick={start}>
-          {S('batch_import.start_import')} ({rows.length})
-        </TouchButton>
-      </footer>
+          </>
+        }
+        isReading={isReading}
+        fault={fault}
+        invitation={{ title: S('batch_import.drop_hint'), hint: S('batch_import.supported_formats'), button: S('batch_import.select_file') }}
+        onChoose={choose}
+        onClear={isRunning ? undefined : clear}
+        progress={isRunning && <JobProgress job={work.job} title={S(work.isFinishing ? 'batch_import.finishing' : 'batch_import.running')} />}
+        rows={rows.length > 0 && <VirtualTable columns={columnsOf()} rows={rows.slice(0, shownRows)} rowColor={({ fault }) => (fault ? 'var(--danger-soft)' : undefined)} />}
+        actions={actions}
+      />
     </section>
   );
 });

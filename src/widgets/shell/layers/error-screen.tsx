@@ -1,3 +1,4 @@
+import { S } from '../../../l10n/localization-service';
 import { TouchButton } from '../../kit/touch-button';
 import { DialogFrame } from './dialog-frame';
 import styles from './error-screen.module.css';
@@ -10,9 +11,9 @@ export function ErrorScreen({ error }: { error: Error }) {
   const stack = (error.stack ?? '').split('\n').slice(0, firstLines).join('\n');
   return (
     <div className={styles.screen}>
-      <pre className={styles.text}>{`页面渲染出错：\n${String(error)}\n\n${stack}`}</pre>
+      <pre className={styles.text}>{`${S('shell.page_crashed')}\n${String(error)}\n\n${stack}`}</pre>
       <TouchButton kind="primary" icon={<RefreshIcon />} onClick={() => location.reload()}>
-        重试
+        {S('common.retry')}
       </TouchButton>
     </div>
   );
@@ -21,7 +22,7 @@ export function ErrorScreen({ error }: { error: Error }) {
 /** A dialog that could not be drawn must still let the user go on. */
 export function DialogError({ error, close }: { error: Error; close: () => void }) {
   return (
-    <DialogFrame title="界面加载失败" actions={<TouchButton kind="primary" onClick={close}>关闭</TouchButton>}>
+    <DialogFrame title={S('shell.dialog_crashed')} actions={<TouchButton kind="primary" onClick={close}>{S('common.close')}</TouchButton>}>
       {error.message}
     </DialogFrame>
   );

@@ -1,0 +1,34 @@
+import { once } from 'node:events';
+import { type AddressInfo, createServer, type Server, type Socket } from 'node:net';
+
+/** A device that waits in the network for whoever connects. */
+export abstract class NetworkDevice {
+  port = 0;
+  protected readonly lines = new Set<Socket>();
+  private server: Server | undefined;
+
+  /** At the same address as before, where it had one. */
+  async plugIn(): Promise<void> {
+    this.server = createServer((line) => {
+      this.lines.add(line);
+      line.on('error', () => undefined);
+      line.on('close', () => this.lines.delete(line));
+      this.listen(line);
+    });
+    this.server.listen(this.port, '127.0.0.1');
+    await once(this.server, 'listening');
+    this.port = (this.server.address() as AddressInfo).port;
+  }
+
+  /** In the middle of whatever it hears. */
+  async unplug(): Promise<void> {
+    const { server } = this;
+    if (!server) return;
+    this.server = undefined;
+    for (const line of this.lines) line.destroy();
+    server.close();
+    await once(server, 'close');
+  }
+
+  protected abstract listen(line: Socket): void;
+}

@@ -1,0 +1,4 @@
+import './theme/customer-display.css';
+import { showWindow } from './widgets/displays/customer/show-window';
+
+showWindow();

@@ -1,0 +1,49 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect, useState } from 'react';
+import { S } from '../../l10n/localization-service';
+import { platform } from '../../platform';
+import { TtsService } from '../../services/voice/tts-service';
+import { shared } from '../../utils/registry';
+import { tillMessages } from '../../widgets/cart/till-messages';
+import { ConstructionIcon } from '../../widgets/shell/icons';
+import { LazyView } from '../shell/lazy-view';
+import { type WholesaleView, wholesaleViews } from './views';
+import styles from './wholesale-screen.module.css';
+
+const speak = (text: string): void => void shared(TtsService).speak(text);
+
+/** The whole screen of a wholesale trader: a column of buttons, and one view beside it. It comes back with the next start, until another till is chosen. */
+export const WholesaleScreen = observer(function WholesaleScreen() {
+  const [open, setOpen] = useState(wholesaleViews[0]!);
+  useEffect(() => {
+    void platform.preferences.setBool('last_mode_wholesale', true);
+    speak('批发模式已启动，请选择客户');
+  }, []);
+  const choose = (view: WholesaleView): void => {
+    if (view.isAllowed && !view.isAllowed()) return tillMessages.noPermission(view.label);
+    setOpen(view);
+    if (view.name !== 'home' && view.name !== 'settings') speak(S(view.label));
+  };
+  const [home] = wholesaleViews;
+  return (
+    <div className={styles.screen}>
+      <nav>
+        {wholesaleViews.map((view) => (
+          <button type="button" key={view.name} aria-current={view === open || undefined} onClick={() => choose(view)}>
+            {S(view.label)}
+          </button>
+        ))}
+      </nav>
+      <main>
+        {open.load ? (
+          <LazyView key={open.name} load={open.load} args={{ goHome: () => setOpen(home!) }} />
+        ) : (
+          <p className={styles.notice}>
+            <ConstructionIcon size={72} />
+            {S('shell.not_built', { page: S(open.label) })}
+          </p>
+        )}
+      </main>
+    </div>
+  );
+});

@@ -1,0 +1,37 @@
+import { database } from '../../database/database-helper';
+import { insertStatement, places } from '../../database/executor';
+import type { ScalePluItem } from '../../models/label-scale';
+import { localTimeText } from '../../utils/local-time';
+
+/** All that a scale is told of a product. */
+export const versionOf = ({ productId, price, commodityName, type }: ScalePluItem): string => JSON.stringify([productId, price, commodityName, type]);
+
+interface Version {
+  product_id: number;
+  plu_code: number;
+  price: number;
+  name: string;
+  is_counted: 0 | 1;
+}
+
+/** Those that not every scale has as they are now. */
+export async function changedSince(items: readonly ScalePluItem[]): Promise<ScalePluItem[]> {
+  const rows = await database().query<Version>('SELECT product_id, plu_code, price, name, is_counted FROM barcode_scale_product_versions');
+  const sent = new Map(rows.map(({ product_id: productId, plu_code, price, name: commodityName, is_counted: type }) => [plu_code, JSON.stringify([productId, price, commodityName, type])]));
+  return items.filter((item) => sent.get(item.plu) !== versionOf(item));
+}
+
+/** A number belongs to the product that the scales were told of last. */
+export async function noteSent(items: readonly ScalePluItem[]): Promise<void> {
+  if (!items.length) return;
+  const numbers = items.map(({ plu }) => plu);
+  const last_sync_time = localTimeText();
+  await database().transaction('scale versions', (txn) =>
+    txn.batch([
+      { sql: `DELETE FROM barcode_scale_product_versions WHERE plu_code IN (${places(numbers)})`, args: numbers },
+      ...items.map(({ productId, plu, price, commodityName, type }) =>
+        insertStatement('barcode_scale_product_versions', { product_id: productId, plu_code: plu, price, name: commodityName, is_counted: type, last_sync_time }, 'replace'),
+      ),
+    ]),
+  );
+}

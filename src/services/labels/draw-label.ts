@@ -1,0 +1,88 @@
+import type { LabelTemplateModel } from '../../models/label-template-model';
+import { platform } from '../../platform';
+import { debugLog } from '../../utils/debug-logger';
+import type { LabelFields } from './label-data';
+import { type LabelMark, labelMarks, toDots, type Turn } from './label-marks';
+import { type Drawing, paintMarks, type Pictures } from './paint-marks';
+import type { Dots } from './printer-languages';
+
+/** Draws marks on a surface of the page, a dot for each of its units; it is white already. */
+export async function drawMarks(surface: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D, marks: readonly LabelMark[]): Promise<void> {
+  paintMarks(surface, marks, await picturesOf(marks));
+}
+
+interface KnownPicture {
+  /** Another file at the same path has another one. */
+  version: string;
+  picture: ImageBitmap;
+}
+
+const known = new Map<string, KnownPicture>();
+
+async function picturesOf(marks: readonly LabelMark[]): Promise<Pictures> {
+  const paths = new Set(marks.flatMap((mark) => (mark.kind === 'picture' ? mark.path : [])));
+  const found = new Map<string, ImageBitmap>();
+  for (const path of paths) {
+    const picture = await loadPicture(path);
+    if (picture) found.set(path, picture);
+  }
+  return found;
+}
+
+/** A label without its logo is still a label. */
+async function loadPicture(path: string): Promise<ImageBitmap | null> {
+  try {
+    const status = await platform.files.status(path);
+    if (!status) throw new Error('no such file');
+    const version = `${status.modifiedAt} ${status.size}`;
+    const before = known.get(path);
+    if (before?.version === version) return before.picture;
+    const picture = await createImageBitmap(new Blob([(await platform.files.readBytes(path)) as Uint8Array<ArrayBuffer>]));
+    known.set(path, { version, picture });
+    return picture;
+  } catch (error) {
+    debugLog(`❌ 标签图片无法读取: ${path}, ${String(error)}`);
+    return null;
+  }
+}
+
+/** How a label lies on the paper. */
+export interface Placing {
+  turn: Turn;
+  /** Dots to the right and down; the picture grows with them. */
+  right?: number;
+  down?: number;
+}
+
+const [fewest, most] = [8, 4096];
+const grown = (dots: number, by: number): number => (by ? Math.min(most, Math.max(fewest, dots + by)) : dots);
+
+/** A label as the printer burns it. */
+export async function drawLabel(layout: LabelTemplateModel, fields: LabelFields, { turn, right = 0, down = 0 }: Placing): Promise<Dots> {
+  const [across, long] = [toDots(layout.width), toDots(layout.height)];
+  const [wide, high] = turn % 180 ? [long, across] : [across, long];
+  const marks = labelMarks(layout, fields);
+  return paint({ marks, pictures: await picturesOf(marks), width: grown(wide, right), height: grown(high, down), turn, right, down, wide, high });
+}
+
+let painter: Worker | undefined;
+
+/** Beside the page's own work: a cashier goes on while a whole shelf gets its tags. */
+function paint(drawing: Drawing): Promise<Dots> {
+  painter ??= new Worker(new URL('./paint-worker.ts', import.meta.url), { type: 'module' });
+  const worker = painter;
+  const { port1: answer, port2 } = new MessageChannel();
+  const wait = new AbortController();
+  return new Promise<Dots>((resolve, reject) => {
+    answer.onmessage = ({ data }: MessageEvent<Dots | string>) => (typeof data === 'string' ? reject(new Error(data)) : resolve(data));
+    const fail = ({ message }: ErrorEvent): void => {
+      painter = undefined;
+      reject(new Error(message || 'no worker'));
+    };
+    worker.addEventListener('error', fail, { signal: wait.signal });
+    worker.postMessage(drawing, [port2]);
+  }).finally(() => {
+    wait.abort();
+    answer.close();
+  });
+}

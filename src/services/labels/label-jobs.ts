@@ -1,0 +1,25 @@
+import type { LabelTemplateModel } from '../../models/label-template-model';
+import type { PrinterConfigModel } from '../../models/printer-config-model';
+import { drawLabel } from './draw-label';
+import type { LabelFields } from './label-data';
+import { toDots, turnOf } from './label-marks';
+import { languageOf, pictureJob } from './printer-languages';
+import { tsplJob } from './tspl-job';
+
+/** The bytes of a label that looks as it was drawn, on whatever printer. */
+export async function drawnLabel(printer: PrinterConfigModel, layout: LabelTemplateModel, fields: LabelFields, rotation = 0): Promise<Uint8Array> {
+  const language = languageOf(printer);
+  const turn = turnOf(rotation);
+  const isLying = turn % 180 !== 0;
+  // These printers turn a label over by themselves.
+  const isUpsideDown = turn === 180 && language === 'tspl';
+  const offset = language === 'escpos' ? { right: toDots(printer.offsetRight), down: toDots(printer.offsetDown) } : {};
+  const dots = await drawLabel(layout, fields, { turn: isUpsideDown ? 0 : turn, ...offset });
+  return pictureJob(language, { dots, width: isLying ? layout.height : layout.width, height: isLying ? layout.width : layout.height, isUpsideDown });
+}
+
+/** The bytes of a label in the printer's own fonts; drawn where they lack something. Only one language has Chinese at all. */
+export async function writtenLabel(printer: PrinterConfigModel, layout: LabelTemplateModel, fields: LabelFields): Promise<Uint8Array> {
+  const written = languageOf(printer) === 'tspl' ? tsplJob(layout, fields, printer.rotation === 180) : null;
+  return written ?? drawnLabel(printer, layout, fields, printer.rotation);
+}

@@ -1,0 +1,41 @@
+import type { Product } from '../../models/product';
+import { shared } from '../../utils/registry';
+import { defaultShopName } from '../printing/checkout-receipt';
+import { ProductCatalogue } from '../products/search/product-catalogue';
+import { StorageService } from '../session/storage-service';
+import { LongJob } from '../shell/long-job';
+import { shelfTagFields } from './label-data';
+import { LabelPrintHelper } from './label-print-helper';
+import { LabelTemplateService } from './label-template-service';
+
+/** How many tags a product is to get. */
+export interface TagOrder {
+  product: Product;
+  count: number;
+}
+
+/** Milliseconds in which the printer cuts and feeds. */
+const pause = 100;
+
+/** The tags that are being printed. They go on when whoever ordered them has left. */
+export const tagJob = (): LongJob<Product> => shared(LongJob<Product>, 'shelf tags');
+
+/**
+ * Prints all of them, one after another, each with what the shop asks for its goods by then. Answers how it went: null
+ * where no template is set up, undefined where others are being printed, or the login has ended.
+ */
+export async function printShelfTags(orders: readonly TagOrder[]): Promise<{ printed: number; failed: number } | null | undefined> {
+  await shared(LabelPrintHelper).initialize();
+  const template = shared(LabelTemplateService).getDefaultTemplate('shelfTag');
+  if (!template) return null;
+  const shopName = (await shared(StorageService).getSetting('merchant_name').catch(() => null)) ?? defaultShopName;
+  const job = tagJob();
+  const tags = orders.flatMap(({ product, count }) => Array<Product>(count).fill(product));
+  const isDone = await job.start(tags, async ([listed]) => {
+    const product = shared(ProductCatalogue).findById(listed!.id!) ?? listed!;
+    const result = await shared(LabelPrintHelper).printProductLabel(shelfTagFields(product, shopName), { templateId: template.id });
+    await new Promise((resolve) => setTimeout(resolve, pause));
+    return result.success ? [] : [{ item: product, reason: result.message }];
+  });
+  return isDone ? { printed: job.succeeded, failed: job.failures.length } : undefined;
+}

@@ -1,0 +1,79 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { Control } from '../../../demo/control';
+import { demoMerchant } from '../../../demo/server';
+import { download, openShop } from '../../../test/shop';
+import { database } from '../../database/database-helper';
+import { platform } from '../../platform';
+import { shared } from '../../utils/registry';
+import { updateOrderStatus } from '../orders/sorting-orders';
+import { ApiService } from '../sync/api-service';
+import { SyncRun } from '../sync/sync-run';
+import { FaceSyncService } from './face-sync-service';
+import { SortingOrderSyncService } from './sorting-order-sync-service';
+
+let control: Control;
+
+beforeEach(async () => {
+  control = await openShop();
+});
+
+const there = (kind: Parameters<ReturnType<Control['shop']>['records']>[0]) => control.shop().records(kind);
+const all = (sql: string) => database().query(sql);
+
+async function begin(): Promise<SyncRun> {
+  const run = SyncRun.forCurrentMerchant()!;
+  await run.begin();
+  return run;
+}
+
+test('orders to be picked follow a download; what was done with them here stays done', async () => {
+  const usual = { payment_status: 'sorting_pending', original_amount: '12.50', final_amount: '12.50', created_at: '2026-01-02 03:04:05', items: [{ product_id: 3, product_name: '梨', unit_price: '5.00', quantity: '2.50' }] };
+  const [unpaid, paid] = [there('orders').add({ ...usual, order_no: 'S1' }), there('orders').add({ ...usual, order_no: 'S2', paid_amount: '12.50' })];
+  await download();
+  const orders = () => all('SELECT order_no, cloud_id, payment_status, sorting_status, sync_status, final_amount, created_at FROM orders ORDER BY order_no');
+  const created_at = new Date('2026-01-02T03:04:05').getTime() / 1000;
+  const first = { order_no: 'S1', cloud_id: unpaid.id, payment_status: 'sorting_pending', sorting_status: 'pending', sync_status: 1, final_amount: 12.5, created_at };
+  const second = { ...first, order_no: 'S2', cloud_id: paid.id, payment_status: 'paid' };
+  await expect.poll(orders).toEqual([first, second]);
+  expect(await all('SELECT product_name, unit_price, quantity, subtotal FROM order_items')).toEqual(Array.from({ length: 2 }, () => ({ product_name: '梨', unit_price: 5, quantity: 2.5, subtotal: 12.5 })));
+
+  await updateOrderStatus('S1');
+  there('orders').change(unpaid, { final_amount: 99 });
+  const service = shared(SortingOrderSyncService);
+  expect(await service.downloadSortingPendingOrders(await begin())).toEqual({ success: true, downloaded: 2, message: '下载完成' });
+  expect(await orders()).toEqual([{ ...first, payment_status: 'sorting_completed', sorting_status: 'completed' }, second]);
+  expect(await all('SELECT id FROM order_items')).toHaveLength(2);
+
+  for (let index = 0; index < 60; index++) there('orders').add({ ...usual, order_no: `T${index}` });
+  control.fail({ status: 200, body: { success: false, message: '稍后再试' } }, { action: 'sorting_pending', when: ({ query }) => query.page === '2' });
+  expect(await service.downloadSortingPendingOrders(await begin())).toEqual({ success: false, downloaded: 50, message: '稍后再试' });
+  expect(await orders()).toHaveLength(50);
+});
+
+test('faces come with their pictures, a new one in place of the old; a damaged record costs only itself', async () => {
+  const [one, two] = there('members').all();
+  const picture = async (content: string) => {
+    await platform.files.writeText('documents/face.jpg', content);
+    return ((await new ApiService().upload('/api/merchant/upload-image', 'documents/face.jpg')).data as { url: string }).url;
+  };
+  const faces = there('member_faces');
+  const face = faces.add({ member_id: one!.id, member_no: one!.member_no, face_feature_baidu: 'f1', face_image: await picture('old') });
+  faces.add({ member_no: 'nobody' });
+  faces.add({ member_id: two!.id, member_no: two!.member_no, face_feature_baidu: 'f2' });
+  const service = shared(FaceSyncService);
+  const stored = () => all('SELECT member_id, cloud_id, face_feature_baidu, face_image FROM member_faces ORDER BY member_id');
+  expect(await service.downloadFacesFromCloud(await begin())).toEqual({ downloaded: 2, skipped: 0 });
+  expect(await service.downloadFacesFromCloud(await begin())).toEqual({ downloaded: 0, skipped: 2 });
+  faces.change(face, { face_image: await picture('new'), face_feature_baidu: 'f3' });
+  expect(await service.downloadFacesFromCloud(await begin())).toEqual({ downloaded: 1, skipped: 1 });
+  const [{ face_image: file }] = (await stored()) as [{ face_image: string }];
+  expect(await platform.files.readText(file)).toBe('new');
+  expect(await stored()).toMatchObject([{ member_id: one!.id, cloud_id: face.id, face_feature_baidu: 'f3' }, { member_id: two!.id, face_feature_baidu: 'f2' }]);
+
+  const own = { member_id: 901, member_no: 'M901', face_feature_baidu: 'own', face_image: 'documents/faces/none.jpg' };
+  await database().insert('member_faces', { merchant_id: Number(demoMerchant.merchantId), ...own });
+  expect(await service.uploadFaceToCloud({ ...own, face_feature_baidu: null })).toBe(false);
+  expect(await service.uploadFaceToCloud(own)).toBe(true);
+  expect(faces.find({ member_id: 901 })).toMatchObject({ face_feature_baidu: 'own', face_image: null });
+  expect(await all("SELECT is_synced FROM member_faces WHERE member_id = 901 AND cloud_id IS NOT NULL")).toEqual([{ is_synced: 1 }]);
+});

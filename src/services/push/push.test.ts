@@ -1,0 +1,194 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Control } from '../../../demo/control';
+import { demoMerchant } from '../../../demo/server';
+import { download, openShop } from '../../../test/shop';
+import { localFrom } from '../../database/adopt-server-id';
+import { database } from '../../database/database-helper';
+import { shared } from '../../utils/registry';
+import { AuthService } from '../session/auth-service';
+import { NetworkManager } from '../sync/network-manager';
+import { WebSocketService } from './web-socket-service';
+
+let control: Control;
+let line: WebSocketService;
+
+/** Has the till's own waits go by while `work` runs; the machine and the server take their time. */
+async function hurry(work: () => Promise<unknown>): Promise<void> {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  try {
+    await work();
+  } finally {
+    vi.useRealTimers();
+  }
+}
+
+/** A till begins to listen some time after each login. */
+const listening = (merchantId?: string) =>
+  expect.poll(() => {
+    vi.advanceTimersByTime(500);
+    return control.push.listeners(merchantId);
+  }).toBe(1);
+
+beforeEach(async () => {
+  await hurry(async () => {
+    control = await openShop();
+    await download();
+    await listening();
+  });
+  line = shared(WebSocketService);
+});
+
+const merchant_id = Number(demoMerchant.merchantId);
+const there = (kind: Parameters<ReturnType<Control['shop']>['records']>[0]) => control.shop().records(kind);
+const all = (sql: string, ...args: (string | number)[]) => database().query(sql, args);
+const one = async (sql: string, ...args: (string | number)[]) => (await all(sql, ...args))[0];
+const downloads = () => control.requests.filter(({ action }) => action === 'get_levels').length;
+const tell = (event: string, data?: unknown) => control.push.tell(event, data);
+
+test('a pushed price is there at once; what was not named, and what was changed here and not sent, stays', async () => {
+  const [apple, pear, tea, nuts] = there('products').all() as [{ id: number }, { id: number }, { id: number }, { id: number }];
+  const before = await one('SELECT product_name, current_stock, unit, member_price FROM products WHERE id = ?', apple.id);
+  await database().update('products', { retail_price: 5 }, 'id = ?', [pear.id]);
+  await database().addToSyncQueue('products', pear.id, 'UPDATE', { id: pear.id, retail_price: 5 });
+  await database().execute('UPDATE sync_queue SET status = 3');
+  const push = (id: number, product: object) => tell('products:updated', { action: 'updated', product_id: id, product: { id, ...product } });
+  push(apple.id, { retail_price: '8.80' });
+  push(pear.id, { retail_price: 9, product_name: '雪梨' });
+  push(tea.id, { retail_price: 7 });
+  push(nuts.id, { retail_price: 7 });
+  tell('products:deleted', { product_ids: [tea.id] });
+  tell('products:updated', { product: { product_name: '没有编号' } });
+  tell('products:updated', [1]);
+  await expect.poll(() => one('SELECT retail_price FROM products WHERE id = ?', nuts.id), { timeout: 3000 }).toEqual({ retail_price: 7 });
+  expect(await one('SELECT product_name, current_stock, unit, member_price FROM products WHERE id = ?', apple.id)).toEqual(before);
+  expect(await one('SELECT retail_price FROM products WHERE id = ?', apple.id)).toEqual({ retail_price: 8.8 });
+  expect(await one('SELECT retail_price, product_name FROM products WHERE id = ?', pear.id)).toEqual({ retail_price: 5, product_name: '雪梨' });
+  expect(await all('SELECT id FROM products WHERE id = ?', tea.id)).toEqual([]);
+});
+
+test('what is known here under another number gets the one that the server tells', async () => {
+  const made = await database().insert('products', { merchant_id, product_name: '瓜子', barcode: '6901', status: 1, unit: '斤', unit_name: '斤' });
+  const card = await database().insert('members', { merchant_id, member_no: 'M9', phone: '13100000009', status: 1 });
+  expect(made).toBeGreaterThan(localFrom);
+  tell('products:updated', { product: { id: 9001, product_name: '香瓜子', barcode: '6901', unit: '件' } });
+  tell('members:updated', { member: { id: 9002, member_no: 'M9', total_balance: '12.50', created_at: '2026-01-02 03:04:05' } });
+  tell('members:created', { member: { id: 9003, member_no: 'M10' } });
+  await expect.poll(() => all("SELECT id, product_name, unit FROM products WHERE barcode = '6901'"), { timeout: 3000 }).toEqual([{ id: 9001, product_name: '香瓜子', unit: '斤' }]);
+  expect(await all("SELECT id, phone, total_balance, member_name FROM members WHERE member_no IN ('M9', 'M10') ORDER BY id")).toEqual([
+    { id: 9002, phone: '13100000009', total_balance: 12.5, member_name: '' },
+    { id: 9003, phone: 'WX_M10', total_balance: 0, member_name: '微信会员' },
+  ]);
+  expect([database().currentId('products', made), database().currentId('members', card)]).toEqual([9001, 9002]);
+});
+
+test("a member whose money has moved here keeps it; only a card number has the member's figures fetched", async () => {
+  const [paid, other] = there('members').all() as [{ id: number; member_no: string }, { id: number; member_no: string }];
+  await database().addToSyncQueue('member_recharge_records', 1, 'INSERT', { member_id: paid.id, recharge_amount: 5 });
+  await database().execute('UPDATE sync_queue SET status = 3');
+  const balance = (id: number) => one('SELECT total_balance AS yuan FROM members WHERE id = ?', id);
+  const before = await balance(paid.id);
+  for (const member of [paid, other]) there('members').change(there('members').get(member.id)!, { total_balance: 777 });
+  tell('members:updated', { member: { id: paid.id, member_no: paid.member_no, total_balance: 777 } });
+  tell('members:updated', { member_no: paid.member_no });
+  tell('members:updated', { member_no: other.member_no });
+  await expect.poll(() => balance(other.id), { timeout: 3000 }).toEqual({ yuan: 777 });
+  expect(await balance(paid.id)).toEqual(before);
+  tell('members:deleted', { member_no: other.member_no });
+  await expect.poll(() => balance(other.id)).toBeUndefined();
+});
+
+test('categories, units and customers follow; what only says that something has changed has everything fetched once', async () => {
+  const [category] = there('product_categories').all();
+  const fetched = downloads();
+  tell('categories:updated', { category: { id: category!.id, name: '新水果' } });
+  tell('categories:created', { category: { id: 801, name: '节日' } });
+  tell('categories:created', { category: { id: 802 } });
+  tell('units:created', { unit: { id: 803, name: '扎' } });
+  tell('wholesalers:created', { customer: { id: 804, customer_name: '城北' } });
+  tell('wholesalers:deleted', { customer_id: 804 });
+  tell('coupons:distributed', { coupons: [{ id: 805, member_id: 1, coupon_name: '五元券' }, { coupon_name: '没有编号' }] });
+  await expect.poll(() => one("SELECT status FROM coupons WHERE id = 805 AND status = 'unused'")).toBeDefined();
+  expect(await all('SELECT id, category_name AS name, status FROM product_categories WHERE id IN (?, 801, 802)', category!.id)).toEqual([{ id: category!.id, name: '新水果', status: 1 }, { id: 801, name: '节日', status: 1 }]);
+  expect(await one('SELECT unit_name FROM product_units WHERE id = 803')).toEqual({ unit_name: '扎' });
+  expect(await one('SELECT status, deleted FROM wholesalers WHERE id = 804')).toEqual({ status: 0, deleted: 1 });
+  expect(downloads()).toBe(fetched);
+  for (const event of ['member_levels:updated', 'promotion_update', 'member_levels:updated']) tell(event);
+  await expect.poll(downloads, { timeout: 5000 }).toBe(fetched + 1);
+});
+
+test('the same order pushed twice is stored once, with all that picking it needs', async () => {
+  const order = { order_no: 'MP7', order_id: '71', total_amount: '16.70', pay_amount: 15, pay_method: 'balance', source: 'mall', enter_sorting: true, items: [{ product_id: 3, product_name: '梨', price: 3.35, quantity: 1.5, linked_product_id: 3 }, { product_name: '袋', price: 1 }] };
+  tell('online_order:created', order);
+  tell('online_order:new', order);
+  tell('online_order:new', { ...order, order_no: 'MP8' });
+  await expect.poll(() => one("SELECT id FROM orders WHERE order_no = 'MP8'")).toBeDefined();
+  expect(await all("SELECT cloud_id, original_amount, paid_amount, member_card_amount, payment_status, sorting_status, sync_status FROM orders WHERE order_no = 'MP7'")).toEqual([
+    { cloud_id: 71, original_amount: 16.7, paid_amount: 15, member_card_amount: 15, payment_status: 'paid', sorting_status: 'pending', sync_status: 1 },
+  ]);
+  expect(await all("SELECT product_name, subtotal FROM order_items JOIN orders ON orders.id = order_id WHERE order_no = 'MP7'")).toEqual([{ product_name: '梨', subtotal: 5.02 }, { product_name: '袋', subtotal: 1 }]);
+  expect(await all("SELECT product_id FROM sorting_queue WHERE order_no = 'MP7'")).toEqual([{ product_id: 3 }]);
+});
+
+test('what one merchant was told does not reach the next, and nobody listens for the first any more', async () => {
+  control.openShop({ merchantId: '100002', phone: '13900139000', password: '654321', name: '二店' });
+  tell('products:updated', { product: { id: 9001, product_name: '香瓜子', barcode: '6901' } });
+  const order = { order_no: 'MP7', order_id: 71, items: [] };
+  tell('online_order:created', order);
+  await hurry(async () => {
+    await shared(AuthService).loginWithPhone('13900139000', '654321');
+    await listening('100002');
+  });
+  expect(control.push.listeners()).toBe(0);
+  control.push.tell('products:updated', { product: { id: 9002, product_name: '核桃' } }, '100002');
+  await expect.poll(() => all('SELECT id FROM products'), { timeout: 3000 }).toEqual([{ id: 9002 }]);
+  expect(await all('SELECT id FROM orders')).toEqual([]);
+});
+
+test('a line that breaks comes back, and what was pushed meanwhile is fetched; a silent server is left alone', async () => {
+  const fetched = downloads();
+  control.push.isSilent = true;
+  const [apple] = there('products').all();
+  await hurry(async () => {
+    control.push.cut();
+    await expect.poll(() => line.status).toBe('reconnecting');
+    there('products').change(apple!, { retail_price: 3.21 });
+    vi.advanceTimersByTime(3000);
+    await expect.poll(() => line.status).toBe('connected');
+    vi.advanceTimersByTime(60_000);
+    await expect.poll(downloads).toBe(fetched + 1);
+    expect(line.status).toBe('connected');
+  });
+  await expect.poll(() => one('SELECT retail_price FROM products WHERE id = ?', apple!.id), { timeout: 5000 }).toEqual({ retail_price: 3.21 });
+});
+
+test('a server that stays away is tried ever more seldom, and at once when the network is back', async () => {
+  const network = shared(NetworkManager);
+  await hurry(async () => {
+    await control.goOffline();
+    for (let attempt = 1; attempt <= 10; attempt++) {
+      await expect.poll(() => line.status).toBe('reconnecting');
+      vi.advanceTimersByTime(attempt * 3000 - 1000);
+      expect(line.status).toBe('reconnecting');
+      vi.advanceTimersByTime(1000);
+    }
+    await expect.poll(() => line.status).toBe('error');
+    vi.advanceTimersByTime(60_000);
+    expect(line.status).toBe('error');
+    network.status = 'offline';
+    await control.comeBack();
+    await network.checkConnection();
+    await expect.poll(() => line.status).toBe('connected');
+  });
+});
+
+test('a login that has ended is not tried again; the next one is', async () => {
+  control.expireTokens();
+  control.push.cut();
+  await line.initialize();
+  await expect.poll(() => line.status).toBe('disconnected');
+  await expect.poll(() => control.push.farewells.at(-1)).toBe(1001);
+  await hurry(async () => {
+    await shared(AuthService).loginWithPhone(demoMerchant.phone, demoMerchant.password);
+    await listening();
+  });
+});

@@ -1,0 +1,96 @@
+import { type Executor, places } from '../../database/executor';
+import { integer } from '../../models/read-json';
+import { debugLog } from '../../utils/debug-logger';
+import { errorText } from '../../utils/error-text';
+import { shared } from '../../utils/registry';
+import type { ServerRow } from '../sync/download/page-reader';
+import { saveRuleFor } from '../sync/download/rules';
+import type { SaveRule, Slice } from '../sync/download/save-rule';
+import type { SyncRun } from '../sync/sync-run';
+import { SoonSync } from './soon-sync';
+import { storePushed } from './store-pushed';
+
+/** A burst is written together, so long after its last product. */
+const quiet = 500;
+/** So many wait no longer for an end of it. */
+const crowd = 1000;
+/** So few that neither a frame nor a sale has to wait for them. */
+const sliceSize = 100;
+
+/** Changed products on their way into the table. */
+export class PushedProducts {
+  private run: SyncRun | null = null;
+  private readonly waiting = new Map<number, ServerRow>();
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private isWriting = false;
+
+  add(run: SyncRun, product: ServerRow): void {
+    const id = integer(product.id);
+    if (!id) return debugLog('⚠️ [推送] 商品缺少ID');
+    if (run.merchantId !== this.run?.merchantId) this.waiting.clear();
+    this.run = run;
+    const earlier = this.waiting.get(id);
+    this.waiting.set(id, earlier ? { ...earlier, ...product } : product);
+    if (this.timer && this.waiting.size > crowd) return;
+    clearTimeout(this.timer);
+    this.timer = setTimeout(this.write, quiet);
+  }
+
+  /** What was changed a moment ago must not come back. */
+  async remove(run: SyncRun, ids: readonly number[]): Promise<void> {
+    for (const id of ids) this.waiting.delete(id);
+    await run.connection.transaction('push deletion', async (txn) => {
+      for (const id of ids) this.waiting.delete(id);
+      await txn.delete('products', `id IN (${places(ids)})`, ids);
+    });
+  }
+
+  dispose(): void {
+    clearTimeout(this.timer);
+    this.waiting.clear();
+  }
+
+  private readonly write = async (): Promise<void> => {
+    this.timer = undefined;
+    if (this.isWriting) return;
+    this.isWriting = true;
+    try {
+      while (this.waiting.size && this.run?.isLive) await storePushed(this.run, 'products', this.take, { uniqueBy: 'barcode', rule });
+    } catch (error) {
+      if (!this.run?.isLive) return;
+      debugLog(`⚠️ [推送] 批量更新商品失败: ${errorText(error)}`);
+      shared(SoonSync).ask();
+    } finally {
+      this.isWriting = false;
+    }
+  };
+
+  private readonly take = (): ServerRow[] => {
+    const slice = [...this.waiting].slice(0, sliceSize);
+    for (const [id] of slice) this.waiting.delete(id);
+    return slice.map(([, product]) => product);
+  };
+}
+
+const usual = saveRuleFor('products');
+
+const rule: SaveRule = {
+  ...usual,
+  fields(row) {
+    usual.fields?.(row);
+    const isWeighed = integer(row.is_weight_product ?? row.is_weighed);
+    if (isWeighed !== null) row.product_type ??= isWeighed === 1 ? 'weight' : 'normal';
+  },
+  async merge(slice, txn) {
+    await keepUnits(slice, txn);
+    await usual.merge?.(slice, txn);
+  },
+};
+
+/** Whoever knows no unit says 件: that is no reason to forget the one that a price is meant for. */
+async function keepUnits({ drafts }: Slice, txn: Executor): Promise<void> {
+  const vague = [...drafts].filter(([, { unit }]) => unit === '件').map(([id]) => id);
+  if (!vague.length) return;
+  const rows = await txn.query<{ id: number }>(`SELECT id FROM products WHERE id IN (${places(vague)}) AND COALESCE(NULLIF(unit, ''), unit_name, '') NOT IN ('', '件')`, vague);
+  for (const { id } of rows) for (const column of ['unit', 'unit_name']) delete drafts.get(id)![column];
+}

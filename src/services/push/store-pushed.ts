@@ -1,0 +1,50 @@
+import { localFrom } from '../../database/adopt-server-id';
+import { type Executor, places } from '../../database/executor';
+import { type DataSyncTypeName, dataSyncTypes } from '../sync/data-sync-type';
+import type { ServerRow } from '../sync/download/page-reader';
+import { saveRuleFor } from '../sync/download/rules';
+import type { Draft, SaveRule } from '../sync/download/save-rule';
+import { adapt, columnsOf, makeOneRecord, mergeRecords, possibleTwins, type Recognisable } from '../sync/download/save-run';
+import type { SyncRun } from '../sync/sync-run';
+
+interface Manner {
+  /** What names only one record at the server: one that is known here under another number gets the new one. */
+  uniqueBy?: string;
+  rule?: SaveRule;
+}
+
+/**
+ * Stores single records as a download does: the fields that came, and nothing over what was changed here and is not sent
+ * yet. They are taken when their turn has come, so that what has been deleted meanwhile is not among them.
+ */
+export async function storePushed(run: SyncRun, name: DataSyncTypeName, take: () => readonly ServerRow[], { uniqueBy, rule = saveRuleFor(name) }: Manner = {}): Promise<void> {
+  const { tableName: table } = dataSyncTypes.find((type) => type.name === name)!;
+  const columns = await columnsOf(run.connection, table);
+  await run.connection.transaction(`push ${table}`, async (txn) => {
+    run.check();
+    const { drafts, sources } = adapt(run, rule, take(), columns, new Set());
+    if (!drafts.size) return;
+    const ids = [...drafts.keys()];
+    const present = new Set((await txn.query<{ id: number }>(`SELECT id FROM ${table} WHERE id IN (${places(ids)})`, ids)).map(({ id }) => id));
+    await makeOneRecord(txn, table, rule, drafts, await knownOtherwise(txn, table, rule, drafts, present, uniqueBy));
+    for (const id of await possibleTwins(txn, table, rule, drafts, present)) drafts.delete(id);
+    await mergeRecords(txn, table, rule, { drafts, sources, merchantId: run.merchantId });
+  });
+}
+
+/** Records of this till that are among these, under a number of its own or one that the server no longer uses. */
+async function knownOtherwise(txn: Executor, table: string, { sameBy = [], isAlive = () => true }: SaveRule, drafts: ReadonlyMap<number, Draft>, present: ReadonlySet<number>, uniqueBy?: string): Promise<Recognisable> {
+  const found: Recognisable = new Map();
+  for (const column of sameBy) {
+    const pushed = new Map([...drafts].filter(([, draft]) => draft[column]).map(([id, draft]) => [String(draft[column]), id]));
+    if (!pushed.size) continue;
+    const others = `SELECT * FROM ${table} WHERE "${column}" IN (SELECT value FROM json_each(?)) AND id NOT IN (SELECT value FROM json_each(?))`;
+    const rows = await txn.query(others, [JSON.stringify([...pushed.keys()]), JSON.stringify([...drafts.keys()])]);
+    for (const row of rows.filter(isAlive)) {
+      const [id, value] = [Number(row.id), String(row[column])];
+      const isRenumbered = column === uniqueBy && !present.has(pushed.get(value)!);
+      if (id >= localFrom || isRenumbered) found.set(`${column}=${value}`, id);
+    }
+  }
+  return found;
+}

@@ -1,0 +1,63 @@
+import type { TextKey } from '../../../l10n/text-keys';
+import type { JsonRecord } from '../../../models/read-json';
+import { approveDocument, deleteDocument } from '../../../services/inventory/document-changes';
+import { approvedText, documentKinds, type DocumentType, facts, idOf, statusOf } from '../../../services/inventory/document-kinds';
+import { InventoryService } from '../../../services/inventory/inventory-service';
+import { ServerStock } from '../../../services/inventory/server-stock';
+import { PermissionService } from '../../../services/session/permission-service';
+import type { ChangeOutcome } from '../../../services/sync/send-change';
+import { errorText } from '../../../utils/error-text';
+import { shared } from '../../../utils/registry';
+import { tillMessages } from '../../cart/till-messages';
+import { confirm } from '../../shell/layers/confirm';
+import { ToastUtils } from '../../shell/messages/toast-utils';
+
+/** All that the server knows of a listed document; null after a failure was told. */
+export async function readDocument(type: DocumentType, row: JsonRecord): Promise<JsonRecord | null> {
+  const kind = documentKinds[type];
+  try {
+    const detail = await shared(InventoryService).detail(kind.detail, kind.key === 'id' ? idOf(row) : facts(kind, row).number);
+    return Object.keys(detail).length ? detail : row;
+  } catch (error) {
+    ToastUtils.error(errorText(error) || '获取详情失败');
+    return null;
+  }
+}
+
+/** Whoever lacks the right is told which. */
+export function may(module: string, action: string, name: TextKey): boolean {
+  const isAllowed = shared(PermissionService).hasPosPermission(module, action);
+  if (!isAllowed) tillMessages.noPermission(name);
+  return isAllowed;
+}
+
+/** Of an approved document nobody changes anything; it says so. */
+export function isOpen(type: DocumentType, row: JsonRecord, what: 'edit' | 'delete'): boolean {
+  const kind = documentKinds[type];
+  if (statusOf(kind, row) !== 'approved') return true;
+  ToastUtils.warning(approvedText(kind, what));
+  return false;
+}
+
+/** Asks first. `question`: what follows from it. */
+export async function approve(type: DocumentType, row: JsonRecord, question: string, reload: () => unknown): Promise<void> {
+  if (!(await confirm({ title: '确认审核', content: question, yes: '确认审核' }))) return;
+  const outcome = await approveDocument(crypto.randomUUID(), type, storedOf(type, row));
+  if (outcome.state === 'done') shared(ServerStock).moved();
+  settle(outcome, '审核成功', '审核失败', reload);
+}
+
+export async function remove(type: DocumentType, row: JsonRecord, reload: () => unknown): Promise<void> {
+  if (!isOpen(type, row, 'delete')) return;
+  const { number } = storedOf(type, row);
+  const content = `确定要删除${documentKinds[type].short} "${number}" 吗？\n删除后无法恢复！`;
+  if (await confirm({ title: '确认删除', content, yes: '删除', danger: true })) settle(await deleteDocument(crypto.randomUUID(), type, storedOf(type, row)), '删除成功', '删除失败', reload);
+}
+
+const storedOf = (type: DocumentType, row: JsonRecord): { id: number; number: string } => ({ id: idOf(row)!, number: facts(documentKinds[type], row).number });
+
+function settle(outcome: ChangeOutcome, done: string, failed: string, reload: () => unknown): void {
+  void reload();
+  if (outcome.state === 'done') ToastUtils.success(done);
+  else ToastUtils[outcome.state === 'refused' ? 'error' : 'warning'](outcome.message || failed);
+}

@@ -1,0 +1,276 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { database } from '../../../database/database-helper';
+import { S } from '../../../l10n/localization-service';
+import type { JsonRecord } from '../../../models/read-json';
+import type { Product } from '../../../models/product';
+import { approveDocument, saveDocument } from '../../../services/inventory/document-changes';
+import { approvedText, type DocumentKind, documentKinds, type DocumentLine, type DocumentType, facts, idOf, linesOf, statusOf } from '../../../services/inventory/document-kinds';
+import { InventoryService } from '../../../services/inventory/inventory-service';
+import { ServerStock } from '../../../services/inventory/server-stock';
+import { getProductByBarcode } from '../../../services/products/product-lookups';
+import { tell } from '../../../services/shell/notices';
+import { debugLog } from '../../../utils/debug-logger';
+import { errorText } from '../../../utils/error-text';
+import { shared } from '../../../utils/registry';
+import { ToastUtils } from '../../shell/messages/toast-utils';
+import { type PickedProduct, selectProducts } from '../product-select-dialog';
+
+/** A line as it is written: figures stand as they were typed. */
+export interface FormLine {
+  productId: number | null;
+  name: string;
+  barcode: string;
+  code: string;
+  unit: string;
+  quantity: string;
+  /** Of one unit, in yuan. */
+  price: string;
+  /** Of a stocktake: what the books say; of a loss: what lies there; of a return: what was once bought. */
+  formerQuantity: number;
+  /** Goods that the shop has not sold yet. */
+  isNew: boolean;
+}
+
+/** Tells the lines of one form apart. */
+type Keyed<Line> = Line & { key: number };
+
+/** What one kind of document makes of the form that all of them share. */
+export interface FormRule<Head extends object, Line extends FormLine> {
+  type: DocumentType;
+  /** What stands around the lines; null for a new document. */
+  head(record: JsonRecord | null): Head;
+  ofStored(line: DocumentLine, record: JsonRecord): Line;
+  ofProduct(product: Product, code: string): Line;
+  ofPicked(product: PickedProduct): Line;
+  /** A code that nobody sells here: what it becomes, or null after its fate was told. */
+  ofUnknown(code: string): Promise<Line | null> | Line | null;
+  /** Why a code that has its line already doesn't count once more; it does when absent. */
+  again?: string;
+  /** Title of the picker. */
+  picking: string;
+  /** Why it cannot be saved as it stands; numbers are looked at by the form. */
+  fault(form: DocumentForm<Head, Line>): string | null;
+  /** What an empty quantity means; null where one has to be there. */
+  emptyQuantity: number | null;
+  body(form: DocumentForm<Head, Line>): JsonRecord;
+  /** What this till needs once it has happened. */
+  here?(form: DocumentForm<Head, Line>): JsonRecord;
+  /** Before anything is sent: what else the server has to know. Throws what people read. */
+  prepare?(form: DocumentForm<Head, Line>): Promise<void>;
+  /** Where its saving approves nothing, though the form says so. */
+  isApprovedAfterwards?(form: DocumentForm<Head, Line>): boolean;
+}
+
+/** How a number first stands in a field: as it is, without the tails of binary fractions. */
+export const figureText = (value: number): string => String(Math.round(value * 1e6) / 1e6);
+
+export const storedLine = ({ productId, name, barcode, code, unit, quantity, price, formerQuantity }: DocumentLine): FormLine => ({
+  productId, name, barcode, code, unit, quantity: figureText(quantity), price: figureText(price), formerQuantity, isNew: false,
+});
+
+/** One of it. */
+export const productLine = ({ id, name, pluCode, unit, stock }: Product, barcode: string, price: number): FormLine => ({
+  productId: id, name, barcode, code: pluCode ?? '', unit: unit || '件', quantity: '1', price: figureText(price), formerQuantity: stock, isNew: false,
+});
+
+export const pickedLine = ({ productId, name, barcode, code, unit, stock }: PickedProduct, price: number): FormLine => ({
+  productId, name, barcode, code, unit, quantity: '1', price: figureText(price), formerQuantity: stock, isNew: false,
+});
+
+/** What was typed, as a number; NaN where it is none. Some figures may be below zero. */
+export const figure = (text: string): number => (/^\s*-?(\d+\.?\d*|\.\d+)\s*$/.test(text) ? Number(text) : NaN);
+
+/** For sums and amounts beside a field in which somebody is typing. */
+export const soFar = (text: string): number => figure(text) || 0;
+
+/**
+ * A document while it is written. Codes are taken one after another, whoever sends them; nothing is saved before a
+ * stored document has come; and once at a time.
+ */
+export class DocumentForm<Head extends object, Line extends FormLine> {
+  head: Head;
+  lines: readonly Keyed<Line>[] = [];
+  /** While a stored document is on its way, or this one is saved. */
+  isBusy = false;
+  error: unknown = null;
+  private readonly kind: DocumentKind;
+  private codes: Promise<void> = Promise.resolve();
+  private lastKey = 0;
+  private isClosed = false;
+
+  constructor(
+    readonly rule: FormRule<Head, Line>,
+    /** As the list shows it; null for a new one. */
+    private readonly record: JsonRecord | null,
+    private readonly events: { onSaved: () => unknown; close: () => void },
+  ) {
+    this.kind = documentKinds[rule.type];
+    this.head = rule.head(null);
+    makeAutoObservable<this, 'kind' | 'codes' | 'lastKey' | 'isClosed' | 'record' | 'events'>(
+      this,
+      { head: observableRef, lines: observableRef, error: observableRef, kind: false, codes: false, lastKey: false, isClosed: false, record: false, events: false, rule: false },
+      { deep: false, autoBind: true },
+    );
+    if (record) void this.load();
+  }
+
+  get isNew(): boolean {
+    return !this.record;
+  }
+
+  /** Its id at the server, for the body of a change. */
+  get id(): number | null {
+    return this.record && idOf(this.record);
+  }
+
+  get quantity(): number {
+    return this.lines.reduce((sum, { quantity }) => sum + soFar(quantity), 0);
+  }
+
+  get amount(): number {
+    return this.lines.reduce((sum, { quantity, price }) => sum + soFar(quantity) * soFar(price), 0);
+  }
+
+  async load(): Promise<void> {
+    const { key, detail } = this.kind;
+    this.isBusy = true;
+    this.error = null;
+    try {
+      const record = await shared(InventoryService).detail(detail, key === 'id' ? this.id : facts(this.kind, this.record!).number);
+      if (statusOf(this.kind, record) === 'approved') return this.refuse(approvedText(this.kind, 'edit'));
+      runInAction(() => {
+        this.head = this.rule.head(record);
+        this.lines = linesOf(this.kind, record).map((line) => this.keyed(this.rule.ofStored(line, record)));
+      });
+    } catch (error) {
+      runInAction(() => (this.error = error));
+    } finally {
+      runInAction(() => (this.isBusy = false));
+    }
+  }
+
+  set(changes: Partial<Head>): void {
+    this.head = { ...this.head, ...changes };
+  }
+
+  setLine(key: number, changes: Partial<Line>): void {
+    this.lines = this.lines.map((line) => (line.key === key ? { ...line, ...changes } : line));
+  }
+
+  remove(key: number): void {
+    this.lines = this.lines.filter((line) => line.key !== key);
+  }
+
+  /** In the place of all that stood there. */
+  replaceLines(lines: readonly Line[]): void {
+    this.lines = lines.map(this.keyed);
+  }
+
+  add(...lines: readonly Line[]): void {
+    this.lines = [...this.lines, ...lines.map(this.keyed)];
+  }
+
+  /** Two quick scans never look a product up side by side, which would give it two lines. */
+  takeCode(code: string): Promise<void> {
+    this.codes = this.codes.then(() => this.readCode(code)).catch((error: unknown) => {
+      debugLog(`扫码查询商品失败: ${errorText(error)}`);
+      ToastUtils.error(S('inventory.query_failed'));
+    });
+    return this.codes;
+  }
+
+  async pick(): Promise<void> {
+    const picked = await selectProducts({ title: this.rule.picking, chosen: this.lines.flatMap(({ productId }) => productId ?? []) });
+    const known = new Set(this.lines.map(({ productId }) => productId));
+    this.add(...(picked ?? []).filter(({ productId }) => !known.has(productId)).map(this.rule.ofPicked));
+  }
+
+  async save(): Promise<void> {
+    if (this.isBusy || this.error !== null) return;
+    const fault = this.rule.fault(this) ?? this.unreadable();
+    if (fault !== null) return ToastUtils.error(fault);
+    this.isBusy = true;
+    try {
+      await this.send();
+    } catch (error) {
+      this.say(errorText(error) || '操作失败', 'error');
+    } finally {
+      runInAction(() => (this.isBusy = false));
+    }
+  }
+
+  open(): void {
+    this.isClosed = false;
+  }
+
+  /** A save that is under way goes on, and tells how it ended. */
+  dispose(): void {
+    this.isClosed = true;
+  }
+
+  private async send(): Promise<void> {
+    const { type } = this.rule;
+    await this.rule.prepare?.(this);
+    await shared(ServerStock).hearFirst(this.lines.flatMap(({ productId }) => productId ?? []), type === 'inventory_check');
+    const body = this.rule.body(this);
+    const stored = this.record && { id: this.id!, number: facts(this.kind, this.record).number };
+    const outcome = await saveDocument(crypto.randomUUID(), type, stored, body, this.rule.here?.(this));
+    if (outcome.state !== 'done') {
+      if (outcome.state === 'refused') return this.say(outcome.message || '操作失败', 'error');
+      // Nobody knows yet; it is followed, and told when it is known.
+      return this.end(outcome.message, 'warning');
+    }
+    if (this.rule.isApprovedAfterwards?.(this)) await this.approve(outcome.data);
+    else if (statusOf(this.kind, body) === 'approved') shared(ServerStock).moved();
+    this.end(this.isNew ? '添加成功' : '更新成功', 'success');
+  }
+
+  private async approve(saved: JsonRecord): Promise<void> {
+    const id = idOf(saved) ?? this.id;
+    const outcome = id === null ? null : await approveDocument(crypto.randomUUID(), this.rule.type, { id, number: facts(this.kind, saved).number });
+    if (outcome?.state === 'done') shared(ServerStock).moved();
+    else tell(S('inventory.saved_unapproved', { name: this.kind.short, why: outcome?.message ?? '' }), { kind: 'warning' });
+  }
+
+  private end(message: string, kind: 'success' | 'warning'): void {
+    if (!this.isClosed) this.events.close();
+    this.events.onSaved();
+    this.say(message, kind);
+  }
+
+  /** Where the form is gone, its name goes with the message. */
+  private say(message: string, kind: 'success' | 'warning' | 'error'): void {
+    if (this.isClosed) tell(`${this.kind.name}: ${message}`, { kind });
+    else ToastUtils[kind](message);
+  }
+
+  private refuse(message: string): void {
+    ToastUtils.warning(message);
+    this.events.close();
+  }
+
+  private unreadable(): string | null {
+    const isWrong = ({ quantity, price }: Line): boolean => (quantity.trim() ? Number.isNaN(figure(quantity)) : this.rule.emptyQuantity === null) || (price.trim() !== '' && Number.isNaN(figure(price)));
+    const line = this.lines.find(isWrong);
+    return line ? S('inventory.line_unreadable', { name: line.name || line.barcode }) : null;
+  }
+
+  private async readCode(code: string): Promise<void> {
+    const byCode = this.lines.find(({ barcode }) => barcode === code);
+    const product = byCode ? null : await getProductByBarcode(code);
+    const line = byCode ?? (product && this.lines.find(({ productId }) => productId === database().currentId('products', product.id!)));
+    if (line) return this.countAgain(line);
+    const added = product ? this.rule.ofProduct(product, code) : await this.rule.ofUnknown(code);
+    if (added) this.add(added);
+  }
+
+  private countAgain({ key, quantity }: Keyed<Line>): void {
+    if (this.rule.again) return ToastUtils.info(this.rule.again);
+    this.setLine(key, { quantity: String(soFar(quantity) + 1) } as Partial<Line>);
+    ToastUtils.success(S('inventory.quantity_plus_one'));
+  }
+
+  private keyed(line: Line): Keyed<Line> {
+    return { ...line, key: ++this.lastKey };
+  }
+}

@@ -1,0 +1,77 @@
+import { observer } from 'mobx-react-lite';
+import type { JsonRecord } from '../../../models/read-json';
+import { DocumentFrame } from '../../kit/document-frame';
+import { TextField } from '../../kit/fields';
+import { type LineColumn, LineField, LineTable } from '../../kit/line-table';
+import { TouchButton } from '../../kit/touch-button';
+import { PlusIcon, WarningIcon } from '../../shell/icons';
+import { ask, type DialogProps } from '../../shell/layers/navigator';
+import { type DocumentForm, figure, figureText, type FormLine, soFar } from '../documents/document-form';
+import { ApprovalField, DayField, HeadRow, LinesHead, SaidField } from '../documents/document-head';
+import { useDocumentForm } from '../documents/use-document-form';
+import { type LossHead, lossRule, operatorName } from './loss-form';
+
+interface LossProps {
+  /** As the list shows it; null for a new one. */
+  record: JsonRecord | null;
+  onSaved: () => unknown;
+}
+
+export const editLoss = (props: LossProps): Promise<void> => ask(InventoryLossDialog, props);
+
+type Form = DocumentForm<LossHead, FormLine>;
+
+const columnsOf = (form: Form): readonly LineColumn<Form['lines'][number]>[] => [
+  { key: 'barcode', title: '条码', width: '140px', cell: ({ barcode }) => barcode || '-' },
+  { key: 'name', title: '商品名称', width: '1fr', cell: ({ name }) => name || '-' },
+  { key: 'unit', title: '单位', width: '56px', cell: ({ unit }) => unit },
+  { key: 'stock', title: '库存数量', width: '84px', align: 'end', cell: ({ formerQuantity }) => figureText(formerQuantity) },
+  {
+    key: 'quantity', title: '报损数量', width: '92px', align: 'end',
+    cell: ({ key, quantity }) => <LineField isFigure label="报损数量" value={quantity} isWrong={quantity.trim() !== '' && Number.isNaN(figure(quantity))} onChange={(text) => form.setLine(key, { quantity: text })} />,
+  },
+  { key: 'price', title: '单价', width: '84px', align: 'end', cell: ({ price }) => `¥${soFar(price).toFixed(2)}` },
+  { key: 'amount', title: '报损金额', width: '100px', align: 'end', cell: ({ quantity, price }) => <b style={{ color: 'var(--danger)' }}>¥{(soFar(quantity) * soFar(price)).toFixed(2)}</b> },
+];
+
+const InventoryLossDialog = observer(function InventoryLossDialog({ record, onSaved, close }: LossProps & DialogProps<void>) {
+  const form = useDocumentForm(lossRule, record, { onSaved, close });
+  const { head, lines, set } = form;
+  return (
+    <DocumentFrame title={record ? '编辑库存报损' : '新增库存报损'} icon={<WarningIcon />} isBusy={form.isBusy} error={form.error} onRetry={form.load} onSave={form.save} onClose={close} onCode={form.takeCode}>
+      <HeadRow>
+        <DayField label="报损日期 *" day={head.date} onChange={(date) => set({ date })} />
+        <SaidField label="操作员">{operatorName()}</SaidField>
+        <ApprovalField status={head.status} onChange={(status) => set({ status })} />
+      </HeadRow>
+      <LinesHead title="报损商品">
+        <TouchButton kind="soft" size="small" icon={<PlusIcon size={20} />} onClick={form.pick}>
+          选择商品
+        </TouchButton>
+      </LinesHead>
+      <LineTable
+        lines={lines}
+        keyOf={({ key }) => key}
+        empty="请选择需要报损的商品"
+        onRemove={({ key }) => form.remove(key)}
+        onCode={form.takeCode}
+        onPick={form.pick}
+        columns={columnsOf(form)}
+        totals={
+          <>
+            <span>
+              报损数量：<b>{figureText(form.quantity)} 件</b>
+            </span>
+            <span>
+              报损金额：<b style={{ color: 'var(--danger)' }}>¥{form.amount.toFixed(2)}</b>
+            </span>
+          </>
+        }
+      />
+      <HeadRow>
+        <TextField isRequired label="报损原因" placeholder="请输入报损原因" value={head.reason} onChange={(reason) => set({ reason })} />
+        <TextField label="备注说明" placeholder="请输入备注" value={head.remark} onChange={(remark) => set({ remark })} />
+      </HeadRow>
+    </DocumentFrame>
+  );
+});

@@ -1,0 +1,62 @@
+import { integer, type JsonRecord, text } from '../../../models/read-json';
+import { AuthService } from '../../../services/session/auth-service';
+import { localDateText } from '../../../utils/local-time';
+import { shared } from '../../../utils/registry';
+import { ToastUtils } from '../../shell/messages/toast-utils';
+import { figure, type FormLine, type FormRule, pickedLine, productLine, soFar, storedLine } from '../documents/document-form';
+
+export interface LossHead {
+  date: string;
+  reason: string;
+  remark: string;
+  status: string;
+  operatorId: number | null;
+}
+
+/** Whoever is at the till writes it. */
+const operator = (): number => integer(shared(AuthService).currentEmployeeId) ?? 1001;
+
+export const operatorName = (): string => shared(AuthService).currentEmployeeName ?? '操作员';
+
+/** Goods that can't be sold any more. */
+export const lossRule: FormRule<LossHead, FormLine> = {
+  type: 'inventory_loss',
+  head: (record) => ({
+    date: dayOf(record?.loss_date),
+    reason: text(record?.loss_reason) ?? '',
+    remark: text(record?.remark) ?? '',
+    status: text(record?.audit_status) || 'draft',
+    operatorId: record ? integer(record.operator_id) : operator(),
+  }),
+  ofStored: storedLine,
+  ofProduct: (product, code) => productLine(product, code, product.price),
+  ofPicked: (product) => pickedLine(product, product.retailPrice),
+  ofUnknown() {
+    ToastUtils.error('商品不存在，报损只能选择已有商品');
+    return null;
+  },
+  picking: '选择报损商品',
+  emptyQuantity: 0,
+  fault({ lines, head }) {
+    if (!lines.length) return '请添加报损商品';
+    return head.reason.trim() ? null : '请填写报损原因';
+  },
+  body: ({ id, head, lines }): JsonRecord => ({
+    ...(id !== null && { id }),
+    loss_date: head.date,
+    loss_reason: head.reason,
+    operator_id: head.operatorId,
+    audit_status: head.status,
+    remark: head.remark,
+    products: lines.map(({ productId, name, barcode, quantity, price }) => ({
+      product_id: productId,
+      product_name: name,
+      product_code: barcode,
+      loss_quantity: soFar(quantity),
+      retail_price: figure(price) || 0,
+    })),
+  }),
+};
+
+/** Today where nothing readable stands. */
+export const dayOf = (value: unknown): string => /^\d{4}-\d\d-\d\d/.exec(text(value) ?? '')?.[0] ?? localDateText();

@@ -1,0 +1,59 @@
+import { S } from '../../l10n/localization-service';
+import type { BarcodeScaleConfig } from '../../models/label-scale';
+import { isMisread, scaleBrandOf, scaleBrands } from '../../services/label-scales/scale-brands';
+import { Dropdown } from '../kit/dropdown';
+import { Field, TextField } from '../kit/fields';
+import { allowSystemKeyboard } from '../shell/keys/system-keyboard-gate';
+import styles from './label-scales.module.css';
+
+interface ScaleFieldsProps {
+  scale: BarcodeScaleConfig;
+  onChange: (changes: Partial<BarcodeScaleConfig>) => void;
+}
+
+const brandChoices = scaleBrands.map(({ label }) => ({ value: label, label }));
+
+/** As stored: without the blanks that somebody typed around it. */
+export const trimmed = (scale: BarcodeScaleConfig): BarcodeScaleConfig =>
+  Object.fromEntries(Object.entries(scale).map(([name, value]) => [name, typeof value === 'string' ? value.trim() : (value as unknown)])) as unknown as BarcodeScaleConfig;
+
+/** What a scale is called, what its labels say, and where it is. */
+export function ScaleFields({ scale, onChange }: ScaleFieldsProps) {
+  const { name, brand, barcodeFormat, prefixCode, port } = scale;
+  const chooseBrand = (label: string): void => {
+    const { formats, defaultPort } = scaleBrandOf(label);
+    onChange({ brand: label, barcodeFormat: formats[0]!, port: String(defaultPort) });
+  };
+  return (
+    <>
+      <TextField label={S('settings.barcode_scale_device_name')} value={name} onChange={(text) => onChange({ name: text })} />
+      <Field label={S('settings.barcode_scale_brand')}>
+        <Dropdown label={S('settings.barcode_scale_brand')} choices={brandChoices} value={brand} onChange={chooseBrand} />
+      </Field>
+      <Field label={S('settings.barcode_scale_format')}>
+        <Dropdown
+          label={S('settings.barcode_scale_format')}
+          choices={scaleBrandOf(brand).formats.map((format) => ({ value: format, label: format }))}
+          value={barcodeFormat}
+          onChange={(format) => onChange({ barcodeFormat: format })}
+        />
+      </Field>
+      <div className={styles.pair}>
+        <TextField isFigure inputRef={allowSystemKeyboard} label={S('settings.barcode_scale_prefix')} value={prefixCode} onChange={(text) => onChange({ prefixCode: text })} />
+        <TextField isFigure inputRef={allowSystemKeyboard} label={S('settings.barcode_scale_port')} value={port} onChange={(text) => onChange({ port: text })} />
+      </div>
+      {isMisread(scale) && (
+        <p className={styles.fault} role="alert">
+          {S('label_scales.misread')}
+        </p>
+      )}
+      <Field label={S('settings.barcode_scale_ip')}>
+        <div className={styles.address} ref={allowSystemKeyboard}>
+          {(['ip1', 'ip2', 'ip3', 'ip4'] as const).map((part, place) => (
+            <input key={part} aria-label={`${S('settings.barcode_scale_ip')} ${place + 1}`} autoComplete="off" value={scale[part]} onChange={({ target }) => onChange({ [part]: target.value })} />
+          ))}
+        </div>
+      </Field>
+    </>
+  );
+}

@@ -1,0 +1,64 @@
+import { join } from 'node:path';
+import { expect, onTestFinished } from 'vitest';
+import { DemoLabelPrinter, readLabel } from '../demo/devices/label-printer';
+import { connectPrinter } from '../demo/devices/printer';
+import { connectScale, DemoScale } from '../demo/devices/scale';
+import { PreferencesHost } from '../host/preferences';
+import { browserTest, logIn, openTill, scanCode } from './browser';
+import { openMachinePage } from './machine-page';
+import { readCodes } from './read-codes';
+import { temporaryFolder } from './till';
+
+browserTest('loose goods are weighed, labelled, and sold by their label', async () => {
+  const data = temporaryFolder();
+  const preferences = new PreferencesHost(join(data, 'preferences.json'));
+  const printer = new DemoLabelPrinter();
+  const scale = new DemoScale();
+  for (const device of [printer, scale]) {
+    await device.plugIn();
+    onTestFinished(() => device.unplug());
+  }
+  await connectPrinter(printer, preferences, 'label');
+  await connectScale(scale, preferences);
+  await preferences.write({ auto_print_label: { type: 'bool', value: true } });
+
+  const { page } = await openTill({ data });
+  await logIn(page);
+  scale.load = 1.25;
+  await page.getByText('1.250').first().waitFor();
+  await page.getByRole('button', { name: '新鲜水果' }).click();
+  await page.locator('[data-product]', { hasText: '草莓' }).click();
+  const lines = page.locator('ol li', { hasText: '草莓' });
+  await lines.waitFor();
+
+  await expect.poll(() => printer.labels.length).toBe(1);
+  const [code = ''] = await readCodes(printer.labels[0]!);
+  expect(code).toMatch(/^EAN13 22/);
+  await scanCode(page, code.slice('EAN13 '.length));
+  await expect.poll(() => lines.count()).toBe(2);
+  const amounts = (await lines.allInnerTexts()).map((line) => /\d+\.\d\d(?=\s*$)/.exec(line)?.[0]);
+  expect(amounts[0]).toBe(amounts[1]);
+  // The label that was scanned gets no other one.
+  expect(printer.labels).toHaveLength(1);
+});
+
+browserTest('a label can be read in every language of printers, however it lies on the roll', async () => {
+  const page = await openMachinePage();
+  const print = async (settings: object, rotation: number) =>
+    readLabel(Uint8Array.from(await page.evaluate(async ([settings, rotation]) => (await (await (await window.machine).labels()).labelApples(settings, rotation)).job, [settings, rotation] as const)));
+  for (const [settings, rotation] of [
+    [{ labelBrandId: 'tsc' }, 0],
+    [{ labelBrandId: 'tsc' }, 90],
+    [{ labelBrandId: 'tsc' }, 180],
+    [{ labelBrandId: 'zebra' }, 180],
+    [{ labelBrandId: 'zebra_mobile' }, 270],
+    [{ commandSet: 'epl' }, 90],
+    [{ labelBrandId: 'niimbot' }, 0],
+  ] as const) {
+    const label = await print(settings, rotation);
+    expect([rotation, label.width, label.height]).toEqual(rotation % 180 ? [rotation, 240, 320] : [rotation, 320, 240]);
+    expect(await readCodes(label)).toEqual(['EAN13 2200123012258']);
+  }
+  // Only pictures can be moved on the roll: two millimetres to the right, one up.
+  expect(await print({ labelBrandId: 'niimbot', offsetRight: 2, offsetDown: -1 }, 0)).toMatchObject({ width: 336, height: 232 });
+});
