@@ -38,24 +38,35 @@ export async function openWithSystem(target: string): Promise<void> {
  * A window of the till's own, without the browser's bars; where there is no Chromium, a page in the usual browser. It
  * begins with a file that leads to the till: the till's address opens it, and other users can read a command's words.
  */
-export async function openWindow(door: string, profile: string): Promise<ChildProcess | undefined> {
+export async function openWindow(door: string, profile: string, origin: string): Promise<ChildProcess | undefined> {
   if (!hasDesktop()) return undefined;
   const browser = findBrowser();
   if (!browser) {
     openWithSystem(door).catch((error: Error) => console.log(`⚠️ open ${door} in a browser: ${error.message}`));
     return undefined;
   }
-  await withoutTools(profile);
+  await prepareProfile(profile, origin);
   const args = [`--app=${pathToFileURL(door).href}`, `--user-data-dir=${profile}`, ...(process.getuid?.() === 0 ? asRoot : []), ...asTill];
   return spawn(browser, args, { stdio: 'ignore' }).on('error', ({ message }) => console.log(`⚠️ open ${door} in a browser: ${message}`));
 }
 
-/** The browser's tools for programmers would open the till's data to whoever stands before it. */
-async function withoutTools(profile: string): Promise<void> {
-  const path = join(profile, 'Default/Preferences');
+interface BrowserPreferences {
+  devtools?: object;
+  profile?: { content_settings?: { exceptions?: object } };
+}
+
+/**
+ * The browser's tools for programmers would open the till's data to whoever stands before it. And the till may put the
+ * customer's window on a second screen, and fill that, without a question that nobody at a counter could answer.
+ */
+async function prepareProfile(folder: string, origin: string): Promise<void> {
+  const path = join(folder, 'Default/Preferences');
+  const allowed = { [`${origin},*`]: { last_modified: '0', setting: 1 } };
   try {
-    const preferences = JSON.parse(await readFile(path, 'utf8').catch(absent('{}'))) as { devtools?: object };
-    await replaceFile(path, JSON.stringify({ ...preferences, devtools: { ...preferences.devtools, availability: 2 } }), 0o600);
+    const { devtools, profile, ...others } = JSON.parse(await readFile(path, 'utf8').catch(absent('{}'))) as BrowserPreferences;
+    const exceptions = { ...profile?.content_settings?.exceptions, window_placement: allowed, automatic_fullscreen: allowed };
+    const preferences = { ...others, devtools: { ...devtools, availability: 2 }, profile: { ...profile, content_settings: { ...profile?.content_settings, exceptions } } };
+    await replaceFile(path, JSON.stringify(preferences), 0o600);
   } catch (error) {
     console.log(`⚠️ the window keeps the browser's tools: ${String(error)}`);
   }

@@ -69,8 +69,8 @@ test('a lasting line tells each message in order, the first ones too, and how it
   await lines.send(socket, '零售价');
   await lines.send(socket, 'end');
   await expect.poll(() => told).toEqual([
-    ['webSocket.message', { socket, text: 'welcome' }],
-    ['webSocket.message', { socket, text: '零售价!' }],
+    ['webSocket.message', { socket, texts: ['welcome'] }],
+    ['webSocket.message', { socket, texts: ['零售价!'] }],
     ['webSocket.end', { socket, code: 4000, reason: '' }],
   ]);
   await expect(lines.send(socket, '?')).rejects.toMatchObject({ code: 'CONNECTION' });

@@ -95,7 +95,7 @@ async function start(): Promise<void> {
   await replaceFile(door, `<!doctype html><script>location.replace(${JSON.stringify(address)})</script>`, 0o600);
   console.log(`ready ${address}`);
   if (TILL_OPEN === '0') return;
-  const window = await openWindow(door, join(data, 'window'));
+  const window = await openWindow(door, join(data, 'window'), new URL(address).origin);
   running.push(() => window?.kill());
 }
 

@@ -8,6 +8,10 @@ type Tell = <Name extends 'webSocket.message' | 'webSocket.end'>(name: Name, eve
 /** How long the other side may take to say farewell. */
 const farewell = 2000;
 
+/** A page that hears thousands of events in a row draws nothing meanwhile: it is told so many texts at once, and then has so many milliseconds. */
+const portion = 50;
+const pause = 10;
+
 export class WebSocketHost implements WebSocketPlatform {
   private readonly sockets = new Map<number, WebSocket>();
   private lastSocket = 0;
@@ -22,7 +26,13 @@ export class WebSocketHost implements WebSocketPlatform {
     socket.on('error', ({ message }) => (reason = message));
     // What comes with the end of the handshake is told once the caller knows the number.
     const later = (work: () => void): void => void setImmediate(() => this.sockets.has(number) && work());
-    socket.on('message', (data, isBinary) => void (isBinary || later(() => this.tell('webSocket.message', { socket: number, text: String(data) }))));
+    const texts: string[] = [];
+    const tellTexts = (count = portion): void => {
+      if (!texts.length || !this.sockets.has(number)) return;
+      this.tell('webSocket.message', { socket: number, texts: texts.splice(0, count) });
+      if (texts.length) setTimeout(tellTexts, pause);
+    };
+    socket.on('message', (data, isBinary) => void (isBinary || (texts.push(String(data)) === 1 && later(tellTexts))));
     await new Promise<void>((resolve, reject) => {
       socket.once('open', resolve);
       socket.once('close', () => reject(new HostError(/timed out/.test(reason) ? 'CONNECT_TIMEOUT' : 'NO_CONNECTION', reason)));
@@ -32,6 +42,7 @@ export class WebSocketHost implements WebSocketPlatform {
     });
     socket.once('close', (code) =>
       later(() => {
+        tellTexts(texts.length);
         this.sockets.delete(number);
         this.tell('webSocket.end', { socket: number, code, reason });
       }),

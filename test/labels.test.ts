@@ -59,6 +59,13 @@ browserTest('a label can be read in every language of printers, however it lies 
     expect([rotation, label.width, label.height]).toEqual(rotation % 180 ? [rotation, 240, 320] : [rotation, 320, 240]);
     expect(await readCodes(label)).toEqual(['EAN13 2200123012258']);
   }
-  // Only pictures can be moved on the roll: two millimetres to the right, one up.
-  expect(await print({ labelBrandId: 'niimbot', offsetRight: 2, offsetDown: -1 }, 0)).toMatchObject({ width: 336, height: 232 });
+  const traceNo = '2200123012258012300001';
+  const traced = await page.evaluate(async (traceNo) => (await (await window.machine).labels()).labelTraced(traceNo), traceNo);
+  expect(await readCodes(readLabel(Uint8Array.from(traced)))).toEqual([`QRCode ${traceNo}`]);
+  // Two millimetres to the right and one up: a label keeps its size, a mere picture grows.
+  const moved = { offsetRight: 2, offsetDown: -1 };
+  expect(await print({ labelBrandId: 'niimbot', ...moved }, 0)).toMatchObject({ width: 336, height: 232 });
+  const [still, shifted] = [await print({}, 0), await print(moved, 0)];
+  expect(shifted.bytes.slice(12 * 40 + 2, 13 * 40)).toEqual(still.bytes.slice(20 * 40, 21 * 40 - 2));
+  expect(shifted).toMatchObject({ width: 320, height: 240 });
 });

@@ -1,6 +1,6 @@
-import { once } from 'node:events';
-import { type AddressInfo, createServer, type Server, type Socket } from 'node:net';
+import type { Socket } from 'node:net';
 import type { PreferencesPlatform } from '../../src/platform/preferences';
+import { NetworkDevice } from './network-device';
 
 /** Milliseconds between two readings. */
 const pace = 200;
@@ -8,46 +8,32 @@ const zeroKey = 0x5a;
 const tareKey = 0x54;
 
 /** A scale behind a converter in the network; what lies on it can be set. */
-export class DemoScale {
+export class DemoScale extends NetworkDevice {
   /** Kilograms. */
   load = 0;
   private tare = 0;
   private zeroAt = 0;
-  port = 0;
-  private server: Server | undefined;
-  private readonly lines = new Set<Socket>();
   private telling: ReturnType<typeof setInterval> | undefined;
 
   get weight(): number {
     return this.load - this.zeroAt - this.tare;
   }
 
-  async plugIn(): Promise<void> {
-    this.server = createServer((line) => this.listen(line));
-    this.server.listen(this.port, '127.0.0.1');
-    await once(this.server, 'listening');
-    this.port = (this.server.address() as AddressInfo).port;
+  override async plugIn(): Promise<void> {
+    await super.plugIn();
     this.telling = setInterval(() => this.tell(), pace);
   }
 
-  async unplug(): Promise<void> {
-    const { server } = this;
-    if (!server) return;
+  override unplug(): Promise<void> {
     clearInterval(this.telling);
-    this.server = undefined;
-    for (const line of this.lines) line.destroy();
-    server.close();
-    await once(server, 'close');
+    return super.unplug();
   }
 
-  private listen(line: Socket): void {
-    this.lines.add(line);
+  protected listen(line: Socket): void {
     line.on('data', (command) => {
       if (command.includes(zeroKey)) [this.zeroAt, this.tare] = [this.load, 0];
       else if (command.includes(tareKey)) this.tare = this.load - this.zeroAt;
     });
-    line.on('error', () => undefined);
-    line.on('close', () => this.lines.delete(line));
   }
 
   /** Grams in six digits, the way many scales of the trade say it. */

@@ -191,7 +191,7 @@ const pay = (records: ShopRecords, field: 'inbound_id' | 'order_id'): Route => (
   },
 });
 
-const saveParty: Route = {
+const saveSupplier: Route = {
   answer({ shop, body: { id, ...fields } }) {
     const known = present(id) ? shop.records('suppliers').get(id) : undefined;
     if (present(id) && !known) return { success: false, message: '供应商不存在' };
@@ -200,20 +200,22 @@ const saveParty: Route = {
   },
 };
 
+const deleteSupplier: Route = {
+  answer({ shop, body }) {
+    const known = shop.records('suppliers').get(body.id);
+    if (!known) return { success: false, message: '供应商不存在' };
+    shop.records('suppliers').remove(known);
+    return { success: true, message: '供应商已删除' };
+  },
+};
+
 /** Stocktakes, losses, purchases and the back office's wholesale: documents that only this server keeps. */
 export const inventoryRoutes: Routes = {
   ...Object.assign({}, ...documents.map(documentRoutes)),
 
   [`GET ${api} getSuppliers`]: { answer: ({ shop, query }) => listed(shop.records('suppliers').all(), query, ['supplier_name', 'contact_person', 'phone']) },
-  [`POST ${api} saveSupplier`]: saveParty,
-  [`POST ${api} deleteSupplier`]: {
-    answer({ shop, body }) {
-      const known = shop.records('suppliers').get(body.id);
-      if (!known) return { success: false, message: '供应商不存在' };
-      shop.records('suppliers').remove(known);
-      return { success: true, message: '供应商已删除' };
-    },
-  },
+  [`POST ${api} saveSupplier`]: saveSupplier,
+  [`POST ${api} deleteSupplier`]: deleteSupplier,
   [`GET ${api} getSupplierHistoryPrices`]: {
     answer({ shop, query }) {
       const prices = new Map<unknown, unknown>();

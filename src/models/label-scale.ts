@@ -1,4 +1,4 @@
-import { type JsonRecord, text } from './read-json';
+import { integer, type JsonRecord, text } from './read-json';
 
 /** A label-printing scale in the shop's network, as its settings hold it. */
 export interface BarcodeScaleConfig {
@@ -45,7 +45,7 @@ export interface BarcodeScaleDevice extends Pick<BarcodeScaleConfig, 'id' | 'nam
 }
 
 /** Numbers above zero, also where they came as texts. */
-const idsOf = (value: unknown): number[] => (Array.isArray(value) ? value.map((id) => (Number.isInteger(id) ? (id as number) : /^\d+$/.test(String(id)) && typeof id === 'string' ? Number(id) : 0)).filter((id) => id > 0) : []);
+const idsOf = (value: unknown): number[] => (Array.isArray(value) ? value.map((id) => integer(id) ?? 0).filter((id) => id > 0) : []);
 
 export const newRecordId = (): string => String(Date.now());
 
@@ -63,6 +63,9 @@ export const BarcodeScaleConfig = {
   toJson: ({ id, name, brand, barcodeFormat, prefixCode, ip1, ip2, ip3, ip4, port, syncCategoryIds, syncProductIds }: BarcodeScaleConfig): Record<string, unknown> => ({
     id, name, brand, barcodeFormat, prefixCode, ip1, ip2, ip3, ip4, port, syncCategoryIds, syncProductIds,
   }),
+
+  /** Without the blanks that somebody typed around what counts. */
+  trimmed: (scale: BarcodeScaleConfig): BarcodeScaleConfig => ({ ...scale, ...(Object.fromEntries(textFields.map((name) => [name, scale[name].trim()])) as Record<TextField, string>) }),
 
   fullIp: ({ ip1, ip2, ip3, ip4 }: Pick<BarcodeScaleConfig, 'ip1' | 'ip2' | 'ip3' | 'ip4'>): string => [ip1, ip2, ip3, ip4].join('.'),
 

@@ -1,6 +1,7 @@
+/** What has come since the last event, the oldest first. */
 export interface WebSocketMessage {
   socket: number;
-  text: string;
+  texts: readonly string[];
 }
 
 /** The other side has ended the connection, or it broke. */

@@ -30,7 +30,7 @@ async function followedWithin(): Promise<number> {
   for (const { barcode, product_name: name } of goods.slice(30)) {
     const seen = display.evaluate(`new Promise((resolve) => {
       const watch = new MutationObserver(() => {
-        if (!document.querySelector('main').innerText.includes(${JSON.stringify(name)})) return;
+        if (!document.querySelector('main').textContent.includes(${JSON.stringify(name)})) return;
         watch.disconnect();
         requestAnimationFrame(() => setTimeout(() => resolve(performance.timeOrigin + performance.now())));
       });

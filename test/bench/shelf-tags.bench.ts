@@ -5,7 +5,7 @@ import type { StoredPreference } from '../../src/platform/preferences';
 import { measure } from '../measure';
 import { barcode, openLargeShop } from './large-shop';
 
-const count = 20;
+const count = 300;
 
 /** The longest frame while the tags of one product are printed, every one on a picture of its own. */
 async function printTags(): Promise<number> {
@@ -25,10 +25,9 @@ async function printTags(): Promise<number> {
   await page.waitForTimeout(1000);
   await page.evaluate('window.stop = watchFrames()');
   await page.getByRole('button', { name: `开始打印 (${count})` }).click();
-  await page.getByText(`成功打印 ${count} 张货架签`).waitFor({ timeout: 110_000 });
-  const longest = Number(await page.evaluate('stop()'));
-  if (printer.labels.length !== count) throw new Error(`${printer.labels.length} tags came out`);
-  return longest;
+  // Whoever looked for words on the page would slow it down.
+  while (printer.labels.length < count) await new Promise((resolve) => setTimeout(resolve, 500));
+  return Number(await page.evaluate('stop()'));
 }
 
 measure('the longest frame while 300 shelf tags are printed, the processor slowed six times', '50 ms', printTags);

@@ -1,5 +1,7 @@
 import { PrinterConfigModel } from '../../src/models/printer-config-model';
 import { Product } from '../../src/models/product';
+import { packFields } from '../../src/services/labels/label-data';
+import { LabelPrintHelper } from '../../src/services/labels/label-print-helper';
 import { labelSoldGoods } from '../../src/services/labels/label-sold-goods';
 import { LabelTemplateService } from '../../src/services/labels/label-template-service';
 import { ESCPOSReceiptPrinter } from '../../src/services/printing/escpos-receipt-printer';
@@ -7,11 +9,21 @@ import { PrinterConfigService } from '../../src/services/printing/printer-config
 import { saveSettings } from '../../src/services/shell/stored-settings';
 import { registerShared, shared } from '../../src/utils/registry';
 
-/** Labels 1.25 kg of apples, numbered 123 and sold for 9.80, on such a printer. Answers the bytes that it gets, and how long they took. */
+const apples = Product.create({ name: '红富士苹果', price: 9.8, unit: 'kg', isWeighed: 1, pluCode: '123' });
+
+/** Labels 1.25 kg of apples on such a printer. Answers the bytes that it gets, and how long they took. */
 export async function labelApples(settings: Partial<PrinterConfigModel>, rotation = 0): Promise<{ job: number[]; time: number }> {
+  await saveSettings({ auto_print_label: true });
+  return printOn(settings, rotation, () => labelSoldGoods(apples, 1.25));
+}
+
+/** The same label with a number of its own. */
+export const labelTraced = async (traceNo: string): Promise<number[]> =>
+  (await printOn({}, 0, () => shared(LabelPrintHelper).printProductLabel({ ...packFields({ product: apples, quantity: 1.25 }, '')!, traceNo }))).job;
+
+async function printOn(settings: Partial<PrinterConfigModel>, rotation: number, print: () => Promise<unknown>): Promise<{ job: number[]; time: number }> {
   const printer = PrinterConfigModel.create({ id: '1', name: '标签', type: 'label', connectionMode: 'network', paperWidth: 40, blankLines: 0, autoCut: false, openCashDrawer: false, copies: 1, ...settings });
   await shared(PrinterConfigService).savePrinter(printer);
-  await saveSettings({ auto_print_label: true });
   const templates = shared(LabelTemplateService);
   await templates.initialize();
   templates.change({ ...templates.getDefaultTemplate('productLabel')!, rotation });
@@ -23,6 +35,6 @@ export async function labelApples(settings: Partial<PrinterConfigModel>, rotatio
     return true;
   };
   registerShared(ESCPOSReceiptPrinter, { sendRaw } as unknown as ESCPOSReceiptPrinter);
-  await labelSoldGoods(Product.create({ name: '红富士苹果', price: 9.8, unit: 'kg', isWeighed: 1, pluCode: '123' }), 1.25);
+  await print();
   return answer;
 }

@@ -14,8 +14,12 @@ export interface InventoryView {
 
 /** In the order of their buttons. */
 export const inventoryViews: readonly InventoryView[] = [
-  { key: 'stock_records', label: 'inventory.tabs.stock_records', right: ['inventory', 'view'], load: async () => (await import('../../widgets/inventory/stock/stock-records-view')).StockRecordsView },
+  { key: 'purchase_returns', label: 'inventory.tabs.purchase_returns', right: ['purchase', 'return'], load: async () => (await import('../../widgets/inventory/purchasing/purchase-returns-view')).PurchaseReturnsView },
+  { key: 'inventory_check', label: 'inventory.tabs.inventory_check', right: ['inventory', 'stocktake'], load: async () => (await import('../../widgets/inventory/stocktakes/inventory-check-view')).InventoryCheckView },
   { key: 'inventory_loss', label: 'inventory.tabs.inventory_loss', right: ['inventory', 'loss'], load: async () => (await import('../../widgets/inventory/losses/inventory-loss-view')).InventoryLossView },
+  { key: 'wholesale_customers', label: 'inventory.tabs.wholesale_customers', right: ['wholesale', 'customer'], load: async () => (await import('../../widgets/inventory/parties/parties-view')).WholesaleCustomersView },
+  { key: 'suppliers', label: 'inventory.tabs.suppliers', right: ['supplier', 'manage'], load: async () => (await import('../../widgets/inventory/parties/parties-view')).SuppliersView },
+  { key: 'stock_records', label: 'inventory.tabs.stock_records', right: ['inventory', 'view'], load: async () => (await import('../../widgets/inventory/stock/stock-records-view')).StockRecordsView },
 ];
 
 export const visibleViews = (): InventoryView[] => inventoryViews.filter(({ right: [module, action] }) => shared(PermissionService).hasPosPermission(module, action));

@@ -25,7 +25,7 @@ export const ShelfLabelPrintScreen = observer(function ShelfLabelPrintScreen({ c
   const title = (
     <div className={styles.title}>
       {S('shelf_label.title')}
-      {!documentSource && <SearchField value={state.text} placeholder={S('shelf_label.search_hint')} onChange={state.type} onSearch={state.search} takesCodes={false} />}
+      {!documentSource && <SearchField value={state.text} placeholder={S('shelf_label.search_hint')} onChange={state.type} onSearch={state.searchTyped} takesCodes={false} />}
     </div>
   );
   const actions = (
@@ -50,20 +50,21 @@ export const ShelfLabelPrintScreen = observer(function ShelfLabelPrintScreen({ c
 });
 ShelfLabelPrintScreen.displayName = 'ShelfLabelPrintScreen';
 
-const columnsOf = (): readonly TableColumn<Product>[] => [
+/** Beside the documents there is no room for a column of barcodes: they stand below the names. */
+const columnsOf = (isNarrow: boolean): readonly TableColumn<Product>[] => [
   {
     key: 'name',
     title: S('shelf_label.product_name'),
     width: 'minmax(0, 1fr)',
-    cell: ({ name, unit }) => (
+    cell: ({ name, unit, barcode }) => (
       <span className={styles.name}>
         <b>{name}</b>
-        {unit && <small>{unit}</small>}
+        <small>{isNarrow ? barcode || '-' : unit}</small>
       </span>
     ),
   },
   { key: 'price', title: S('shelf_label.price'), width: '84px', align: 'end', cell: ({ price }) => <bdi>¥{price.toFixed(2)}</bdi> },
-  { key: 'barcode', title: S('shelf_label.barcode'), width: '132px', cell: ({ barcode }) => barcode || '-' },
+  ...(isNarrow ? [] : [{ key: 'barcode', title: S('shelf_label.barcode'), width: '148px', cell: ({ barcode }: Product) => barcode || '-' }]),
 ];
 
 const GoodsList = observer(function GoodsList({ state }: { state: ShelfLabelState }) {
@@ -72,7 +73,7 @@ const GoodsList = observer(function GoodsList({ state }: { state: ShelfLabelStat
   return (
     <section className={styles.goods}>
       <VirtualTable
-        columns={columnsOf()}
+        columns={columnsOf(documentSource !== null)}
         rows={goods}
         rowHeight={56}
         isLoading={state.isLoading}

@@ -45,7 +45,7 @@ test('each scan orders a tag for its product, however fast they come; a word tha
   await Promise.all([state.search('690'), state.search('6901'), state.search('690')]);
   expect(ordered(state)).toEqual([['苹果', 2], ['苹果汁', 1]]);
   state.type(' 苹果 ');
-  await state.search();
+  await state.searchTyped();
   expect([state.text, names(state), state.tagCount]).toEqual(['', ['苹果汁', '苹果'], 3]);
 
   state.choose({});

@@ -112,11 +112,15 @@ export class ShelfLabelState {
     this.text = text;
   }
 
-  /** Shows what matches, and orders a tag for the one product that is meant. The next code may come at once. */
-  async search(typed = this.text): Promise<void> {
-    const text = typed.trim();
+  /** What stands in the field, which is free for the next at once. */
+  searchTyped(): Promise<void> {
+    const text = this.text.trim();
     this.text = '';
-    if (!text) return;
+    return text ? this.search(text) : Promise.resolve();
+  }
+
+  /** Shows what matches, and orders a tag for the one product that is meant. */
+  async search(text: string): Promise<void> {
     const catalogue = shared(ProductCatalogue);
     if (!catalogue.isRead) await catalogue.load();
     if (!this.documentSource) {

@@ -28,4 +28,5 @@ export const backgroundSteps: readonly Step[] = [
   { failure: '⚠️ 主界面加载异常', run: () => fetchView(loadFrame) },
   // And its pages, so that each stands at the first tap.
   { failure: '⚠️ 页面加载异常', run: async () => { for (const { load } of pages) if (load) await fetchView(load); } },
+  { failure: '⚠️ 标签准备异常', run: async () => (await import('../../services/labels/label-sold-goods')).prepareLabels() },
 ];

@@ -38,3 +38,8 @@ test('a piece with a number of its own stays a line of its own, and whoever list
   await expect.poll(() => heard).toHaveLength(4);
   expect(heard[0]).toEqual({ till: 'touch', product: bread, quantity: 1, traceNo });
 });
+
+test('a price that has changed since the last piece holds for all of them', () => {
+  for (const price of [8.5, 9]) sellPiece(saleAt('touch'), { ...bread, price }, { scanned: true });
+  expect(shown()).toEqual([['面包', 2, 18]]);
+});

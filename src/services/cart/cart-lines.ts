@@ -37,7 +37,8 @@ export interface PieceOrigin {
 export function addPiece(lines: Lines, product: Product, { scanned = false, traceNo = null }: PieceOrigin = {}): Lines {
   const joins = (line: CartItem): boolean => sameProduct(line, product) && (isPlain(line) || (scanned && line.isPriceModified && !line.isGift && isLikeAnyOther(line)));
   const found = product.isWeighed === 1 || traceNo ? undefined : lines.find(joins);
-  return found ? replaceLine(lines, found.id, (line) => CartItem.copyWith(line, { quantity: line.quantity + 1 })) : [...lines, newLine(product, 1, { traceNo })];
+  // Its price can have changed since the last one was scanned.
+  return found ? replaceLine(lines, found.id, (line) => CartItem.copyWith({ ...line, product }, { quantity: line.quantity + 1 })) : [...lines, newLine(product, 1, { traceNo })];
 }
 
 /** Weighed goods are always a line of their own. The weight is in the product's unit. */

@@ -1,6 +1,11 @@
 import { platform } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
-import { displayChannel, displayPage, readyWord } from './display-messages';
+import { displayChannel, type DisplayMessage, displayPage, fillsScreen, type ForwardedKey, readyWord } from './display-messages';
+
+/** Milliseconds that its page may take to load. */
+const standsWithin = 10_000;
+
+const exitMessage = JSON.stringify({ type: 'exit' } satisfies DisplayMessage);
 
 /** The window that faces the customer, wherever it stands. */
 export interface CustomerWindow {
@@ -33,22 +38,36 @@ async function openOn(screen: number): Promise<CustomerWindow | null> {
   return { send: (message) => void presentation.transfer(message).catch(fail), close: () => presentation.hide(screen) };
 }
 
-/** On a desk the till's own browser opens it. One that the till has left open before it was loaded anew is taken over as it stands. */
+/**
+ * On a desk the till's own browser opens it. Without an opener it gets a process of its own: what is drawn for the
+ * customer never holds up the cashier, nor the other way round.
+ */
 async function openBesideTill(onReady: () => void): Promise<CustomerWindow | null> {
-  const place = await placeOfWindow();
-  const opened = globalThis.window?.open('', displayChannel, place);
-  if (!opened) return null;
+  if (!globalThis.window) return null;
   const channel = new BroadcastChannel(displayChannel);
-  channel.addEventListener('message', ({ data }) => data === readyWord && onReady());
-  if (opened.location.pathname !== displayPage) opened.location.replace(displayPage);
-  return {
-    // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a channel has none
-    send: (message) => channel.postMessage(message),
-    close: async () => {
-      channel.close();
-      opened.close();
-    },
+  // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a channel has none
+  const send = (message: string): void => channel.postMessage(message);
+  const close = (): void => {
+    send(exitMessage);
+    channel.close();
+    window.removeEventListener('pagehide', close);
   };
+  const stands = new Promise<boolean>((resolve) => {
+    setTimeout(() => resolve(false), standsWithin);
+    channel.addEventListener('message', ({ data }: MessageEvent<string | ForwardedKey>) => {
+      if (typeof data === 'object') return void (document.activeElement ?? document.body).dispatchEvent(new KeyboardEvent('keydown', { ...data, bubbles: true, cancelable: true }));
+      if (data !== readyWord) return;
+      resolve(true);
+      onReady();
+    });
+  });
+  const { address, features } = await placeOfWindow();
+  window.open(address, '_blank', `noopener,${features}`);
+  // A till that has gone would leave the last customer's goods on show.
+  window.addEventListener('pagehide', close);
+  if (await stands) return { send, close: async () => close() };
+  close();
+  return null;
 }
 
 interface Screens {
@@ -56,17 +75,20 @@ interface Screens {
   screens: readonly { availLeft: number; availTop: number; availWidth: number; availHeight: number }[];
 }
 
-/** The whole of another screen, where the browser lets the till see its screens; nobody is asked for that. */
-async function placeOfWindow(): Promise<string> {
-  const usual = 'popup,width=1024,height=640';
+/** All of another screen, where there is one and the browser lets the till see it; else a window that can be moved. */
+async function placeOfWindow(): Promise<{ address: string; features: string }> {
+  const beside = { address: displayPage, features: 'popup,width=1024,height=640' };
   const browser = globalThis as { getScreenDetails?: () => Promise<Screens> };
   try {
     const { state } = await navigator.permissions.query({ name: 'window-management' as PermissionName });
-    if (state !== 'granted' || !browser.getScreenDetails) return usual;
+    // Where it is not granted already, the browser would ask the cashier.
+    if (state !== 'granted' || !browser.getScreenDetails) return beside;
     const { screens, currentScreen } = await browser.getScreenDetails();
     const other = screens.find((screen) => screen !== currentScreen);
-    return other ? `popup,fullscreen,left=${other.availLeft},top=${other.availTop},width=${other.availWidth},height=${other.availHeight}` : usual;
+    if (!other) return beside;
+    const { availLeft: left, availTop: top, availWidth: width, availHeight: height } = other;
+    return { address: displayPage + fillsScreen, features: `popup,left=${left},top=${top},width=${width},height=${height}` };
   } catch {
-    return usual;
+    return beside;
   }
 }

@@ -14,7 +14,8 @@ export type DisplayMessage =
   | { type: 'member_bar'; show: boolean; text: string }
   | ({ type: 'payment_status' } & ShownPayment)
   | { type: 'payment_status_hide' }
-  | { type: 'weight_update'; weight: number; isUnitJin: boolean };
+  | { type: 'weight_update'; weight: number; isUnitJin: boolean }
+  | { type: 'exit' };
 
 /** A line of the sale, with as much of it as a customer is to see. */
 export interface ShownLine {
@@ -76,7 +77,12 @@ export const displayTexts = {
 
 export type DisplayTexts = Record<keyof typeof displayTexts, string>;
 
+/** A key that was pressed there, on its way to the till. */
+export type ForwardedKey = Pick<KeyboardEvent, 'key' | 'code' | 'repeat' | 'shiftKey' | 'ctrlKey' | 'altKey' | 'metaKey'>;
+
 /** The window asks for all of it with this word. */
 export const readyWord = 'ready';
 export const displayChannel = 'customer-display';
 export const displayPage = '/customer-display.html';
+/** Ends the address of a window that has a screen to itself. */
+export const fillsScreen = '#fills-screen';

@@ -50,7 +50,6 @@ export class SecondaryScreenService {
       this.window = await openCustomerWindow(() => this.tellAll());
       if (!this.window) return false;
       this.stops = topics.map((topic) => reaction(() => JSON.stringify(topic()), (message) => this.window?.send(message)));
-      // It may stand there already, from before the till was loaded anew.
       this.tellAll();
       return true;
     });

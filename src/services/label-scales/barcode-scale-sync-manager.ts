@@ -37,7 +37,7 @@ export class BarcodeScaleSyncManager {
   async fillScales(): Promise<void> {
     const downloads = shared(ScaleDownloads);
     const scales = fillableScales();
-    if (!setting('barcode_scale_auto_sync') || !scales.length || !(await changedSince(await getProductsForSync())).length) return;
+    if (!setting('barcode_scale_auto_sync') || !scales.length) return;
     const results = await Promise.all(
       scales.map(async (scale) => {
         const choose = async (items: Parameters<typeof changedSince>[0]) => (await changedSince(items)).filter((item) => !downloads.has(scale, item));
@@ -47,7 +47,7 @@ export class BarcodeScaleSyncManager {
     const failures = results.filter(({ success, isCancelled, isEmpty }) => !success && !isCancelled && !isEmpty);
     if (!failures.length) return shared(Notices).takeBack(topic);
     const reasons = failures.map(({ name, message }) => `${name}: ${message}`).join('\n');
-    tell(S('label_scales.old_prices', { reasons }), { kind: 'warning', topic, action: { text: S('common.retry'), run: () => this.fillScales() } });
+    tell(S('label_scales.old_prices', { reasons }), { kind: 'warning', topic, seconds: 20, action: { text: S('common.retry'), run: () => this.fillScales() } });
   }
 
   /** At the end of a login. */

@@ -56,6 +56,8 @@ test('a test asks only whether somebody answers', async () => {
   expect(await check({ customerStoreCode: 'nobody' })).toMatchObject({ success: true });
   expect(await check({ storeCode: ' ' })).toMatchObject({ success: false, message: '接口地址 / 客户号 / 门店号 不能为空' });
   expect(await check({ certPath: 'support/esl_certs/gone.p12' })).toMatchObject({ success: false, message: '证书文件不存在: support/esl_certs/gone.p12' });
+  await platform.files.writeText('support/esl_certs/bad.p12', 'no certificate');
+  expect(await check({ certPath: 'support/esl_certs/bad.p12' })).toMatchObject({ success: false, message: expect.stringContaining('加载客户端证书失败: ') });
   expect(await check({}, '雅量')).toMatchObject({ success: false, message: '品牌「雅量」暂未实现对接逻辑' });
   await vendor.control.goOffline();
   expect(await check({})).toMatchObject({ success: false, message: expect.stringContaining('推送异常: ') });

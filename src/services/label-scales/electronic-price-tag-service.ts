@@ -38,7 +38,7 @@ export class ElectronicPriceTagService {
   /** Every product, with what it costs when its turn has come. */
   syncProducts(server: Server): Promise<EslSyncResult> {
     return this.inTurn(server, async () => {
-      const items = (await readNumberedProducts()).flatMap(itemOf);
+      const items = (await readNumberedProducts()).map(itemOf);
       return items.length ? push(server, items) : result({ message: S('label_scales.nothing_to_send') });
     });
   }
@@ -59,7 +59,7 @@ export class ElectronicPriceTagService {
     return this.inTurn(server, async () => {
       const wanted = new Set([...waiting].map((id) => currentId('products', id)));
       waiting.clear();
-      const items = wanted.size ? (await readNumberedProducts()).filter(({ id }) => wanted.has(id)).flatMap(itemOf) : [];
+      const items = wanted.size ? (await readNumberedProducts()).filter(({ id }) => wanted.has(id)).map(itemOf) : [];
       return items.length ? push(server, items) : result();
     });
   }
@@ -73,7 +73,7 @@ export class ElectronicPriceTagService {
       const failures = results.filter(({ success }) => !success);
       if (!failures.length) return;
       const reasons = failures.map(({ name, message }) => `${name}: ${message}`).join('\n');
-      tell(S('label_scales.old_tags', { reasons }), { kind: 'warning', topic: 'shelf_labels', action: { text: S('common.retry'), run: () => this.autoSyncByIds(ids) } });
+      tell(S('label_scales.old_tags', { reasons }), { kind: 'warning', topic: 'shelf_labels', seconds: 20, action: { text: S('common.retry'), run: () => this.autoSyncByIds(ids) } });
     } catch (error) {
       debugLog(`❌ 电子价签自动同步异常: ${errorText(error)}`);
     }
@@ -90,24 +90,16 @@ async function attempt(work: () => Promise<EslSyncResult>): Promise<EslSyncResul
   try {
     return await work();
   } catch (error) {
-    const message = reasonOf(error);
+    const message = errorText(error);
     debugLog(`❌ 电子价签: ${message}`);
     return result({ message });
   }
 }
 
-/** The line itself names a code for what went wrong with it. */
-function reasonOf(error: unknown): string {
-  const { code } = error as { code?: unknown };
-  if (code === 'BAD_CERTIFICATE') return S('label_scales.bad_certificate', { error: errorText(error) });
-  return code ? S('label_scales.push_failed', { error: errorText(error) }) : errorText(error);
-}
-
 type VendorItem = Record<string, string>;
 
 /** A product without a barcode is known by its number. */
-function itemOf({ barcode, plu_code, product_name, retail_price, ...row }: ScaleProductRow): VendorItem[] {
-  const sku = barcode || plu_code;
+function itemOf({ barcode, plu_code, product_name, retail_price, ...row }: ScaleProductRow): VendorItem {
   const more = {
     ean: barcode,
     brand: row.brand,
@@ -118,7 +110,7 @@ function itemOf({ barcode, plu_code, product_name, retail_price, ...row }: Scale
     level1CategoryName: row.category_name,
   };
   const filled = Object.entries(more).flatMap(([key, value]) => (value && String(value).trim() ? [[key, String(value).trim()]] : []));
-  return [{ sku, itemName: product_name ?? '', price1: (Number(retail_price) || 0).toFixed(2), ...(Object.fromEntries(filled) as VendorItem) }];
+  return { sku: barcode || plu_code, itemName: product_name ?? '', price1: (Number(retail_price) || 0).toFixed(2), ...(Object.fromEntries(filled) as VendorItem) };
 }
 
 interface Line {
@@ -159,7 +151,11 @@ async function postBatch({ url, storeCode, customerStoreCode, certificate }: Lin
   if (certificate && !(await platform.files.status(certificate.file))) throw new Error(S('label_scales.no_certificate', { file: certificate.file }));
   const body = { storeCode, customerStoreCode, batchNo, batchSize: String(items.length), items };
   const headers = { 'content-type': 'application/json; charset=utf-8' };
-  const { status, text } = await exchange('POST', url, { headers, body, timeouts: { connect: 15_000 } }, (request) => platform.http.request({ ...request, certificate }));
+  const { status, text } = await exchange('POST', url, { headers, body, timeouts: { connect: 15_000 } }, (request) => platform.http.request({ ...request, certificate })).catch((error: unknown) => {
+    // Whatever is wrong with the line itself has a name of its own.
+    const isOwnCertificate = certificate && (error as { code?: unknown }).code === 'OTHER';
+    throw new Error(S(isOwnCertificate ? 'label_scales.bad_certificate' : 'label_scales.push_failed', { error: errorText(error) }));
+  });
   const refused = (message: string): BatchAnswer => ({ isAccepted: false, isReachable: true, message });
   if (status !== 200) return refused(`HTTP ${status}`);
   const answer = objectOf(parseJson(text));

@@ -86,6 +86,12 @@ test('a new price reaches every scale by itself; one that was off is told of, an
   await vi.waitFor(() => expect(shared(Notices).current).toMatchObject([{ message: expect.stringContaining('二号: 无法连接'), action: {} }]), 5000);
   expect([first.goods.get(2)?.price, second.goods.get(2)?.price]).toEqual([8.8, 2]);
 
+  // What one of them was told is taken back there, though the others never heard of it.
+  await updatePrice(2, 2);
+  await vi.waitFor(() => expect(first.goods.get(2)?.price).toBe(2), 5000);
+  await updatePrice(2, 8.8);
+  await vi.waitFor(() => expect(first.goods.get(2)?.price).toBe(8.8), 5000);
+
   await second.plugIn();
   shared(Notices).answer(shared(Notices).current[0]!);
   await vi.waitFor(() => expect(second.goods.get(2)?.price).toBe(8.8));
@@ -93,7 +99,7 @@ test('a new price reaches every scale by itself; one that was off is told of, an
   manager.stop();
   await manager.start();
   // Neither the scale that had it nor a new login has it sent once more.
-  expect([first.downloads, second.downloads]).toEqual([[[1, 2, 3, 3], [2, 2]], [[1, 2, 3, 3], [2, 2]]]);
+  expect([first.downloads, second.downloads]).toEqual([[[1, 2, 3, 3], [2, 2], [2, 2], [2, 2]], [[1, 2, 3, 3], [2, 2]]]);
   manager.stop();
   // Another till changes a price while nobody is logged in here; its download brings it.
   await database().update('products', { retail_price: 5 }, 'id = 1');
@@ -137,7 +143,7 @@ test('what a scale did not take is named', async () => {
   Object.assign(pluPackets.dahua!, { pause: 50, repeatsLast: 50 });
   scale.endsAfter = 1;
   const broken = await send(device);
-  expect(broken).toMatchObject({ success: false, isCancelled: false });
+  expect(broken).toMatchObject({ success: false, isCancelled: false, message: `连接中断，${broken.failedCount} 个商品未同步` });
   expect([broken.syncedCount + broken.failedCount, broken.errors.at(-1)]).toEqual([4, '苹果4']);
   scale.endsAfter = 3;
   expect(await send(device)).toMatchObject({ success: false });

@@ -3,6 +3,7 @@ import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import { BarcodeScaleConfig, type BarcodeScaleDevice, type ScalePluItem } from '../../models/label-scale';
 import { platform } from '../../platform';
+import type { TcpFailure } from '../../platform/tcp';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { localTimeText } from '../../utils/local-time';
@@ -10,7 +11,7 @@ import { type PluPackets, pluPackets } from './plu-packets';
 import { type ScaleProtocol, scaleBrandOf } from './scale-brands';
 import { ScaleOrder, type ScaleOrderOptions, type SyncResult } from './scale-order';
 import { getProductsForSync } from './scale-products';
-import { noteSent, versionOf } from './sent-versions';
+import { forgetChanged, noteSent, versionOf } from './sent-versions';
 import { storedScales } from './stored-scales';
 import { Turns } from './turns';
 
@@ -92,17 +93,20 @@ export class ScaleDownloads {
   private async fill(device: BarcodeScaleDevice, items: readonly ScalePluItem[], packets: PluPackets, orders: readonly ScaleOrder[]): Promise<void> {
     for (const order of orders) order.report(S('label_scales.connecting', { name: device.name }));
     const { signal } = this.session;
+    const given = this.given.get(addressOf(device)) ?? new Map<number, string>();
+    this.given.set(addressOf(device), given);
     try {
+      await forgetChanged(items);
+      // A line that breaks leaves it open what the scale has got.
+      for (const { plu } of items) given.delete(plu);
       const told = await transmit(device, items, packets, orders);
       if (signal.aborted) return;
-      const given = this.given.get(addressOf(device)) ?? new Map<number, string>();
-      this.given.set(addressOf(device), given);
       for (const item of told) given.set(item.plu, versionOf(item));
       await this.noteWhatAllHave(told);
       for (const order of orders) order.report(S('label_scales.device_done', { name: device.name }));
     } catch (error) {
       debugLog(`❌ 条码秤 ${device.name} (${addressOf(device)}) 同步失败: ${errorText(error)}`);
-      for (const order of orders) order.breakOff(reasonOf(error, addressOf(device)));
+      for (const order of orders) order.breakOff((count) => reasonOf(error, addressOf(device), count));
     }
   }
 
@@ -146,9 +150,10 @@ async function transmit(device: BarcodeScaleDevice, items: readonly ScalePluItem
   }
 }
 
-function reasonOf(error: unknown, address: string): string {
-  const { code } = error as { code?: unknown };
-  return code === 'NO_CONNECTION' || code === 'CONNECT_TIMEOUT' ? S('label_scales.unreachable', { address }) : errorText(error);
+function reasonOf(error: unknown, address: string, missing: number): string {
+  const { code } = error as { code?: TcpFailure };
+  if (code === 'NO_CONNECTION' || code === 'CONNECT_TIMEOUT') return S('label_scales.unreachable', { address });
+  return code ? S('label_scales.line_broke', { count: missing }) : errorText(error);
 }
 
 /** Leaves the trace of a download. Without it the scale is filled all the same. */

@@ -88,10 +88,10 @@ export class ScaleOrder {
   }
 
   /** The line broke: nothing of what is left has arrived. */
-  breakOff(message: string): void {
-    this.message = message;
+  breakOff(reasonFor: (missing: number) => string): void {
     // In the order in which they would have been sent.
     this.errors.push(...[...(this.items ?? [])].slice(this.done).map(({ commodityName }) => commodityName));
+    this.message = reasonFor(this.errors.length);
   }
 
   /** Nothing was tried. */

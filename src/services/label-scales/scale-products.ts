@@ -39,13 +39,21 @@ const hasUnit = (unit: string | null): boolean => weighedUnits.has(unit?.toLower
 export const isScaleSyncProduct = ({ product_type, is_weighed, unit, unit_name }: ScaleProductRow): boolean =>
   product_type === 'weight' || product_type === 'count' || String(is_weighed) === '1' || hasUnit(unit) || hasUnit(unit_name);
 
+/** Slice by slice: there may be thousands, and a cashier sells meanwhile. */
+async function readNumbered(): Promise<ScaleProductRow[]> {
+  const connection = await database().database();
+  const all: ScaleProductRow[] = [];
+  for await (const rows of connection.slices<ScaleProductRow>(numbered)) all.push(...rows);
+  return all;
+}
+
 /** The products for shelf labels, in the order of their numbers. */
-export const readNumberedProducts = async (): Promise<ScaleProductRow[]> => (await database().query<ScaleProductRow>(numbered)).filter(isScaleSyncProduct);
+export const readNumberedProducts = async (): Promise<ScaleProductRow[]> => (await readNumbered()).filter(isScaleSyncProduct);
 
 /** The products for label scales, in the order of their numbers: one for each, since a scale holds no more. */
 export async function readScaleProducts(): Promise<ScaleProductRow[]> {
   const byNumber = new Map<number, ScaleProductRow>();
-  for (const row of await database().query<ScaleProductRow>(numbered)) if (/^\d+$/.test(row.plu_code)) byNumber.set(Number(row.plu_code), row);
+  for (const row of await readNumbered()) if (/^\d+$/.test(row.plu_code)) byNumber.set(Number(row.plu_code), row);
   return [...byNumber.values()].filter(isScaleSyncProduct);
 }
 

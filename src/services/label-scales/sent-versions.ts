@@ -21,6 +21,12 @@ export async function changedSince(items: readonly ScalePluItem[]): Promise<Scal
   return items.filter((item) => sent.get(item.plu) !== versionOf(item));
 }
 
+/** From the first scale that is told of a change until the last, nobody can say what all of them have. */
+export async function forgetChanged(items: readonly ScalePluItem[]): Promise<void> {
+  const numbers = (await changedSince(items)).map(({ plu }) => plu);
+  if (numbers.length) await database().delete('barcode_scale_product_versions', `plu_code IN (${places(numbers)})`, numbers);
+}
+
 /** A number belongs to the product that the scales were told of last. */
 export async function noteSent(items: readonly ScalePluItem[]): Promise<void> {
   if (!items.length) return;

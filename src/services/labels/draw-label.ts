@@ -49,40 +49,48 @@ async function loadPicture(path: string): Promise<ImageBitmap | null> {
 /** How a label lies on the paper. */
 export interface Placing {
   turn: Turn;
-  /** Dots to the right and down; the picture grows with them. */
+  /** Dots to the right and down. */
   right?: number;
   down?: number;
+  /** Whether the picture grows with them; else what leaves the label is lost. */
+  grows?: boolean;
 }
 
 const [fewest, most] = [8, 4096];
 const grown = (dots: number, by: number): number => (by ? Math.min(most, Math.max(fewest, dots + by)) : dots);
 
 /** A label as the printer burns it. */
-export async function drawLabel(layout: LabelTemplateModel, fields: LabelFields, { turn, right = 0, down = 0 }: Placing): Promise<Dots> {
+export async function drawLabel(layout: LabelTemplateModel, fields: LabelFields, { turn, right = 0, down = 0, grows = false }: Placing): Promise<Dots> {
   const [across, long] = [toDots(layout.width), toDots(layout.height)];
   const [wide, high] = turn % 180 ? [long, across] : [across, long];
   const marks = labelMarks(layout, fields);
-  return paint({ marks, pictures: await picturesOf(marks), width: grown(wide, right), height: grown(high, down), turn, right, down, wide, high });
+  return paint({ marks, pictures: await picturesOf(marks), width: grows ? grown(wide, right) : wide, height: grows ? grown(high, down) : high, turn, right, down, wide, high });
 }
 
 let painter: Worker | undefined;
 
+/** Milliseconds after which a painter has gone without a word. */
+const patience = 10_000;
+
 /** Beside the page's own work: a cashier goes on while a whole shelf gets its tags. */
 function paint(drawing: Drawing): Promise<Dots> {
-  painter ??= new Worker(new URL('./paint-worker.ts', import.meta.url), { type: 'module' });
-  const worker = painter;
+  const worker = (painter ??= new Worker(new URL('./paint-worker.ts', import.meta.url), { type: 'module' }));
   const { port1: answer, port2 } = new MessageChannel();
-  const wait = new AbortController();
+  const waiting = new AbortController();
+  let timer: ReturnType<typeof setTimeout>;
   return new Promise<Dots>((resolve, reject) => {
-    answer.onmessage = ({ data }: MessageEvent<Dots | string>) => (typeof data === 'string' ? reject(new Error(data)) : resolve(data));
-    const fail = ({ message }: ErrorEvent): void => {
-      painter = undefined;
-      reject(new Error(message || 'no worker'));
+    const replace = (reason: string): void => {
+      worker.terminate();
+      if (painter === worker) painter = undefined;
+      reject(new Error(reason));
     };
-    worker.addEventListener('error', fail, { signal: wait.signal });
+    timer = setTimeout(() => replace('no answer'), patience);
+    answer.onmessage = ({ data }: MessageEvent<Dots | string>) => (typeof data === 'string' ? reject(new Error(data)) : resolve(data));
+    worker.addEventListener('error', ({ message }) => replace(message || 'no worker'), { signal: waiting.signal });
     worker.postMessage(drawing, [port2]);
   }).finally(() => {
-    wait.abort();
+    clearTimeout(timer);
+    waiting.abort();
     answer.close();
   });
 }

@@ -13,13 +13,15 @@ export async function drawnLabel(printer: PrinterConfigModel, layout: LabelTempl
   const isLying = turn % 180 !== 0;
   // These printers turn a label over by themselves.
   const isUpsideDown = turn === 180 && language === 'tspl';
-  const offset = language === 'escpos' ? { right: toDots(printer.offsetRight), down: toDots(printer.offsetDown) } : {};
+  const forwards = isUpsideDown ? -1 : 1;
+  const offset = { right: forwards * toDots(printer.offsetRight), down: forwards * toDots(printer.offsetDown), grows: language === 'escpos' };
   const dots = await drawLabel(layout, fields, { turn: isUpsideDown ? 0 : turn, ...offset });
-  return pictureJob(language, { dots, width: isLying ? layout.height : layout.width, height: isLying ? layout.width : layout.height, isUpsideDown });
+  return pictureJob(language, { dots, width: isLying ? layout.height : layout.width, height: isLying ? layout.width : layout.height, gap: layout.gap, isUpsideDown });
 }
 
-/** The bytes of a label in the printer's own fonts; drawn where they lack something. Only one language has Chinese at all. */
+/** The bytes of a label in the printer's own fonts; drawn where they lack something, or it must be moved. Only one language has Chinese at all. */
 export async function writtenLabel(printer: PrinterConfigModel, layout: LabelTemplateModel, fields: LabelFields): Promise<Uint8Array> {
-  const written = languageOf(printer) === 'tspl' ? tsplJob(layout, fields, printer.rotation === 180) : null;
+  const isMoved = printer.offsetRight !== 0 || printer.offsetDown !== 0;
+  const written = languageOf(printer) === 'tspl' && !isMoved ? tsplJob(layout, fields, printer.rotation === 180) : null;
   return written ?? drawnLabel(printer, layout, fields, printer.rotation);
 }

@@ -61,10 +61,11 @@ test('a code that can hold no more is not printed', () => {
 test.each([
   ['单价：{{price}}元/{unit}', '单价：12.50元/kg'],
   ['数量：{{weight}}{{nothing}}', '重量：0.526'],
+  ['{{name}} ¥{{price}}', '\u2068ئالما\u2069 ¥12.50'],
   ['{{价格}}', '{{价格}}'],
   ['第一行\n第二行', '第一行'],
 ])('%j becomes %j', (text, printed) => {
-  const marks = labelMarks({ ...label, elements: [element({ text })] }, { price: '12.50', unit: 'kg', weight: '0.526' });
+  const marks = labelMarks({ ...label, elements: [element({ text })] }, { price: '12.50', unit: 'kg', weight: '0.526', name: 'ئالما' });
   expect(marks).toMatchObject([{ kind: 'text', text: printed }]);
 });
 

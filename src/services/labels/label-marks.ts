@@ -58,12 +58,18 @@ export function fillIn(text: string, fields: LabelFields): string {
 /** What a weight is called on a label that was written for pieces. */
 const inRightWords = (text: string, { unit }: LabelFields): string => (isWeightUnit(unit ?? '') ? text.replaceAll('数量：', '重量：') : text);
 
+/** A name that runs from right to left must not turn round the price beside it. */
+const inOwnDirection = (fields: LabelFields): LabelFields =>
+  Object.fromEntries(Object.entries(fields).map(([name, text]) => [name, /\p{Script=Arabic}/u.test(text) ? `\u2068${text}\u2069` : text]));
+
 /** Everything on a label. Throws, in words for the cashier, where a code can't hold its text. */
 export function labelMarks({ width, height, elements }: LabelTemplateModel, fields: LabelFields): LabelMark[] {
   const [across, down] = [toDots(width) / width, toDots(height) / height];
+  const written = inOwnDirection(fields);
   return elements.flatMap((element) => {
     const box = { x: element.x * across, y: element.y * down, width: element.width * across, height: element.height * down };
-    return marksOf(element, box, fillIn(inRightWords(element.text ?? '', fields), fields), across);
+    const text = inRightWords(element.text ?? '', fields);
+    return marksOf(element, box, fillIn(text, element.type === 'text' ? written : fields), across);
   });
 }
 

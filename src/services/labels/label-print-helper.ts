@@ -37,6 +37,13 @@ export class LabelPrintHelper {
     return shared(LabelTemplateService).initialize();
   }
 
+  /** What the first label would have to wait for: templates, fonts, and whoever draws. */
+  async prepare(): Promise<void> {
+    await this.initialize();
+    const [printer, template] = [shared(PrinterConfigService).getLabelPrinterConfig(), shared(LabelTemplateService).getDefaultTemplate('productLabel')];
+    if (printer && template) await drawnLabel(printer, layoutOf(template), { productName: '标签', price: '0.00' });
+  }
+
   /** `fields`: see `label-data.ts`. */
   printProductLabel(fields: LabelFields, choice: LabelChoice = {}): Promise<LabelPrintResult> {
     return this.printCopies(1, () => fields, choice);

@@ -19,3 +19,7 @@ export async function labelSoldGoods(product: Product, quantity: number): Promis
   const result = fields ? await shared(LabelPrintHelper).printCopies(copies, () => fields) : { success: false as const, message: S('label_printing.unfit_code') };
   if (!result.success) tell(S('label_printing.not_printed', { name: product.name, reason: result.message }), { kind: 'warning', topic: 'label printer' });
 }
+
+export const prepareLabels = async (): Promise<void> => {
+  if (setting('auto_print_label')) await shared(LabelPrintHelper).prepare();
+};

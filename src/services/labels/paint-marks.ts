@@ -92,13 +92,17 @@ const turning: Readonly<Record<90 | 180 | 270, (width: number, height: number) =
   270: (_, height) => [0, -1, 1, 0, 0, height],
 };
 
-/** What is darker than the middle is black. */
+const white = 0xffffffff;
+
+/** What is darker than the middle is black. Most dots are white, and need no sum. */
 function toOneBit({ width, height, data }: ImageData): Dots {
+  const colours = new Uint32Array(data.buffer);
   const rowLength = Math.ceil(width / 8);
   const bytes = new Uint8Array(rowLength * height);
   for (let y = 0, place = 0; y < height; y++) {
-    for (let x = 0; x < width; x++, place += 4) {
-      const grey = 0.299 * data[place]! + 0.587 * data[place + 1]! + 0.114 * data[place + 2]!;
+    for (let x = 0; x < width; x++, place++) {
+      if (colours[place] === white) continue;
+      const grey = 0.299 * data[place * 4]! + 0.587 * data[place * 4 + 1]! + 0.114 * data[place * 4 + 2]!;
       if (grey < 127.5) bytes[y * rowLength + (x >> 3)]! |= 0x80 >> (x & 7);
     }
   }

@@ -13,6 +13,8 @@ export interface LabelPicture {
   readonly dots: Dots;
   readonly width: number;
   readonly height: number;
+  /** To the next one. */
+  readonly gap: number;
   /** Whether the printer turns it over. */
   readonly isUpsideDown: boolean;
 }
@@ -42,9 +44,9 @@ export function joined(...parts: readonly (Uint8Array | readonly number[])[]): U
 
 /** The whole job for one label. */
 const pictureJobs: Readonly<Record<LabelCommandSet, (picture: LabelPicture) => Uint8Array>> = {
-  tspl: ({ dots, width, height, isUpsideDown }) =>
+  tspl: ({ dots, width, height, gap, isUpsideDown }) =>
     joined(
-      ascii(`SIZE ${Math.round(width)} mm,${Math.round(height)} mm\nGAP 2 mm,0\nDIRECTION ${Number(isUpsideDown)}\nCLS\nBITMAP 0,0,${rowLength(dots)},${dots.height},0,`),
+      ascii(`SIZE ${Math.round(width)} mm,${Math.round(height)} mm\nGAP ${gap} mm,0\nDIRECTION ${Number(isUpsideDown)}\nCLS\nBITMAP 0,0,${rowLength(dots)},${dots.height},0,`),
       lightIsOne(dots.bytes),
       ascii('\r\nPRINT 1\r\n'),
     ),
@@ -54,7 +56,7 @@ const pictureJobs: Readonly<Record<LabelCommandSet, (picture: LabelPicture) => U
 
   cpcl: ({ dots }) => ascii(`! 0 200 200 ${dots.height} 1\r\nPAGE-WIDTH ${dots.width}\r\nEG ${rowLength(dots)} ${dots.height} 0 0 ${hexadecimal(dots.bytes)}\r\nFORM\r\nPRINT\r\n`),
 
-  epl: ({ dots }) => joined(ascii(`\nN\nq${dots.width}\nQ${dots.height},16\nGW0,0,${rowLength(dots)},${dots.height},`), lightIsOne(dots.bytes), ascii('\nP1\n')),
+  epl: ({ dots, gap }) => joined(ascii(`\nN\nq${dots.width}\nQ${dots.height},${gap * 8}\nGW0,0,${rowLength(dots)},${dots.height},`), lightIsOne(dots.bytes), ascii('\nP1\n')),
 
   escpos: ({ dots }) => {
     const wide = rowLength(dots);

@@ -4,8 +4,7 @@ import type { JsonRecord } from '../../models/read-json';
 import type { ReceiptTemplateModel } from '../../models/receipt-template-model';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
-import { StorageService } from '../session/storage-service';
-import { checkoutReceipt, defaultShopName, type MemberFigures } from './checkout-receipt';
+import { checkoutReceipt, type MemberFigures } from './checkout-receipt';
 import { GBKEncoderService } from './gbk-encoder-service';
 import { type HandoverSlip, handoverSlip } from './handover-slip';
 import { isOfDevice, PrintQueue, printTrouble } from './print-queue';
@@ -15,6 +14,7 @@ import { ReceiptTemplateService } from './receipt-template-service';
 import { type RechargeReceipt, rechargeReceipt } from './recharge-receipt';
 import { type RefundReceipt, refundReceipt } from './refund-receipt';
 import { shiftReportReceipt } from './shift-report-receipt';
+import { shopName } from './shop-name';
 import { testSlip } from './test-slip';
 import { type VerifyReceipt, verifyReceipt } from './verify-receipt';
 
@@ -45,8 +45,7 @@ export class ESCPOSReceiptPrinter {
     return this.printCopies(async (printer) => {
       await shared(ReceiptTemplateService).initialize();
       const template = shared(ReceiptTemplateService).getCurrentTemplate();
-      const shopName = order.storeName ? null : await shared(StorageService).getSetting('merchant_name').catch(() => null);
-      return checkoutReceipt({ ...figures, order, cashierName: cashierName ?? order.employeeName, printer, template, shopName });
+      return checkoutReceipt({ ...figures, order, cashierName: cashierName ?? order.employeeName, printer, template, shopName: order.storeName ? null : await shopName() });
     });
   }
 
@@ -85,8 +84,7 @@ export class ESCPOSReceiptPrinter {
     return this.print(printer?.isEnabled ? printer : null, async (printer) => {
       await shared(ReceiptTemplateService).initialize();
       const own = shared(ReceiptTemplateService).getCurrentTemplate()?.storeName.customValue;
-      const shopName = own || (await shared(StorageService).getSetting('merchant_name').catch(() => null)) || defaultShopName;
-      return handoverSlip(handover, shopName, printer);
+      return handoverSlip(handover, own || (await shopName()), printer);
     });
   }
 

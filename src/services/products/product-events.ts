@@ -1,7 +1,7 @@
 import { Listeners } from '../../utils/listeners';
 
 export type ProductEvent =
-  /** What labels and shelves say of these products has changed, wherever that was done. */
+  /** What label scales and shelf labels say of these products has changed, wherever that was done. */
   | { kind: 'shown'; ids: readonly number[] }
   | { kind: 'deleted'; products: readonly { id: number; barcode: string | null }[] };
 

@@ -1,6 +1,6 @@
-import { database } from '../../database/database-helper';
 import { shared } from '../../utils/registry';
 import { MemberService } from '../members/member-service';
+import { AuthService } from '../session/auth-service';
 import { later } from '../shell/later';
 import { NetworkManager } from '../sync/network-manager';
 
@@ -16,9 +16,9 @@ export class SoonSync {
   private caughtUpAt = 0;
 
   ask({ refreshesMembers = false } = {}): void {
-    const merchant = database().currentMerchantIdStr;
+    const merchant = shared(AuthService).currentMerchantIdStr;
     clearTimeout(this.asked);
-    this.asked = setTimeout(() => void (database().currentMerchantIdStr === merchant && fetchAll(refreshesMembers)), quiet);
+    this.asked = setTimeout(() => void (merchant !== null && shared(AuthService).currentMerchantIdStr === merchant && fetchAll(refreshesMembers)), quiet);
   }
 
   /** After a time in which nothing could be told: what was pushed then never comes again. */

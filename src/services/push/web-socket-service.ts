@@ -26,6 +26,9 @@ const quickAttempts = 10;
 /** After those, in milliseconds: a server that is away for long is not to be troubled, and still comes back. */
 const slowAttempts = 300_000;
 
+/** Milliseconds for which messages are read without a pause: the cashier works on. */
+const atOnce = 5;
+
 /** The till goes away: the server need not wait for it. */
 const goingAway = 1001;
 
@@ -44,15 +47,16 @@ export class WebSocketService {
   private attemptCount = 0;
   private retry: ReturnType<typeof setTimeout> | undefined;
   private heartbeat: ReturnType<typeof setInterval> | undefined;
+  private reading: Promise<unknown> = Promise.resolve();
   /** Fetched once: the server can tell thousands of things at a time. */
   private events: ReturnType<typeof later.push> | undefined;
   /** There was a time in this session in which the server could not tell anything. */
   private wasAway = false;
 
   constructor() {
-    makeAutoObservable<this, 'socket' | 'endings' | 'attempt' | 'attemptCount' | 'retry' | 'heartbeat' | 'events' | 'wasAway'>(
+    makeAutoObservable<this, 'socket' | 'endings' | 'attempt' | 'attemptCount' | 'retry' | 'heartbeat' | 'events' | 'reading' | 'wasAway'>(
       this,
-      { socket: false, endings: false, attempt: false, attemptCount: false, retry: false, heartbeat: false, events: false, wasAway: false },
+      { socket: false, endings: false, attempt: false, attemptCount: false, retry: false, heartbeat: false, events: false, reading: false, wasAway: false },
       { deep: false, autoBind: true },
     );
   }
@@ -153,10 +157,21 @@ export class WebSocketService {
     await platform.webSocket.send(this.socket, JSON.stringify(frame)).catch((error: unknown) => debugLog(`⚠️ [推送] 发送失败: ${errorText(error)}`));
   }
 
-  private async onMessage({ socket, text }: WebSocketMessage): Promise<void> {
+  private onMessage({ socket, texts }: WebSocketMessage): void {
     if (socket !== this.socket) return;
+    this.reading = this.reading.then(() => this.read(socket, texts)).catch((error: unknown) => debugLog(`❌ [推送] ${errorText(error)}`));
+  }
+
+  private async read(socket: number, texts: readonly string[]): Promise<void> {
     const { takeMessage } = await this.work();
-    if (socket === this.socket) takeMessage(text);
+    let start = performance.now();
+    for (const text of texts) {
+      if (socket !== this.socket) return;
+      takeMessage(text);
+      if (performance.now() - start < atOnce) continue;
+      await new Promise((resolve) => setTimeout(resolve));
+      start = performance.now();
+    }
   }
 
   private work(): ReturnType<typeof later.push> {

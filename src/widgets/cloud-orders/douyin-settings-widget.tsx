@@ -5,6 +5,7 @@ import { integer, text } from '../../models/read-json';
 import { type JsonObject, objectsOf } from '../../utils/json';
 import { Badge, type BadgeColor } from '../kit/badge';
 import { FailureNotice, Notice } from '../kit/notice';
+import { QrCode } from '../kit/qr-code';
 import { SettingCard, SwitchRow } from '../kit/setting-card';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
@@ -84,14 +85,21 @@ const ConnectCard = observer(function ConnectCard({ state }: { state: GroupBuyin
         ))}
       </div>
       {link && (
-        <>
-          <code className={styles.link}>{link}</code>
-          <span>{S(checksLeft > 0 ? 'group_buying.waiting' : 'group_buying.waited')}</span>
-        </>
+        <div className={styles.code}>
+          <QrCode text={link} label={S('group_buying.get_link')} />
+          <div>
+            <b className={styles.line}>
+              {checksLeft > 0 && <Wheel size={20} />}
+              {S(checksLeft > 0 ? 'group_buying.waiting' : 'group_buying.waited')}
+            </b>
+            <small>{S('group_buying.or_link')}</small>
+            <code className={styles.link}>{link}</code>
+          </div>
+        </div>
       )}
       <div className={styles.line}>
         <TouchButton kind={link ? 'plain' : 'primary'} onClick={state.getLink}>
-          {S('group_buying.get_link')}
+          {S(link ? 'group_buying.get_again' : 'group_buying.get_link')}
         </TouchButton>
         {link && (
           <>

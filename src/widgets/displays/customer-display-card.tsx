@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { S } from '../../l10n/localization-service';
+import type { TextKey } from '../../l10n/text-keys';
 import { LedDisplayService } from '../../services/displays/led-display-service';
 import { saveSettings, setting } from '../../services/shell/stored-settings';
 import { platform } from '../../platform';
@@ -12,7 +13,9 @@ import { ScreenIcon } from '../shell/icons';
 import { CenteredToast } from '../shell/messages/centered-toast';
 import styles from '../scales/till-scale-card.module.css';
 
-const protocols = ['标准', '兼容', '纯文本'].map((name) => ({ value: name, label: name }));
+/** Stored under their Chinese names. */
+const protocols: Readonly<Record<string, TextKey>> = { 标准: 'settings.display_standard', 兼容: 'settings.display_compatible', 纯文本: 'settings.display_plain' };
+const nameOf = (protocol: string): string => (protocols[protocol] ? S(protocols[protocol]) : protocol);
 
 /** The figures that the customer sees on a pole. */
 export const CustomerDisplayCard = observer(function CustomerDisplayCard() {
@@ -26,11 +29,11 @@ export const CustomerDisplayCard = observer(function CustomerDisplayCard() {
         <Field label={S('settings.baud_rate')}>
           <Dropdown label={S('settings.baud_rate')} choices={baudRates} value={setting('led_display_baud_rate')} onChange={(rate) => void move('baud_rate', rate)} />
         </Field>
-        <Field label="协议">
-          <Dropdown label="协议" choices={protocols} value={setting('led_display_protocol')} onChange={(name) => void changeProtocol(name)} />
+        <Field label={S('settings.display_protocol')}>
+          <Dropdown label={S('settings.display_protocol')} choices={Object.keys(protocols).map((value) => ({ value, label: nameOf(value) }))} value={setting('led_display_protocol')} onChange={(name) => void changeProtocol(name)} />
         </Field>
       </div>
-      <small>提示：客显偶尔不显示金额时，可尝试切换为&quot;兼容&quot;或&quot;纯文本&quot;协议</small>
+      <small>{S('settings.display_hint')}</small>
     </SettingCard>
   );
 });
@@ -43,11 +46,11 @@ async function change(isOn: boolean): Promise<void> {
   await platform.preferences.setBool('customer_display_enabled', isOn);
   if (!isOn) {
     await shared(LedDisplayService).close();
-    CenteredToast.warning('客显已关闭');
+    CenteredToast.warning(S('settings.display_off'));
   } else if (await open()) {
-    CenteredToast.success(`客显已开启 (${setting('led_display_port')} @ ${setting('led_display_baud_rate')})`);
+    CenteredToast.success(S('settings.display_on', { port: setting('led_display_port'), rate: setting('led_display_baud_rate') }));
   } else {
-    CenteredToast.error('客显串口打开失败，请检查端口占用');
+    CenteredToast.error(S('settings.display_failed'));
   }
 }
 
@@ -60,6 +63,6 @@ async function move(what: 'port' | 'baud_rate', value: string): Promise<void> {
 async function changeProtocol(name: string): Promise<void> {
   await saveSettings({ led_display_protocol: name });
   if (!setting('led_display_enabled')) return;
-  if (await open()) CenteredToast.success(`已切换客显协议：${name}`);
-  else CenteredToast.error('切换协议后串口打开失败，请检查端口');
+  if (await open()) CenteredToast.success(S('settings.display_switched', { name: nameOf(name) }));
+  else CenteredToast.error(S('settings.display_not_switched'));
 }

@@ -26,7 +26,7 @@ interface DocumentFrameProps {
 /** A document that is written line by line. Enter only takes what was typed, since scanners send it too; the button saves. */
 export const DocumentFrame = observer(function DocumentFrame({ title, icon, children, onSave, onClose, isBusy = false, error = null, onRetry, onCode }: DocumentFrameProps) {
   const isClosed = isBusy || error !== null;
-  useLayerRules({ onClose, onConfirm: () => undefined, scans: onCode && !isClosed ? onCode : 'refuse' });
+  useLayerRules({ onClose, scans: onCode && !isClosed ? onCode : 'refuse' });
   return (
     <section className={styles.frame}>
       <header>

@@ -24,7 +24,7 @@ export const JobProgress = observer(function JobProgress<Item>({ job, title, chi
           {done} / {total}
         </b>
       </header>
-      <Progress value={total ? (done / total) * 100 : 0} size="lg" radius="xl" />
+      <Progress value={total ? (done / total) * 100 : 0} size="lg" radius="xl" transitionDuration={0} />
       <p>
         <span data-color="green">{S('common.job_done', { count: succeeded })}</span>
         {failures.length > 0 && <span data-color="red">{S('common.job_failed', { count: failures.length })}</span>}

@@ -73,14 +73,19 @@ export const VirtualTable = observer(function VirtualTable<Row>({ columns, rows,
   return <Rows columns={columns} rows={rows} onRowClick={onRowClick} isSelected={isSelected} rowColor={rowColor} rowHeight={rowHeight} look={look} ticks={ticks} />;
 });
 
-const Rows = observer(function Rows<Row>({ columns: given, rows, onRowClick, isSelected, rowColor, rowHeight, look, ticks }: VirtualTableProps<Row> & { rowHeight: number }) {
-  const columns = ticks && !(rows instanceof PagedRows) ? [tickColumn(rows, ticks), ...given] : given;
+const Rows = observer(function Rows<Row>({ columns, rows, onRowClick, isSelected, rowColor, rowHeight, look, ticks: given }: VirtualTableProps<Row> & { rowHeight: number }) {
   const view = useRef<HTMLDivElement>(null);
   const { first, last, onScroll } = useRowsInSight(view, rows, rowHeight);
-  const gridTemplateColumns = columns.map(({ width }) => width).join(' ');
+  const ticks = rows instanceof PagedRows ? undefined : given;
+  const gridTemplateColumns = [...(ticks ? ['40px'] : []), ...columns.map(({ width }) => width)].join(' ');
   return (
     <div ref={view} className={styles.table} data-look={look} role="table" aria-rowcount={rows.length} onScroll={onScroll}>
       <div className={styles.head} style={{ gridTemplateColumns }} role="row">
+        {ticks && (
+          <div className={styles.cell} role="columnheader">
+            <TickBox isTicked={ticks.isAllTicked} onTick={(ticked) => ticks.tick(rows as readonly Row[], ticked)} />
+          </div>
+        )}
         {columns.map(({ key, title, align }) => (
           <div key={key} className={styles.cell} data-align={align} role="columnheader">
             {title}
@@ -90,24 +95,25 @@ const Rows = observer(function Rows<Row>({ columns: given, rows, onRowClick, isS
       <div className={styles.rows} style={{ height: rows.length * rowHeight }}>
         {Array.from({ length: last - first + 1 }, (_, place) => first + place).map((index) => {
           const row = rows.at(index);
-          const style = { gridTemplateColumns, height: rowHeight, top: index * rowHeight };
           if (row === undefined) {
             return (
-              <div key={index} className={styles.row} style={style} role="row" aria-busy>
+              <div key={index} className={styles.row} style={{ gridTemplateColumns, height: rowHeight, top: index * rowHeight }} role="row" aria-busy>
                 <div className={styles.cell}>
                   <div className={styles.coming} />
                 </div>
               </div>
             );
           }
+          const isTicked = given?.isTicked(row);
           return (
-            <div key={index} className={styles.row} style={{ ...style, background: rowColor?.(row, index) }} role="row" data-action={onRowClick && true} aria-selected={isSelected?.(row) ?? ticks?.isTicked(row)} onClick={onRowClick && (() => onRowClick(row, index))}>
-              {columns.map(({ key, align, cell }) => (
-                <div key={key} className={styles.cell} data-align={align} role="cell">
-                  {cell(row, index)}
-                </div>
-              ))}
-            </div>
+            <TableRow
+              key={index}
+              {...{ row, index, columns, gridTemplateColumns, rowHeight, onRowClick }}
+              color={rowColor?.(row, index)}
+              isSelected={isSelected?.(row) ?? isTicked}
+              isTicked={isTicked}
+              onTick={ticks?.tick}
+            />
           );
         })}
       </div>
@@ -115,14 +121,35 @@ const Rows = observer(function Rows<Row>({ columns: given, rows, onRowClick, isS
   );
 });
 
-function tickColumn<Row>(rows: readonly Row[], { isTicked, isAllTicked, tick }: Ticks<Row>): TableColumn<Row> {
-  return {
-    key: 'tick',
-    width: '40px',
-    title: <TickBox isTicked={isAllTicked} onTick={(ticked) => tick(rows, ticked)} />,
-    cell: (row) => <TickBox isTicked={isTicked(row)} onTick={(ticked) => tick([row], ticked)} />,
-  };
+interface TableRowProps<Row> extends Pick<VirtualTableProps<Row>, 'columns' | 'onRowClick'> {
+  row: Row;
+  index: number;
+  gridTemplateColumns: string;
+  rowHeight: number;
+  color: string | undefined;
+  isSelected: boolean | undefined;
+  isTicked: boolean | undefined;
+  onTick: Ticks<Row>['tick'] | undefined;
 }
+
+/** Drawn anew only when it shows something else: the others stay as they are while the list is scrolled, ticked or read again. */
+const TableRow = observer(function TableRow<Row>({ row, index, columns, gridTemplateColumns, rowHeight, color, isSelected, isTicked = false, onTick, onRowClick }: TableRowProps<Row>) {
+  const style = { gridTemplateColumns, height: rowHeight, top: index * rowHeight, background: color };
+  return (
+    <div className={styles.row} style={style} role="row" data-action={onRowClick && true} aria-selected={isSelected} onClick={onRowClick && (() => onRowClick(row, index))}>
+      {onTick && (
+        <div className={styles.cell} role="cell">
+          <TickBox isTicked={isTicked} onTick={(ticked) => onTick([row], ticked)} />
+        </div>
+      )}
+      {columns.map(({ key, align, cell }) => (
+        <div key={key} className={styles.cell} data-align={align} role="cell">
+          {cell(row, index)}
+        </div>
+      ))}
+    </div>
+  );
+});
 
 /** Its whole cell is the button. */
 const TickBox = ({ isTicked, onTick }: { isTicked: boolean; onTick: (isTicked: boolean) => void }) => (

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { S } from '../../l10n/localization-service';
-import type { BarcodeScaleConfig } from '../../models/label-scale';
+import { BarcodeScaleConfig } from '../../models/label-scale';
 import { isMisread } from '../../services/label-scales/scale-brands';
 import { readScaleCatalogue, type ScaleCatalogue } from '../../services/label-scales/scale-catalogue';
 import type { ScaleProductRow } from '../../services/label-scales/scale-products';
@@ -16,7 +16,7 @@ import { EditIcon } from '../shell/icons';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import type { DialogProps } from '../shell/layers/navigator';
 import styles from './label-scales.module.css';
-import { ScaleFields, trimmed } from './scale-fields';
+import { ScaleFields } from './scale-fields';
 
 type Tab = 'basic' | 'category' | 'product';
 
@@ -34,7 +34,7 @@ export const ScaleEditDialog = observer(function ScaleEditDialog({ scale, close 
     syncProductIds.length && S('settings.barcode_scale_selected_products', { count: syncProductIds.length }),
   ].filter(Boolean);
   const save = (): void => {
-    if (!isMisread(edited)) close(trimmed(edited));
+    if (!isMisread(edited)) close(BarcodeScaleConfig.trimmed(edited));
   };
   const actions = (
     <>
@@ -47,7 +47,7 @@ export const ScaleEditDialog = observer(function ScaleEditDialog({ scale, close 
   );
   const tabs = (['basic', 'category', 'product'] as const).map((value) => ({ value, label: S(`settings.barcode_scale_tab_${value}`) }));
   const { answer, error } = latest;
-  const list = (draw: (catalogue: ScaleCatalogue) => React.ReactNode) => (answer ? draw(answer) : error ? <FailureNotice error={error} retry={reload} /> : <Wheel size={40} />);
+  const list = (draw: (catalogue: ScaleCatalogue) => ReactNode) => (answer ? draw(answer) : error ? <FailureNotice error={error} retry={reload} /> : <Wheel size={40} />);
   return (
     <DialogFrame title={S('settings.barcode_scale_edit_dialog_title', { name: scale.name })} icon={<EditIcon size={24} />} width={640} height={640} actions={actions} onConfirm={save}>
       <div className={styles.editor}>

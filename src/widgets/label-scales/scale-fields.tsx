@@ -13,10 +13,6 @@ interface ScaleFieldsProps {
 
 const brandChoices = scaleBrands.map(({ label }) => ({ value: label, label }));
 
-/** As stored: without the blanks that somebody typed around it. */
-export const trimmed = (scale: BarcodeScaleConfig): BarcodeScaleConfig =>
-  Object.fromEntries(Object.entries(scale).map(([name, value]) => [name, typeof value === 'string' ? value.trim() : (value as unknown)])) as unknown as BarcodeScaleConfig;
-
 /** What a scale is called, what its labels say, and where it is. */
 export function ScaleFields({ scale, onChange }: ScaleFieldsProps) {
   const { name, brand, barcodeFormat, prefixCode, port } = scale;

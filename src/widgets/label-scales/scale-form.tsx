@@ -8,7 +8,7 @@ import { errorText } from '../../utils/error-text';
 import { TouchButton } from '../kit/touch-button';
 import { MessageBar } from '../shell/messages/message-bar';
 import styles from './label-scales.module.css';
-import { ScaleFields, trimmed } from './scale-fields';
+import { ScaleFields } from './scale-fields';
 
 const inShop = /^(192\.168|10\.\d+|172\.\d+)\.\d+\.\d+$/;
 
@@ -28,7 +28,7 @@ export function ScaleForm({ onSaved }: { onSaved: (scale: BarcodeScaleConfig) =>
   }, []);
   const scale = BarcodeScaleConfig.create({ ...network, ...changes });
   const save = async (): Promise<void> => {
-    const saved = trimmed(scale);
+    const saved = BarcodeScaleConfig.trimmed(scale);
     try {
       await changeScales((scales) => [...scales, saved]);
     } catch (error) {

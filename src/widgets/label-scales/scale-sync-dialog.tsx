@@ -30,10 +30,13 @@ export const ScaleSyncDialog = observer(function ScaleSyncDialog({ devices, clos
   const [run] = useState(() => new ScaleSyncRun());
   const [ticked, setTicked] = useState<ReadonlySet<string>>(() => new Set(devices.map(({ id }) => id)));
   const [chosen, setChosen] = useState<readonly ScalePluItem[] | null>(null);
+  const [clears, setClears] = useState(false);
   const [scope, setScope] = useState<'all' | 'chosen'>('all');
   const { latest } = useStored(['products', 'product_categories'], getProductsForSync);
   const products = scope === 'all' ? (latest.answer ?? []) : (chosen ?? []);
   const { isRunning, progress, outcome } = run;
+  // Only the library of this maker empties a scale. Where it is missing, the download says so.
+  const canClear = devices.some(({ id, brand }) => ticked.has(id) && scaleBrandOf(brand).protocol === 'bailunsi');
 
   const toggle = (id: string): void => {
     const next = new Set(ticked);
@@ -84,7 +87,10 @@ export const ScaleSyncDialog = observer(function ScaleSyncDialog({ devices, clos
             value={scope}
             onChange={choose}
           />
-          {devices.some(({ id, brand }) => ticked.has(id) && scaleBrandOf(brand).protocol === 'bailunsi') && <small>{S('label_scales.no_bailunsi')}</small>}
+          <button type="button" role="checkbox" aria-checked={clears} disabled={!canClear} onClick={() => setClears(!clears)}>
+            <Tick isOn={clears && canClear} />
+            {S('label_scales.clear_first')}
+          </button>
         </fieldset>
         <div className={styles.table}>
           <VirtualTable columns={columns()} rows={products} rowHeight={44} isLoading={latest.isLoading && !latest.answer} error={latest.answer ? null : latest.error} empty={S('settings.barcode_scale_no_products')} />

@@ -5,7 +5,7 @@ import type { TextKey } from '../../l10n/text-keys';
 import { LabelTemplatePreset, type LabelTemplateType } from '../../models/label-template-preset';
 import { TextField } from '../kit/fields';
 import { FormDialog } from '../kit/form-dialog';
-import { typedNumber } from '../kit/typed-number';
+import { firstUnreadable, typedNumber } from '../kit/typed-number';
 import styles from './create-template-dialog.module.css';
 import type { NewTemplate } from './label-editor';
 import { labelKinds } from './label-kinds';
@@ -35,19 +35,16 @@ export const CreateTemplateDialog = observer(function CreateTemplateDialog({ cre
   const [presetId, setPresetId] = useState<string | null>(null);
   const [name, setName] = useState('');
   const [size, setSize] = useState({ width: '50', height: '30' });
-  const [fault, setFault] = useState<string | null>(null);
+  const [fault, setFault] = useState<'width' | 'height' | null>(null);
   const [isSaving, setSaving] = useState(false);
   const isOwnSize = presetId === 'custom';
 
-  const readSize = (): { width: number; height: number } | null => {
-    const [width, height] = [typedNumber(size.width, sides) ?? 50, typedNumber(size.height, sides) ?? 30];
-    return Number.isNaN(width + height) ? null : { width, height };
-  };
   const save = async (): Promise<void> => {
-    const own = isOwnSize ? readSize() : null;
-    if (isOwnSize && !own) return setFault(S('label_editor.size_fault'));
+    const own = { width: typedNumber(size.width, sides) ?? 50, height: typedNumber(size.height, sides) ?? 30 };
+    const unreadable = isOwnSize ? firstUnreadable(own) : null;
+    if (unreadable) return setFault(unreadable);
     setSaving(true);
-    const isCreated = await create(own ? { ...own, type, name: name || S('label_editor.custom_template') } : { presetId: presetId!, name });
+    const isCreated = await create(isOwnSize ? { ...own, type, name: name || S('label_editor.custom_template') } : { presetId: presetId!, name });
     setSaving(false);
     if (isCreated) close();
   };
@@ -97,9 +94,9 @@ export const CreateTemplateDialog = observer(function CreateTemplateDialog({ cre
       </div>
       {isOwnSize && (
         <div className={styles.own}>
-          <TextField label={`${S('label_editor.width_label')}(mm)`} isFigure value={size.width} fault={fault} onChange={typeSize('width')} />
+          <TextField label={`${S('label_editor.width_label')}(mm)`} isFigure value={size.width} fault={fault === 'width' && S('label_editor.size_fault')} onChange={typeSize('width')} />
           <span>×</span>
-          <TextField label={`${S('label_editor.height_label')}(mm)`} isFigure value={size.height} onChange={typeSize('height')} />
+          <TextField label={`${S('label_editor.height_label')}(mm)`} isFigure value={size.height} fault={fault === 'height' && S('label_editor.size_fault')} onChange={typeSize('height')} />
         </div>
       )}
       <TextField label={S('label_editor.template_name')} placeholder={S('label_editor.enter_template_name')} value={name} onChange={setName} />

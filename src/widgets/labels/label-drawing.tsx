@@ -5,6 +5,7 @@ import type { LabelFields } from '../../services/labels/label-data';
 import { labelMarks, toDots } from '../../services/labels/label-marks';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
+import styles from './label-drawing.module.css';
 
 interface LabelDrawingProps {
   layout: LabelTemplateModel;
@@ -12,21 +13,32 @@ interface LabelDrawingProps {
 }
 
 /** What a label printer makes of a label, dot by dot; it fills its place, and what lies below shines through. */
-export function LabelDrawing({ layout, fields }: LabelDrawingProps) {
+export function LabelDrawing(label: LabelDrawingProps) {
   const paper = useRef<HTMLCanvasElement>(null);
-  const newest = useRef(0);
-  const [width, height] = [toDots(layout.width), toDots(layout.height)];
+  const next = useRef<LabelDrawingProps | null>(null);
+  const isDrawing = useRef(false);
   useEffect(() => {
-    const number = ++newest.current;
-    const draw = async (): Promise<void> => {
-      const drawing = new OffscreenCanvas(width, height);
-      await drawMarks(drawing.getContext('2d')!, labelMarks(layout, fields));
-      if (number !== newest.current || !paper.current) return;
-      const surface = paper.current.getContext('2d')!;
-      surface.clearRect(0, 0, width, height);
-      surface.drawImage(drawing, 0, 0);
+    next.current = label;
+    if (isDrawing.current) return;
+    // One at a time: an element that is pulled about is seen on its way, however long a drawing takes.
+    const drawAll = async (): Promise<void> => {
+      isDrawing.current = true;
+      while (next.current && paper.current) {
+        const { layout, fields } = next.current;
+        next.current = null;
+        await draw(paper.current, layout, fields).catch((error: unknown) => debugLog(`❌ 标签预览失败: ${errorText(error)}`));
+      }
+      isDrawing.current = false;
     };
-    draw().catch((error: unknown) => debugLog(`❌ 标签预览失败: ${errorText(error)}`));
+    void drawAll();
   });
-  return <canvas ref={paper} width={width} height={height} style={{ position: 'absolute', inset: 0, width: '100%', height: '100%' }} />;
+  return <canvas ref={paper} width={toDots(label.layout.width)} height={toDots(label.layout.height)} className={styles.dots} />;
+}
+
+async function draw(paper: HTMLCanvasElement, layout: LabelTemplateModel, fields: LabelFields): Promise<void> {
+  const drawing = new OffscreenCanvas(toDots(layout.width), toDots(layout.height));
+  await drawMarks(drawing.getContext('2d')!, labelMarks(layout, fields));
+  const surface = paper.getContext('2d')!;
+  surface.clearRect(0, 0, paper.width, paper.height);
+  surface.drawImage(drawing, 0, 0);
 }

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type PointerEvent, useEffect, useRef, useState } from 'react';
+import { type CSSProperties, type PointerEvent, useEffect, useRef, useState } from 'react';
 import type { LabelElementConfig, SavedLabelTemplate } from '../../models/saved-label-template';
 import { platform } from '../../platform';
 import { fileUrl } from '../../platform/files';
@@ -28,8 +28,9 @@ export const LabelSheet = observer(function LabelSheet({ editor, template }: Lab
         {backgroundImage && <Background key={backgroundImage} path={backgroundImage} />}
         <LabelDrawing layout={layoutOf(withPlaceholders(template))} fields={sampleFields(template)} />
         {elements.map((element) => (
-          <ElementFrame key={element.id} editor={editor} element={element} isSelected={element.id === selected?.id} />
+          <ElementFrame key={element.id} editor={editor} element={element} isSelected={element === selected} />
         ))}
+        {selected && !selected.isLocked && <Handles key={selected.id} editor={editor} element={selected} />}
       </div>
     </div>
   );
@@ -47,26 +48,36 @@ function Background({ path }: { path: string }) {
   return address && <img className={styles.background} src={address} alt="" />;
 }
 
-interface ElementFrameProps {
+interface FrameProps {
   editor: LabelEditor;
   element: LabelElementConfig;
-  isSelected: boolean;
 }
 
-const ElementFrame = observer(function ElementFrame({ editor, element, isSelected }: ElementFrameProps) {
-  const { scale } = editor;
-  const { x, y, width, height, rotation, isLocked } = element;
-  const handles = useHold(element, editor);
+const placeOf = ({ x, y, width, height, rotation }: LabelElementConfig, scale: number): CSSProperties => ({
+  left: x * scale,
+  top: y * scale,
+  width: width * scale,
+  height: height * scale,
+  transform: rotation ? `rotate(${rotation}deg)` : undefined,
+});
+
+const ElementFrame = observer(function ElementFrame({ editor, element, isSelected }: FrameProps & { isSelected: boolean }) {
+  const hold = useHold(element, editor);
   return (
-    <div
-      className={styles.element}
-      data-element={element.id}
-      aria-selected={isSelected}
-      style={{ left: x * scale, top: y * scale, width: width * scale, height: height * scale, transform: rotation ? `rotate(${rotation}deg)` : undefined }}
-      {...handles(null)}
-    >
+    <div className={styles.element} data-element={element.id} aria-selected={isSelected} style={placeOf(element, editor.scale)} {...hold(null)}>
       {element.type === 'image' && <MissingPicture key={element.imagePath} path={element.imagePath} />}
-      {isSelected && !isLocked && corners.map((corner) => <i key={corner} data-corner={corner} {...handles(corner)} />)}
+    </div>
+  );
+});
+
+/** Over all elements: another one may lie on a corner of this. */
+const Handles = observer(function Handles({ editor, element }: FrameProps) {
+  const hold = useHold(element, editor);
+  return (
+    <div className={styles.handles} style={placeOf(element, editor.scale)}>
+      {corners.map((corner) => (
+        <i key={corner} data-corner={corner} {...hold(corner)} />
+      ))}
     </div>
   );
 });

@@ -24,54 +24,51 @@ export const LossPreventionRow = observer(function LossPreventionRow() {
   const hasStation = deviceSeq !== null;
   const title = (
     <>
-      防损模式
-      {hasStation && <Badge color="info">称台 {deviceAlias}</Badge>}
-      {enabled && <Badge>{setting('loss_lan_role') === 'master' ? '主机' : '副机'}</Badge>}
+      {S('loss_prevention.title')}
+      {hasStation && <Badge color="info">{S('loss_prevention.station', { name: deviceAlias })}</Badge>}
+      {enabled && <Badge>{S(`loss_prevention.${setting('loss_lan_role') === 'master' ? 'master' : 'slave'}`)}</Badge>}
       {!hasStation && (
         <TouchButton size="small" kind="quiet" onClick={assign}>
-          联网分配
+          {S('loss_prevention.assign')}
         </TouchButton>
       )}
       <TouchButton size="small" kind="quiet" onClick={() => void openStation()}>
-        {hasStation ? '防损设置' : '手动设置'}
+        {S(hasStation ? 'loss_prevention.settings' : 'loss_prevention.by_hand')}
       </TouchButton>
     </>
   );
-  const hint = hasStation ? '开启后，称重/普通标签的条码替换为带流水号的二维码，用于核销与超时追溯' : '未分配称台号，请先联网完成设备注册后再开启';
-  return <Setting icon={<ShieldIcon size={20} />} title={title} label="防损模式" hint={hint} isOn={enabled} disabled={!hasStation} onSwitch={change} />;
+  const hint = S(hasStation ? 'loss_prevention.hint' : 'loss_prevention.no_station');
+  return <Setting icon={<ShieldIcon size={20} />} title={title} label={S('loss_prevention.title')} hint={hint} isOn={enabled} disabled={!hasStation} onSwitch={change} />;
 });
 
 async function change(isOn: boolean): Promise<void> {
-  if (isOn && !(await confirm({ title: '开启前请确认', icon: <WarningIcon />, content: <Warning />, yes: '确认开启', no: S('common.cancel') }))) return;
-  if (!(await shared(LossPreventionService).setEnabled(isOn))) CenteredToast.error('未分配称台号，无法开启');
-  else if (isOn) CenteredToast.success('防损模式已开启');
-  else CenteredToast.warning('防损模式已关闭');
+  if (isOn && !(await confirm({ title: S('loss_prevention.ask'), icon: <WarningIcon />, content: <Warning />, yes: S('loss_prevention.switch_on'), no: S('common.cancel') }))) return;
+  if (!(await shared(LossPreventionService).setEnabled(isOn))) CenteredToast.error(S('loss_prevention.cannot'));
+  else if (isOn) CenteredToast.success(S('loss_prevention.on'));
+  else CenteredToast.warning(S('loss_prevention.off'));
 }
 
 const Warning = () => (
   <>
-    开启后标签上的条码将替换为二维码。
+    {S('loss_prevention.warning')}
     <br />
-    <b>请确认所有收银台的扫码枪都支持扫二维码（能扫微信付款码的即支持）。</b>
+    <b>{S('loss_prevention.scanners')}</b>
     <br />
-    <span className={styles.danger}>若扫码枪仅支持一维条码，开启后将无法正常结账。</span>
+    <span className={styles.danger}>{S('loss_prevention.danger')}</span>
   </>
 );
 
 async function assign(): Promise<void> {
-  CenteredToast.info('正在联网分配称台号...');
-  if (await shared(LossPreventionSyncService).registerDevice()) CenteredToast.success(`已分配称台号 ${shared(LossPreventionService).deviceSeq}`);
-  else CenteredToast.error('分配失败，请检查网络或手动设置');
+  CenteredToast.info(S('loss_prevention.assigning'));
+  if (await shared(LossPreventionSyncService).registerDevice()) CenteredToast.success(S('loss_prevention.assigned', { number: shared(LossPreventionService).deviceSeq ?? '' }));
+  else CenteredToast.error(S('loss_prevention.not_assigned'));
 }
 
 async function openStation(): Promise<void> {
   await ask(StationDialog, { deviceCode: await shared(DeviceService).getDeviceCodeOrNull() });
 }
 
-const roles = [
-  { value: 'master', label: '主机' },
-  { value: 'slave', label: '副机' },
-] as const;
+const roles = ['master', 'slave'] as const;
 
 function StationDialog({ deviceCode, close }: { deviceCode: string | null } & DialogProps<void>) {
   const labels = shared(LossPreventionService);
@@ -86,7 +83,7 @@ function StationDialog({ deviceCode, close }: { deviceCode: string | null } & Di
     await saveSettings({ loss_lan_role: role });
     if (/^\d+$/.test(minutes.trim()) && Number(minutes) > 0) await labels.setTimeoutMin(Number(minutes));
     close();
-    CenteredToast.success(`称台 ${number} 已设置（超时 ${labels.timeoutMin} 分钟）`);
+    CenteredToast.success(S('loss_prevention.saved', { number, minutes: labels.timeoutMin }));
   };
   const actions = (
     <>
@@ -97,16 +94,16 @@ function StationDialog({ deviceCode, close }: { deviceCode: string | null } & Di
     </>
   );
   return (
-    <DialogFrame title="防损设置" icon={<ShieldIcon />} actions={actions}>
+    <DialogFrame title={S('loss_prevention.settings')} icon={<ShieldIcon />} actions={actions}>
       <div className={styles.station}>
-        <Field label="本机设备码">{deviceCode ? <code>{deviceCode}</code> : <span className={styles.danger}>获取失败，请重启程序后再试</span>}</Field>
-        <TextField label="称台号（1-99，同门店不可重复）" isFigure value={station} onChange={setStation} />
-        <TextField label="称台别名（选填）" placeholder="如：生鲜区1号台" value={alias} onChange={setAlias} />
-        <TextField label="超时时间（分钟）" isFigure value={minutes} onChange={setMinutes} />
-        <Field label="局域网角色">
-          <Segments choices={roles} value={role} onChange={setRole} />
+        <Field label={S('loss_prevention.device_code')}>{deviceCode ? <code>{deviceCode}</code> : <span className={styles.danger}>{S('loss_prevention.no_code')}</span>}</Field>
+        <TextField label={S('loss_prevention.number')} isFigure value={station} onChange={setStation} />
+        <TextField label={S('loss_prevention.alias')} placeholder={S('loss_prevention.alias_hint')} value={alias} onChange={setAlias} />
+        <TextField label={S('loss_prevention.minutes')} isFigure value={minutes} onChange={setMinutes} />
+        <Field label={S('loss_prevention.role')}>
+          <Segments choices={roles.map((value) => ({ value, label: S(`loss_prevention.${value}`) }))} value={role} onChange={setRole} />
         </Field>
-        <small>{role === 'master' ? '全店只设一台主机，由它判定超时并上报；其余设为副机' : '副机只打印和核销，结果自动汇报给主机'}</small>
+        <small>{S(role === 'master' ? 'loss_prevention.master_hint' : 'loss_prevention.slave_hint')}</small>
       </div>
     </DialogFrame>
   );

@@ -7,7 +7,6 @@ import { useRowsInSight } from '../kit/rows-in-sight';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
 import styles from './card-list.module.css';
-import { useStage } from '../kit/use-stage';
 
 interface CardListProps<Row> {
   rows: readonly Row[] | PagedRows<Row>;
@@ -24,8 +23,6 @@ interface CardListProps<Row> {
 }
 
 const cardHeight = 88;
-/** So many come with the first frame. */
-const firstDrawn = 4;
 
 /** Cards below each other, to choose one of. */
 export const CardList = observer(function CardList<Row extends { id: number }>({ rows, isLoading, empty, ...cards }: CardListProps<Row>) {
@@ -51,11 +48,10 @@ const Cards = observer(function Cards<Row extends { id: number }>({ rows, place,
     if (place !== shownPlace.current) view.current!.scrollTop = 0;
     shownPlace.current = place;
   }, [place]);
-  const count = Math.min(last - first + 1, useStage(1) ? Infinity : firstDrawn);
   return (
     <div ref={view} className={styles.list} role="listbox" data-count={rows.length} onScroll={onScroll}>
       <div style={{ height: rows.length * cardHeight }}>
-        {Array.from({ length: count }, (_, place) => first + place).map((index) => {
+        {Array.from({ length: last - first + 1 }, (_, place) => first + place).map((index) => {
           const row = rows.at(index);
           const style = { height: cardHeight, top: index * cardHeight, '--bar': color } as CSSProperties;
           if (!row) return <div key={index} className={styles.card} style={style} aria-busy />;

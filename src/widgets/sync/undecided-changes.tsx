@@ -24,6 +24,7 @@ const rulesOfPages = [
   () => import('../../services/products/import/import-change'),
   () => import('../../services/members/times-cards/use-times-card'),
   () => import('../../services/inventory/document-changes'),
+  () => import('../../services/inventory/parties'),
 ];
 
 /** For as long as somebody works: with each connection it is found out what became of changes that nobody had answered. */

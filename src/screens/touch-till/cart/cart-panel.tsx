@@ -71,7 +71,15 @@ const Lines = observer(function Lines() {
     count.current = sale.lines.length;
   }, [sale.lines]);
   useEffect(() => {
-    view.current?.querySelector('[aria-current=true]')?.scrollIntoView({ block: 'nearest' });
+    const line = view.current?.querySelector('[aria-current=true]');
+    if (!line) return;
+    // Told once the next frame is laid out: to ask for its place now would have all of that done apart, for each code of a burst.
+    const laidOut = new ResizeObserver(() => {
+      laidOut.disconnect();
+      line.scrollIntoView({ block: 'nearest' });
+    });
+    laidOut.observe(line);
+    return () => laidOut.disconnect();
   }, [selectedLineId, sale.lines]);
   const isPhone = Responsive.arrangement === 'phone';
   if (!sale.lines.length) return <p className={styles.empty}>{S(isPhone ? 'cashier.cart_empty' : 'cashier.cart_empty_hint')}</p>;

@@ -23,10 +23,10 @@ export interface GoodsNames {
   plu: number | null;
 }
 
-/** What labels and shelves say of a product. */
+/** What label scales and shelf labels say of a product. They know only those that have a number. */
 const shown = ['name', 'price', 'barcode', 'pluCode', 'unit', 'isWeighed', 'productType', 'categoryName', 'origin', 'specifications', 'supplierName'] as const;
 
-const looksOther = (one: Product | undefined, other: Product | undefined): boolean => shown.some((name) => one?.[name] !== other?.[name]);
+const looksOther = (one: Product | undefined, other: Product | undefined): boolean => !!(one?.pluCode || other?.pluCode) && shown.some((name) => one?.[name] !== other?.[name]);
 
 type WriteEvent = 'INSERT' | 'UPDATE' | 'DELETE';
 
@@ -172,8 +172,9 @@ export class ProductCatalogue {
         if (product) this.content.put(product);
         else this.content.remove(id);
       }
-      this.publish(this.content);
     }
+    // Once, however many there are: whoever lists products reads and draws them anew.
+    if (changes.length) this.publish(this.content);
     this.lastChange = changes.reduce((last, { number }) => Math.max(last, number), this.lastChange);
     if (others.length) shared(ProductEvents).tell({ kind: 'shown', ids: others });
   }

@@ -11,7 +11,11 @@ import type { ViewProps } from './customer-window';
 export const CartPanel = observer(function CartPanel({ view, texts }: ViewProps) {
   const { lines, memberBar, memberCode, saved, total } = view;
   const list = useRef<HTMLOListElement>(null);
-  useEffect(() => void list.current?.scrollTo({ top: list.current.scrollHeight, behavior: 'smooth' }), [lines]);
+  useEffect(() => {
+    // Once the new line is drawn: how high the list is would be worked out before, and again for the frame.
+    const timer = setTimeout(() => list.current?.scrollTo({ top: list.current.scrollHeight, behavior: 'smooth' }));
+    return () => clearTimeout(timer);
+  }, [lines]);
   return (
     <div className={styles.panel}>
       <header>

@@ -59,6 +59,9 @@ export class CustomerView {
         break;
       case 'weight_update':
         this.weight = message;
+        break;
+      case 'exit':
+        window.close();
     }
   }
 

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import type { DisplayTexts, ShownLine } from '../../../services/displays/display-messages';
+import type { DisplayTexts } from '../../../services/displays/display-messages';
 import { filled, pieces, yuan } from './amounts';
 import { Carousel } from './carousel';
 import { CartPanel } from './cart-panel';
@@ -17,7 +17,7 @@ const layouts = ['classic', 'stacked', 'mirrored', 'adverts', 'halves'] as const
 
 /** The whole window that faces the customer; black until the till has spoken. */
 export const CustomerWindow = observer(function CustomerWindow({ view }: Pick<ViewProps, 'view'>) {
-  const { texts, direction, settings, payment, lines } = view;
+  const { texts, direction, settings } = view;
   if (!texts) return null;
   const layout = layouts[settings.templateIndex] ?? 'classic';
   const Goods = layout === 'stacked' ? GoodsStrip : layout === 'adverts' ? GoodsBar : CartPanel;
@@ -26,19 +26,21 @@ export const CustomerWindow = observer(function CustomerWindow({ view }: Pick<Vi
     <main className={styles.window} data-layout={layout} dir="ltr">
       <section className={styles.media} dir={direction}>
         <Carousel view={view} texts={texts} />
-        {layout !== 'adverts' && <LastAdded line={view.lastAdded} texts={texts} />}
+        {layout !== 'adverts' && <LastAdded view={view} texts={texts} />}
       </section>
-      {(layout !== 'adverts' || lines.length > 0) && (
-        <section className={styles.goods} dir={direction}>
-          <Goods view={view} texts={texts} />
-        </section>
-      )}
-      {payment && <PaymentCard payment={payment} texts={texts} direction={direction} />}
+      <section className={styles.goods} dir={direction}>
+        <Goods view={view} texts={texts} />
+      </section>
+      <Payment view={view} texts={texts} />
     </main>
   );
 });
 
-function LastAdded({ line, texts }: { line: ShownLine | null; texts: DisplayTexts }) {
+const Payment = observer(function Payment({ view: { payment, direction }, texts }: ViewProps) {
+  return payment && <PaymentCard payment={payment} texts={texts} direction={direction} />;
+});
+
+const LastAdded = observer(function LastAdded({ view: { lastAdded: line }, texts }: ViewProps) {
   if (!line) return <div className={styles.welcome}>{texts.textWelcome}</div>;
   return (
     <div className={styles.added}>
@@ -49,7 +51,7 @@ function LastAdded({ line, texts }: { line: ShownLine | null; texts: DisplayText
       <bdi data-colour="subtotal">{yuan(line.is_gift ? 0 : line.subtotal)}</bdi>
     </div>
   );
-}
+});
 
 /** Below the adverts: the goods side by side. */
 const GoodsStrip = observer(function GoodsStrip({ view, texts }: ViewProps) {
@@ -77,6 +79,7 @@ const GoodsStrip = observer(function GoodsStrip({ view, texts }: ViewProps) {
 /** Over the lower edge of the adverts. */
 const GoodsBar = observer(function GoodsBar({ view, texts }: ViewProps) {
   const { lines, lastAdded, total } = view;
+  if (!lines.length) return null;
   return (
     <div className={styles.bar}>
       <span>

@@ -1,13 +1,10 @@
 import '../../../utils/newer-functions';
 import { configure } from 'mobx';
 import { createRoot } from 'react-dom/client';
-import { displayChannel, type DisplayMessage, readyWord } from '../../../services/displays/display-messages';
+import { displayChannel, type DisplayMessage, fillsScreen, type ForwardedKey, readyWord } from '../../../services/displays/display-messages';
 import { parseJson } from '../../../utils/json';
 import { CustomerView } from './customer-view';
 import { CustomerWindow } from './customer-window';
-
-/** Milliseconds between two looks at whether the till is still there. */
-const lookEvery = 2000;
 
 /** Shows what the till says, from the moment on when it has been asked for everything. */
 export function showWindow(): void {
@@ -21,10 +18,15 @@ export function showWindow(): void {
   const till = new BroadcastChannel(displayChannel);
   till.addEventListener('message', take);
   window.addEventListener('message', take);
+  if (location.hash === fillsScreen) void document.documentElement.requestFullscreen().catch(() => undefined);
   createRoot(document.getElementById('root')!).render(<CustomerWindow view={view} />);
   // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a channel has none
-  till.postMessage(readyWord);
-  // Without its till it would go on showing the last customer's goods.
-  const opener = window.opener as Window | null;
-  if (opener) setInterval(() => opener.closed && window.close(), lookEvery);
+  const tell = (message: string | ForwardedKey): void => till.postMessage(message);
+  // A new window takes the keyboard, and what is scanned then would be lost: it is meant for the till.
+  window.addEventListener('keydown', (event) => {
+    const { key, code, repeat, shiftKey, ctrlKey, altKey, metaKey } = event;
+    event.preventDefault();
+    tell({ key, code, repeat, shiftKey, ctrlKey, altKey, metaKey });
+  });
+  tell(readyWord);
 }

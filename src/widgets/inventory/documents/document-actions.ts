@@ -41,7 +41,10 @@ export function isOpen(type: DocumentType, row: JsonRecord, what: 'edit' | 'dele
 
 /** Asks first. `question`: what follows from it. */
 export async function approve(type: DocumentType, row: JsonRecord, question: string, reload: () => unknown): Promise<void> {
-  if (!(await confirm({ title: '确认审核', content: question, yes: '确认审核' }))) return;
+  if (await confirm({ title: '确认审核', content: question, yes: '确认审核' })) await approveAtOnce(type, row, reload);
+}
+
+export async function approveAtOnce(type: DocumentType, row: JsonRecord, reload: () => unknown): Promise<void> {
   const outcome = await approveDocument(crypto.randomUUID(), type, storedOf(type, row));
   if (outcome.state === 'done') shared(ServerStock).moved();
   settle(outcome, '审核成功', '审核失败', reload);

@@ -42,6 +42,15 @@ const DetailDialog = <Line,>({ title, icon, heading, facts, linesHeading, lines,
   </DialogFrame>
 );
 
+/** Where there is nothing but facts. */
+export const showFacts = (props: { title: string; icon?: ReactNode; facts: readonly Fact[] }): Promise<void> => ask(FactsDialog, props);
+
+const FactsDialog = ({ title, icon, facts, close }: { title: string; icon?: ReactNode; facts: readonly Fact[] } & DialogProps<void>) => (
+  <DialogFrame title={title} icon={icon} width={640} actions={<TouchButton onClick={() => close()}>{S('common.close')}</TouchButton>}>
+    <Facts facts={facts} />
+  </DialogFrame>
+);
+
 export const Facts = ({ facts }: { facts: readonly Fact[] }) => (
   <dl className={styles.facts}>
     {facts.map(([label, value]) => (
@@ -52,6 +61,15 @@ export const Facts = ({ facts }: { facts: readonly Fact[] }) => (
     ))}
   </dl>
 );
+
+/** What the server says of a document, in the words of most lists. */
+export const statusWords: Readonly<Record<string, readonly [text: string, color: BadgeColor]>> = {
+  draft: ['待审核', 'warning'],
+  pending: ['待审核', 'warning'],
+  approved: ['已审核', 'success'],
+  completed: ['已审核', 'success'],
+  rejected: ['已拒绝', 'danger'],
+};
 
 /** `<StatusBadge words={{ approved: ['已审核', 'success'] }} status="approved" />`; a word that it doesn't know stands as it is. */
 export const StatusBadge = ({ words, status }: { words: Readonly<Record<string, readonly [text: string, color: BadgeColor]>>; status: string }) => {

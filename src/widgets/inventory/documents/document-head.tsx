@@ -1,9 +1,13 @@
 import dayjs from 'dayjs';
 import { S } from '../../../l10n/localization-service';
+import { text } from '../../../models/read-json';
 import { localDateText } from '../../../utils/local-time';
+import { Badge } from '../../kit/badge';
 import { DayPicker } from '../../kit/day-picker';
 import { Dropdown } from '../../kit/dropdown';
 import { Field } from '../../kit/fields';
+import { type LineColumn, LineField } from '../../kit/line-table';
+import { figure, type FormLine } from './document-form';
 import styles from './document-head.module.css';
 
 /** Fields side by side above the lines of a document. */
@@ -15,6 +19,9 @@ export const SaidField = ({ label, children }: { label: string; children: React.
     <span className={styles.said}>{children}</span>
   </Field>
 );
+
+/** Today where nothing readable stands. */
+export const dayOf = (value: unknown): string => /^\d{4}-\d\d-\d\d/.exec(text(value) ?? '')?.[0] ?? localDateText();
 
 /** A day as it is sent, whenever it lies: `2026-12-23`. */
 export const DayField = ({ label, day, onChange }: { label: string; day: string; onChange: (day: string) => void }) => (
@@ -44,3 +51,35 @@ export const LinesHead = ({ title, children }: { title: string; children?: React
     {children}
   </header>
 );
+
+/** Whoever holds the lines. */
+interface LineOwner {
+  line: FormLine & { key: number };
+  form: { setLine: (key: number, changes: Partial<FormLine>) => void };
+}
+
+interface QuantityProps extends LineOwner {
+  label: string;
+  /** Without a number the document isn't saved. */
+  isRequired?: boolean;
+}
+
+/** How much of it; red while no number stands there. */
+export const QuantityField = ({ label, line: { key, quantity }, form, isRequired = false }: QuantityProps) => (
+  <LineField isFigure label={label} value={quantity} isWrong={(isRequired || quantity.trim() !== '') && Number.isNaN(figure(quantity))} onChange={(typed) => form.setLine(key, { quantity: typed })} />
+);
+
+export const PriceField = ({ label, line: { key, price }, form }: LineOwner & { label: string }) => (
+  <LineField isFigure unit="¥" label={label} value={price} isWrong={price.trim() !== '' && Number.isNaN(figure(price))} onChange={(typed) => form.setLine(key, { price: typed })} />
+);
+
+/** Marked where the shop has never sold it. */
+export const NameField = ({ line: { key, name, isNew }, form }: LineOwner) => (
+  <span className={styles.name}>
+    {isNew && <Badge color="new">{S('inventory.new_tag')}</Badge>}
+    <LineField label={S('inventory.product_name')} value={name} onChange={(typed) => form.setLine(key, { name: typed })} />
+  </span>
+);
+
+/** The first column of most documents. */
+export const barcodeColumn: LineColumn<FormLine> = { key: 'barcode', title: '条码', width: '126px', cell: ({ barcode }) => <span className={styles.code}>{barcode || '-'}</span> };

@@ -2,12 +2,12 @@ import { observer } from 'mobx-react-lite';
 import type { JsonRecord } from '../../../models/read-json';
 import { DocumentFrame } from '../../kit/document-frame';
 import { TextField } from '../../kit/fields';
-import { type LineColumn, LineField, LineTable } from '../../kit/line-table';
+import { type LineColumn, LineTable } from '../../kit/line-table';
 import { TouchButton } from '../../kit/touch-button';
 import { PlusIcon, WarningIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
-import { type DocumentForm, figure, figureText, type FormLine, soFar } from '../documents/document-form';
-import { ApprovalField, DayField, HeadRow, LinesHead, SaidField } from '../documents/document-head';
+import { type DocumentForm, figureText, type FormLine, soFar } from '../documents/document-form';
+import { ApprovalField, barcodeColumn, DayField, HeadRow, LinesHead, QuantityField, SaidField } from '../documents/document-head';
 import { useDocumentForm } from '../documents/use-document-form';
 import { type LossHead, lossRule, operatorName } from './loss-form';
 
@@ -22,14 +22,11 @@ export const editLoss = (props: LossProps): Promise<void> => ask(InventoryLossDi
 type Form = DocumentForm<LossHead, FormLine>;
 
 const columnsOf = (form: Form): readonly LineColumn<Form['lines'][number]>[] => [
-  { key: 'barcode', title: '条码', width: '140px', cell: ({ barcode }) => barcode || '-' },
+  barcodeColumn,
   { key: 'name', title: '商品名称', width: '1fr', cell: ({ name }) => name || '-' },
   { key: 'unit', title: '单位', width: '56px', cell: ({ unit }) => unit },
   { key: 'stock', title: '库存数量', width: '84px', align: 'end', cell: ({ formerQuantity }) => figureText(formerQuantity) },
-  {
-    key: 'quantity', title: '报损数量', width: '92px', align: 'end',
-    cell: ({ key, quantity }) => <LineField isFigure label="报损数量" value={quantity} isWrong={quantity.trim() !== '' && Number.isNaN(figure(quantity))} onChange={(text) => form.setLine(key, { quantity: text })} />,
-  },
+  { key: 'quantity', title: '报损数量', width: '92px', align: 'end', cell: (line) => <QuantityField label="报损数量" line={line} form={form} /> },
   { key: 'price', title: '单价', width: '84px', align: 'end', cell: ({ price }) => `¥${soFar(price).toFixed(2)}` },
   { key: 'amount', title: '报损金额', width: '100px', align: 'end', cell: ({ quantity, price }) => <b style={{ color: 'var(--danger)' }}>¥{(soFar(quantity) * soFar(price)).toFixed(2)}</b> },
 ];

@@ -1,13 +1,12 @@
 import { filledText, type JsonRecord, text } from '../../../models/read-json';
 import { documentKinds, linesOf } from '../../../services/inventory/document-kinds';
-import type { BadgeColor } from '../../kit/badge';
 import { TouchButton } from '../../kit/touch-button';
 import type { TableColumn } from '../../kit/virtual-table';
 import { DownloadIcon, PlusIcon, WarningIcon } from '../../shell/icons';
 import type { PageProps } from '../../shell/layers/navigator';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import { approve, isOpen, may, readDocument, remove } from '../documents/document-actions';
-import { showDetail, StatusBadge } from '../documents/document-detail';
+import { showDetail, StatusBadge, statusWords } from '../documents/document-detail';
 import { figureText } from '../documents/document-form';
 import { InventoryList, type InventoryRow, type RowAction } from '../inventory-list';
 import { editLoss } from './inventory-loss-dialog';
@@ -15,7 +14,6 @@ import { editLoss } from './inventory-loss-dialog';
 type Reload = () => Promise<void>;
 
 const type = 'inventory_loss';
-const statuses: Readonly<Record<string, readonly [string, BadgeColor]>> = { draft: ['待审核', 'warning'], pending: ['待审核', 'warning'], approved: ['已审核', 'success'], rejected: ['已拒绝', 'danger'] };
 const shown = (value: unknown): string => filledText(value) ?? '-';
 const statusOf = ({ audit_status }: JsonRecord): string => text(audit_status) ?? 'pending';
 const numberOf = ({ loss_no }: JsonRecord): string => text(loss_no) ?? '';
@@ -26,7 +24,7 @@ const columns: readonly TableColumn<InventoryRow>[] = [
   { key: 'operator', title: '操作员', width: '1fr', cell: ({ record }) => shown(record.operator_name) },
   { key: 'quantity', title: '商品数量', width: '110px', align: 'end', cell: ({ record }) => `${text(record.total_quantity ?? record.item_count) ?? 0} 件` },
   { key: 'amount', title: '报损金额', width: '120px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--danger)' }}>¥{text(record.total_amount) ?? '0.00'}</b> },
-  { key: 'status', title: '状态', width: '100px', cell: ({ record }) => <StatusBadge words={statuses} status={statusOf(record)} /> },
+  { key: 'status', title: '状态', width: '100px', cell: ({ record }) => <StatusBadge words={statusWords} status={statusOf(record)} /> },
 ];
 
 const pageButtons = (reload: Reload) => (
@@ -74,7 +72,7 @@ async function show(row: JsonRecord): Promise<void> {
       ['报损单号', shown(loss.loss_no)],
       ['报损日期', filledText(loss.loss_date) ?? shown(text(loss.created_at)?.split(' ')[0])],
       ['操作员', shown(loss.operator_name)],
-      ['状态', <StatusBadge key="status" words={statuses} status={shown(loss.audit_status ?? loss.status)} />],
+      ['状态', <StatusBadge key="status" words={statusWords} status={shown(loss.audit_status ?? loss.status)} />],
       ['报损原因', shown(loss.loss_reason ?? loss.reason)],
     ],
     linesHeading: '报损商品',

@@ -1,8 +1,8 @@
 import { integer, type JsonRecord, text } from '../../../models/read-json';
 import { AuthService } from '../../../services/session/auth-service';
-import { localDateText } from '../../../utils/local-time';
 import { shared } from '../../../utils/registry';
 import { ToastUtils } from '../../shell/messages/toast-utils';
+import { dayOf } from '../documents/document-head';
 import { figure, type FormLine, type FormRule, pickedLine, productLine, soFar, storedLine } from '../documents/document-form';
 
 export interface LossHead {
@@ -57,6 +57,3 @@ export const lossRule: FormRule<LossHead, FormLine> = {
     })),
   }),
 };
-
-/** Today where nothing readable stands. */
-export const dayOf = (value: unknown): string => /^\d{4}-\d\d-\d\d/.exec(text(value) ?? '')?.[0] ?? localDateText();

@@ -87,7 +87,7 @@ export const MemberImportPanel = observer(function MemberImportPanel({ onClose }
   );
   return (
     <ImportFrame
-      file={fileName}
+      file={fileName || null}
       count={S('member_management.import_total_records', { count: rows.length })}
       badges={<Counts rows={rows} />}
       isReading={isReading}

@@ -57,7 +57,7 @@ const MemberLevelSelectorDialog = observer(function MemberLevelSelectorDialog({ 
           isSingle
           isTicked={(level) => level === chosen}
           onToggle={({ id }) => choose(id)}
-          height={440}
+          height={320}
           empty={S('member_management.no_active_levels')}
         />
       ) : error ? (

@@ -50,14 +50,14 @@ const BarcodeDialog = observer(function BarcodeDialog({ barcode, found, close }:
     <span className={styles.title}>
       {S(form.isKnown ? 'dialogs.central_barcode.cloud_product' : 'dialogs.central_barcode.quick_entry')}
       <small>
-        <kbd>ESC</kbd> 取消
-        <kbd>Enter</kbd> 确认
+        <kbd>ESC</kbd> {S('common.cancel')}
+        <kbd>Enter</kbd> {S('common.confirm')}
       </small>
     </span>
   );
   const actions = (
     <>
-      <p className={styles.hint}>{form.isKnown ? '此商品来自中央条码库，确认后将保存到本地' : '请填写商品信息，确认后将保存到本地'}</p>
+      <p className={styles.hint}>{S(form.isKnown ? 'dialogs.central_barcode.known_hint' : 'dialogs.central_barcode.new_hint')}</p>
       <TouchButton disabled={form.isSaving} onClick={cancel}>
         {S('common.cancel')}
       </TouchButton>

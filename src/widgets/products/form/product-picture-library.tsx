@@ -38,13 +38,13 @@ const PictureLibrary = observer(function PictureLibrary({ query, close }: { quer
     const path = await shared(ImageService).downloadAndSaveImage(large, query);
     if (path) return close(path);
     setDownloading(false);
-    MessageBar.show('下载图片失败', { kind: 'error', seconds: 4 });
+    MessageBar.show(S('picture_library.failed'), { kind: 'error', seconds: 4 });
   };
   return (
-    <DialogFrame title="云图库" width={width * 0.8} height={height * 0.8} onConfirm={() => void search(text)}>
+    <DialogFrame title={S('picture_library.title')} width={width * 0.8} height={height * 0.8} onConfirm={() => void search(text)}>
       <div className={styles.library}>
         <div className={styles.search}>
-          <input className={fields.box} ref={allowSystemKeyboard} value={text} placeholder="搜索图片..." onChange={({ target }) => setText(target.value)} />
+          <input className={fields.box} ref={allowSystemKeyboard} value={text} placeholder={S('picture_library.hint')} onChange={({ target }) => setText(target.value)} />
           <TouchButton kind="primary" disabled={!pictures} onClick={() => search(text)}>
             {S('common.search')}
           </TouchButton>
@@ -56,15 +56,15 @@ const PictureLibrary = observer(function PictureLibrary({ query, close }: { quer
             </button>
           ))}
           {!pictures && <Wheel size={40} />}
-          {pictures?.length === 0 && <p>暂无图片，请尝试其他关键词</p>}
+          {pictures?.length === 0 && <p>{S('picture_library.none')}</p>}
         </div>
         {isDownloading && (
           <div className={styles.downloading}>
             <Wheel />
-            正在下载图片...
+            {S('picture_library.downloading')}
           </div>
         )}
-        <small>图片来源: Pexels (免费商用)</small>
+        <small>{S('picture_library.source')}</small>
       </div>
     </DialogFrame>
   );

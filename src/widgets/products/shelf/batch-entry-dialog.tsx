@@ -1,6 +1,7 @@
 import { InputWrapper, Textarea, TextInput } from '@mantine/core';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
+import { S } from '../../../l10n/localization-service';
 import { DayPicker } from '../../kit/day-picker';
 import { TouchButton } from '../../kit/touch-button';
 import { DialogFrame } from '../../shell/layers/dialog-frame';
@@ -20,16 +21,16 @@ export const BatchEntryDialog = observer(function BatchEntryDialog({ close, ...s
   };
   const title = (
     <div className={styles.title}>
-      录入批次信息
+      {S('batch_entry.title')}
       <small>{source.productName}</small>
     </div>
   );
   const actions = (
     <>
       <TouchButton onClick={() => close()}>
-        取消
+        {S('common.cancel')}
       </TouchButton>
-      <TouchButton kind="primary" onClick={save}>保存批次</TouchButton>
+      <TouchButton kind="primary" onClick={save}>{S('batch_entry.save')}</TouchButton>
     </>
   );
   return (
@@ -38,8 +39,8 @@ export const BatchEntryDialog = observer(function BatchEntryDialog({ close, ...s
         <DayPicker
           className={styles.wide}
           w={undefined}
-          label="生产日期 *"
-          placeholder="点击选择生产日期"
+          label={S('batch_entry.production_date')}
+          placeholder={S('batch_entry.production_hint')}
           valueFormat="YYYY-MM-DD"
           minDate="2020-01-01"
           leftSection={<CalendarIcon size={20} />}
@@ -47,15 +48,15 @@ export const BatchEntryDialog = observer(function BatchEntryDialog({ close, ...s
           error={form.errors.productionDate}
           onPick={form.setProductionDate}
         />
-        <TextInput label="保质期（天）*" placeholder="365" value={form.shelfLife} error={form.errors.shelfLife} onChange={({ currentTarget }) => form.setShelfLife(currentTarget.value)} />
-        <InputWrapper label="过期日期">
+        <TextInput label={S('batch_entry.shelf_life')} placeholder="365" value={form.shelfLife} error={form.errors.shelfLife} onChange={({ currentTarget }) => form.setShelfLife(currentTarget.value)} />
+        <InputWrapper label={S('batch_entry.expiry_date')}>
           <div className={styles.expiry} data-known={form.expiryDate ? true : undefined}>
-            {form.expiryDate ?? '自动计算'}
+            {form.expiryDate ?? S('batch_entry.computed')}
           </div>
         </InputWrapper>
-        <TextInput label="入库数量 *" placeholder="0" value={form.quantity} error={form.errors.quantity} onChange={({ currentTarget }) => (form.quantity = currentTarget.value)} />
-        <TextInput label="进货价" placeholder="0.00" value={form.purchasePrice} onChange={({ currentTarget }) => (form.purchasePrice = currentTarget.value)} />
-        <Textarea className={styles.wide} label="备注" placeholder="可选" rows={2} value={form.remark} onChange={({ currentTarget }) => (form.remark = currentTarget.value)} />
+        <TextInput label={S('batch_entry.quantity')} placeholder="0" value={form.quantity} error={form.errors.quantity} onChange={({ currentTarget }) => (form.quantity = currentTarget.value)} />
+        <TextInput label={S('batch_entry.cost')} placeholder="0.00" value={form.purchasePrice} onChange={({ currentTarget }) => (form.purchasePrice = currentTarget.value)} />
+        <Textarea className={styles.wide} label={S('batch_entry.remark')} placeholder={S('batch_entry.optional')} rows={2} value={form.remark} onChange={({ currentTarget }) => (form.remark = currentTarget.value)} />
       </div>
     </DialogFrame>
   );

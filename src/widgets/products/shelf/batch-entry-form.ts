@@ -1,4 +1,5 @@
 import { makeAutoObservable } from 'mobx';
+import { S } from '../../../l10n/localization-service';
 import { expiryDate, ProductBatchService } from '../../../services/products/shelf/product-batch-service';
 import { localDateText } from '../../../utils/local-time';
 import { realText } from '../../../utils/real-text';
@@ -60,9 +61,9 @@ export class BatchEntryForm {
   save(): BatchData | null {
     const quantity = Number(this.quantity);
     this.errors = {
-      productionDate: this.productionDate ? undefined : '请选择生产日期',
-      shelfLife: this.shelfLife ? (this.productionDate && !this.expiryDate ? '保质期过长' : undefined) : '请输入保质期',
-      quantity: this.quantity ? (quantity > 0 ? undefined : '数量必须大于0') : '请输入数量',
+      productionDate: this.productionDate ? undefined : S('batch_entry.no_date'),
+      shelfLife: this.shelfLife ? (this.productionDate && !this.expiryDate ? S('batch_entry.too_long') : undefined) : S('batch_entry.no_shelf_life'),
+      quantity: this.quantity ? (quantity > 0 ? undefined : S('batch_entry.not_positive')) : S('batch_entry.no_quantity'),
     };
     if (!this.productionDate || Object.values(this.errors).some(Boolean)) return null;
     const { supplierId = null, supplierName = null } = this.source;

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
+import { speakChinese } from '../../../../test/chinese';
 import { AlertList } from './alert-list';
 import { BatchEntryForm } from './batch-entry-form';
 
 test('a batch needs its dates and a quantity; what is typed shows when it expires', () => {
+  speakChinese();
   const form = new BatchEntryForm({ productName: '牛奶', quantity: 12, purchasePrice: 3.5, supplierId: 9 });
   expect([form.quantity, form.purchasePrice, form.expiryDate]).toEqual(['12.0', '3.5', null]);
   form.quantity = '-1';

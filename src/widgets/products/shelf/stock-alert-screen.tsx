@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
+import { S } from '../../../l10n/localization-service';
 import { type StockAlertRow, StockAlertService, type StockStatus } from '../../../services/products/shelf/stock-alert-service';
 import type { TableColumn } from '../../kit/virtual-table';
 import { CheckCircleIcon, ErrorIcon, WarningIcon } from '../../shell/icons';
@@ -8,31 +9,32 @@ import { AlertBoard, type Look, StatusChip } from './alert-board';
 import { AlertList } from './alert-list';
 import { PackageIcon } from '../catalogue-icons';
 
-const looks: Readonly<Record<StockStatus, Look>> = {
-  out_of_stock: { label: '缺货', color: '#EF4444', Icon: ErrorIcon },
-  low_stock: { label: '低库存', color: '#F59E0B', Icon: WarningIcon },
-  normal: { label: '正常', color: '#10B981', Icon: CheckCircleIcon },
-};
+const looksNow = (): Record<StockStatus, Look> => ({
+  out_of_stock: { label: S('stock_alert.out_of_stock'), color: '#EF4444', Icon: ErrorIcon },
+  low_stock: { label: S('stock_alert.low_stock'), color: '#F59E0B', Icon: WarningIcon },
+  normal: { label: S('stock_alert.normal'), color: '#10B981', Icon: CheckCircleIcon },
+});
 
 function lookOf({ stock_quantity: stock, safety_stock: safety }: StockAlertRow): Look {
+  const looks = looksNow();
   if (stock <= 0) return looks.out_of_stock;
   return stock <= Math.trunc(safety) ? looks.low_stock : looks.normal;
 }
 
-const columns: readonly TableColumn<StockAlertRow>[] = [
+const columnsNow = (): readonly TableColumn<StockAlertRow>[] => [
   { key: 'number', title: '#', width: '64px', cell: (_, index) => index + 1 },
-  { key: 'name', title: '商品名称', width: '3fr', cell: (row) => row.product_name },
-  { key: 'barcode', title: '条码', width: '2fr', cell: (row) => row.barcode || '-' },
-  { key: 'unit', title: '单位', width: '84px', cell: (row) => row.unit || '件' },
+  { key: 'name', title: S('inventory.product_name'), width: '3fr', cell: (row) => row.product_name },
+  { key: 'barcode', title: S('inventory.barcode'), width: '2fr', cell: (row) => row.barcode || '-' },
+  { key: 'unit', title: S('inventory.unit'), width: '84px', cell: (row) => row.unit || '件' },
   {
     key: 'stock',
-    title: '当前库存',
+    title: S('stock_records.stock_now'),
     width: '104px',
     cell: (row) => <strong style={{ color: lookOf(row).color }}>{Number.isInteger(row.stock_quantity) ? row.stock_quantity : row.stock_quantity.toFixed(1)}</strong>,
   },
-  { key: 'safety', title: '预警值', width: '104px', cell: (row) => Math.trunc(row.safety_stock) },
-  { key: 'status', title: '状态', width: '124px', cell: (row) => <StatusChip look={lookOf(row)}>{lookOf(row).label}</StatusChip> },
-  { key: 'supplier', title: '供应商', width: '2fr', cell: (row) => row.supplier_name || '-' },
+  { key: 'safety', title: S('stock_alert.safety'), width: '104px', cell: (row) => Math.trunc(row.safety_stock) },
+  { key: 'status', title: S('stock_alert.status'), width: '124px', cell: (row) => <StatusChip look={lookOf(row)}>{lookOf(row).label}</StatusChip> },
+  { key: 'supplier', title: S('stock_alert.supplier'), width: '2fr', cell: (row) => row.supplier_name || '-' },
 ];
 
 /** Which products have run out or are running low. */
@@ -47,19 +49,19 @@ export const StockAlertScreen = observer(function StockAlertScreen({ close }: Di
   return (
     <AlertBoard
       list={list}
-      title="库存预警"
+      title={S('stock_alert.title')}
       icon={<PackageIcon size={28} />}
-      searchHint="搜索商品/条码..."
-      refreshHint="刷新"
+      searchHint={S('stock_alert.search_hint')}
+      refreshHint={S('common.refresh')}
       width={1800}
-      looks={looks}
-      total={{ label: '总计', color: '#3B82F6', Icon: PackageIcon }}
-      columns={columns}
+      looks={looksNow()}
+      total={{ label: S('stock_alert.total'), color: '#3B82F6', Icon: PackageIcon }}
+      columns={columnsNow()}
       empty={
         <>
           <CheckCircleIcon size={64} />
-          {list.filter || list.search ? '没有符合条件的商品' : '暂无设置库存预警的商品'}
-          <small>请在商品编辑中设置"库存预警值"</small>
+          {S(list.filter || list.search ? 'stock_alert.none_found' : 'stock_alert.none')}
+          <small>{S('stock_alert.hint')}</small>
         </>
       }
       onClose={() => close()}

@@ -1,0 +1,64 @@
+import { integer, type JsonRecord, real, text } from '../../../models/read-json';
+import { documentKinds, linesOf } from '../../../services/inventory/document-kinds';
+import { dayOf } from '../documents/document-head';
+import { type DocumentForm, type FormLine, type FormRule, pickedLine, productLine, soFar, storedLine } from '../documents/document-form';
+import { newGoods } from '../documents/new-goods';
+import type { Supplier } from './suppliers';
+
+export interface ReturnHead {
+  supplier: Supplier | null;
+  inboundNo: string;
+  date: string;
+  reason: string;
+  remark: string;
+  status: string;
+}
+
+export type ReturnForm = DocumentForm<ReturnHead, FormLine>;
+
+/** What one of its inbounds brought, to go back as it came. */
+export const linesOfInbound = (inbound: JsonRecord): FormLine[] =>
+  linesOf(documentKinds.purchase_inbound, inbound).map((line) => ({ ...storedLine(line), formerQuantity: line.quantity, ...(line.quantity ? {} : { quantity: '1' }) }));
+
+export const supplierOf = (record: JsonRecord | null): Supplier | null => {
+  const id = integer(record?.supplier_id);
+  return id === null ? null : { id, name: text(record!.supplier_name) ?? '' };
+};
+
+/** Goods that go back to a supplier. */
+export const returnRule: FormRule<ReturnHead, FormLine> = {
+  type: 'purchase_return',
+  head: (record) => ({
+    supplier: supplierOf(record),
+    inboundNo: text(record?.inbound_no) ?? '',
+    date: dayOf(record?.return_date),
+    reason: text(record?.return_reason) ?? '',
+    remark: text(record?.remark) ?? '',
+    status: 'draft',
+  }),
+  ofStored: storedLine,
+  ofProduct: (product, code) => productLine(product, code, product.costPrice ?? 0),
+  ofPicked: (product) => pickedLine(product, product.costPrice),
+  ofUnknown: (code) => newGoods(code, '已从条码库获取商品信息，请输入退货价格'),
+  picking: '选择退货商品',
+  emptyQuantity: 0,
+  fault({ head, lines }) {
+    if (!head.supplier) return '请选择供应商';
+    return lines.length ? null : '请添加退货商品';
+  },
+  body: (form): JsonRecord => ({
+    ...(form.id !== null && { id: form.id }),
+    supplier_id: form.head.supplier!.id,
+    supplier_name: form.head.supplier!.name,
+    inbound_no: form.head.inboundNo,
+    return_date: form.head.date,
+    return_reason: form.head.reason,
+    remark: form.head.remark,
+    products: form.lines.map(({ productId, name, barcode, price, quantity }) => ({ product_id: productId, product_name: name, barcode, unit_price: soFar(price), return_quantity: soFar(quantity) })),
+    total_amount: form.amount,
+    total_quantity: form.lines.reduce((sum, { quantity }) => sum + Math.trunc(soFar(quantity)), 0),
+  }),
+  isApprovedAfterwards: ({ head }) => head.status === 'approved',
+};
+
+export const amountOf = (inbound: JsonRecord): string => (real(inbound.total_amount) ?? 0).toFixed(2);

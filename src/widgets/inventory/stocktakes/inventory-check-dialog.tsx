@@ -1,0 +1,100 @@
+import { observer } from 'mobx-react-lite';
+import type { JsonRecord } from '../../../models/read-json';
+import { DocumentFrame } from '../../kit/document-frame';
+import { Dropdown } from '../../kit/dropdown';
+import { Field, TextField } from '../../kit/fields';
+import { type LineColumn, LineTable } from '../../kit/line-table';
+import { TouchButton } from '../../kit/touch-button';
+import { CheckCircleIcon, PlusIcon } from '../../shell/icons';
+import { ask, type DialogProps } from '../../shell/layers/navigator';
+import { figureText, soFar } from '../documents/document-form';
+import { ApprovalField, barcodeColumn, DayField, HeadRow, LinesHead, QuantityField } from '../documents/document-head';
+import { useDocumentForm } from '../documents/use-document-form';
+import { type CheckForm, checkRule, difference } from './check-form';
+import { Difference, DifferenceAmount } from './difference';
+
+interface CheckProps {
+  /** As the list shows it; null for a new one. */
+  record: JsonRecord | null;
+  onSaved: () => unknown;
+}
+
+export const editCheck = (props: CheckProps): Promise<void> => ask(InventoryCheckDialog, props);
+
+export const checkTypes = [
+  { value: 'full', label: '全盘' },
+  { value: 'partial', label: '抽盘' },
+];
+
+type Line = CheckForm['lines'][number];
+
+const columnsOf = (form: CheckForm): readonly LineColumn<Line>[] => [
+  { key: 'place', title: '#', width: '32px', cell: (_line, index) => index + 1 },
+  barcodeColumn,
+  { key: 'name', title: '商品名称', width: '1fr', cell: ({ name }) => name || '-' },
+  { key: 'unit', title: '单位', width: '48px', cell: ({ unit }) => unit },
+  { key: 'book', title: '账面数量', width: '80px', align: 'end', cell: ({ formerQuantity }) => figureText(formerQuantity) },
+  { key: 'quantity', title: '实盘数量', width: '92px', align: 'end', cell: (line) => <QuantityField label="实盘数量" isRequired line={line} form={form} /> },
+  { key: 'difference', title: '差异数量', width: '80px', align: 'end', cell: (line) => <Difference value={difference(line)} /> },
+  { key: 'price', title: '零售价', width: '80px', align: 'end', cell: ({ price }) => `¥${soFar(price).toFixed(2)}` },
+  { key: 'amount', title: '差异金额', width: '96px', align: 'end', cell: (line) => <DifferenceAmount value={difference(line) * soFar(line.price)} /> },
+];
+
+const InventoryCheckDialog = observer(function InventoryCheckDialog({ record, onSaved, close }: CheckProps & DialogProps<void>) {
+  const form = useDocumentForm(checkRule, record, { onSaved, close });
+  const { head, lines, set } = form;
+  return (
+    <DocumentFrame title={record ? '编辑库存盘点' : '新增库存盘点'} icon={<CheckCircleIcon />} isBusy={form.isBusy} error={form.error} onRetry={form.load} onSave={form.save} onClose={close} onCode={form.takeCode}>
+      <HeadRow>
+        <Field label="盘点类型 *">
+          <Dropdown label="盘点类型" width={160} choices={checkTypes} value={head.type} onChange={(type) => set({ type })} />
+        </Field>
+        <DayField label="盘点日期" day={head.date} onChange={(date) => set({ date })} />
+        <TextField label="操作员" value={head.operator} onChange={(operator) => set({ operator })} />
+        <ApprovalField status={head.status} onChange={(status) => set({ status })} />
+      </HeadRow>
+      <LinesHead title="盘点商品">
+        <TouchButton kind="soft" size="small" icon={<PlusIcon size={20} />} onClick={form.pick}>
+          选择商品
+        </TouchButton>
+      </LinesHead>
+      <LineTable
+        lines={lines}
+        keyOf={({ key }) => key}
+        empty="请选择盘点商品"
+        onRemove={({ key }) => form.remove(key)}
+        onCode={form.takeCode}
+        onPick={form.pick}
+        columns={columnsOf(form)}
+        totals={<Figures lines={lines} />}
+      />
+      <HeadRow>
+        <TextField label="备注说明" placeholder="请输入备注" value={head.remark} onChange={(remark) => set({ remark })} />
+      </HeadRow>
+    </DocumentFrame>
+  );
+});
+
+function Figures({ lines }: { lines: readonly Line[] }) {
+  const differences = lines.map(difference);
+  const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0);
+  return (
+    <>
+      <span>
+        盘点商品 <b>{lines.length} 款</b>
+      </span>
+      <span>
+        盘盈 <b style={{ color: 'var(--success)' }}>{differences.filter((value) => value > 0).length} 款</b>
+      </span>
+      <span>
+        盘亏 <b style={{ color: 'var(--danger)' }}>{differences.filter((value) => value < 0).length} 款</b>
+      </span>
+      <span>
+        差异数量 <Difference value={sum(differences)} />
+      </span>
+      <span>
+        差异金额 <DifferenceAmount value={sum(lines.map((line) => difference(line) * soFar(line.price)))} />
+      </span>
+    </>
+  );
+}

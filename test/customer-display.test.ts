@@ -1,0 +1,33 @@
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { PreferencesHost } from '../host/preferences';
+import { browserTest, logIn, openTill, scanCode } from './browser';
+import { temporaryFolder } from './till';
+
+browserTest('customers see their goods and change in a window of their own, which keeps no key and goes with the till', async () => {
+  const data = temporaryFolder();
+  await new PreferencesHost(join(data, 'preferences.json')).write({ secondary_screen_enabled: { type: 'bool', value: true } });
+  const { page, demo } = await openTill({ data });
+  const opened = (): Promise<Page> => page.context().waitForEvent('page');
+  const [display] = await Promise.all([opened(), logIn(page)]);
+  await page.locator('[data-product]').first().waitFor();
+  const { barcode, retail_price: price } = demo.control.shop().records('products').find({ product_name: '砧板' })!;
+
+  await display.getByText('欢迎光临').waitFor();
+  // The window that opened last has the keyboard: the till gets what is scanned all the same.
+  await scanCode(display, barcode);
+  await display.locator('li', { hasText: '砧板' }).getByText(`¥${Number(price).toFixed(2)}`).first().waitFor();
+
+  await page.waitForTimeout(200);
+  await page.keyboard.press('Enter');
+  await page.getByRole('dialog').waitFor();
+  await page.keyboard.press('F2');
+  await page.keyboard.type('100', { delay: 100 });
+  await page.keyboard.press('Enter');
+  await display.getByText(`¥${(100 - Number(price)).toFixed(2)}`).waitFor();
+  await expect.poll(() => display.locator('li').count()).toBe(0);
+
+  const [next] = await Promise.all([opened(), display.waitForEvent('close'), page.reload()]);
+  await next.getByText('欢迎光临').waitFor();
+});
