@@ -1,5 +1,6 @@
 import type { Backend, Shop } from './backend';
 import type { Routes } from './call';
+import { localTime } from './clock';
 import type { CounterPanel } from './devices/counter-page';
 import { demoMerchant } from './logins';
 import type { Fields, Row } from './records';
@@ -54,6 +55,7 @@ const kinds: Readonly<Record<string, Pushed>> = {
     const items = [{ product_id: product.id, product_name: product.product_name, barcode: product.barcode, price: product.retail_price, quantity, unit: product.unit, subtotal: total_amount }];
     const order = { order_no, total_amount, pay_amount: total_amount, pay_method: 'wechat', remark: '请装袋', ...contact, items };
     const { id } = shop.records('orders').add({ ...order, original_amount: total_amount, final_amount: total_amount, paid_amount: total_amount, payment_status: 'paid', order_type: 'miniprogram' });
+    shop.records('miniprogram_orders').add({ ...order, items: items.map((item) => ({ ...item, total_amount: item.subtotal })), status: 1, payment_method: 'wechat', buyer_remark: order.remark, created_at: localTime() });
     push.tell('online_order:created', { ...order, order_id: id, source: 'miniprogram' });
     return `线上订单 ${order_no} ¥${total_amount.toFixed(2)}`;
   },

@@ -38,6 +38,7 @@ export type ShopRecords =
   | 'orders'
   | 'own_barcodes'
   | 'plu_reservations'
+  | 'print_templates'
   | 'product_batches'
   | 'product_categories'
   | 'product_units'

@@ -14,7 +14,7 @@ browserTest('customers see their goods and change in a window of their own, whic
   await page.locator('[data-product]').first().waitFor();
   const { barcode, retail_price: price } = demo.control.shop().records('products').find({ product_name: '砧板' })!;
 
-  await display.getByText('欢迎光临').waitFor();
+  await display.getByText('欢迎光临').first().waitFor();
   // The window that opened last has the keyboard: the till gets what is scanned all the same.
   await scanCode(display, barcode);
   await display.locator('li', { hasText: '砧板' }).getByText(`¥${Number(price).toFixed(2)}`).first().waitFor();
@@ -29,5 +29,5 @@ browserTest('customers see their goods and change in a window of their own, whic
   await expect.poll(() => display.locator('li').count()).toBe(0);
 
   const [next] = await Promise.all([opened(), display.waitForEvent('close'), page.reload()]);
-  await next.getByText('欢迎光临').waitFor();
+  await next.getByText('欢迎光临').first().waitFor();
 });

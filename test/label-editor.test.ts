@@ -1,18 +1,22 @@
-import { expect, onTestFinished } from 'vitest';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
+import { expect, onTestFinished } from 'vitest';
 import { DemoLabelPrinter } from '../demo/devices/label-printer';
 import { connectPrinter } from '../demo/devices/printer';
+import { PreferencesHost } from '../host/preferences';
 import { browserTest, logIn, openTill, scanCode } from './browser';
+import { temporaryFolder } from './till';
 
 /** A till with a label printer on its counter. */
 async function openTillWithLabels() {
+  const data = temporaryFolder();
+  const preferences = new PreferencesHost(join(data, 'preferences.json'));
   const printer = new DemoLabelPrinter();
   await printer.plugIn();
   onTestFinished(() => printer.unplug());
-  const till = await openTill();
-  await connectPrinter(printer, till.machine.preferences, 'label');
-  await till.machine.preferences.write({ function_button_order: { type: 'strings', value: ['13'] }, function_button_visibility: { type: 'strings', value: ['13'] } });
-  await till.page.reload();
+  await connectPrinter(printer, preferences, 'label');
+  await preferences.write({ function_button_order: { type: 'strings', value: ['13'] }, function_button_visibility: { type: 'strings', value: ['13'] } });
+  const till = await openTill({ data });
   await logIn(till.page);
   return { ...till, printer };
 }

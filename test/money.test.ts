@@ -176,7 +176,8 @@ test(`every cent stands on both sides, whatever fails meanwhile (SEED=${seed})`,
     expect([member_no, cents(total_balance), cents(available_points), cents(owed)]).toEqual([member_no, ...booked]);
   }
   expect(strangers.all().filter(({ total_balance, available_points }) => total_balance !== 1000 || available_points !== 1000)).toEqual([]);
-  for (const { order_no, final_amount, paid_amount, change_amount } of orders) expect([order_no, cents(paid_amount) - cents(change_amount)]).toEqual([order_no, cents(final_amount)]);
+  // Nobody here comes back to pay for a single order on credit.
+  for (const { order_no, payment_method, final_amount, paid_amount, change_amount } of orders) expect([order_no, cents(paid_amount) - cents(change_amount)]).toEqual([order_no, payment_method === 'credit' ? 0 : cents(final_amount)]);
   // Who has brought back every line, one by one or at once, has got back all that was paid.
   const returned = "SELECT SUM(item.value ->> 'quantity') FROM refunds, json_each(refund_items) item WHERE refund_status = 'completed' AND item.value ->> 'order_item_id' = line.id";
   const refunded = "SELECT TOTAL(refund_amount) FROM refunds WHERE order_id = orders.id AND refund_status = 'completed'";

@@ -46,3 +46,19 @@ browserTest.each([
   expect(await misfits(page)).toEqual([]);
   await expect.poll(() => demo.control.shop().records('orders').all(), { timeout: 10_000 }).toMatchObject([{ payment_method: 'cash', final_amount: 1.5 }]);
 });
+
+browserTest('a phone takes a set out of the cart, and reaches what larger tills have beside it', async () => {
+  const { page, demo } = await openTill({ viewport: { width: 390, height: 844 } });
+  const [goods, promotions] = [demo.control.shop().records('products'), demo.control.shop().records('promotions')];
+  const names = ['胶棒', '橡皮'];
+  const activity = promotions.find({ promotion_type: 'n_items_m_yuan' })!;
+  promotions.change(activity, { promotion_rule: { ...(activity.promotion_rule as object), itemCount: 2, totalPrice: 4, selectedProducts: names.map((product_name) => goods.find({ product_name })!.id) } });
+  await logIn(page);
+  for (const name of names) await page.locator('[data-product]', { hasText: name }).first().click();
+  await page.getByTitle('删除组合').click();
+  await expect.poll(() => page.locator('ol li').count()).toBe(0);
+
+  await page.getByRole('button', { name: '更多' }).click();
+  await page.getByRole('button', { name: '锁屏' }).click();
+  await page.getByText('收银台已锁定').waitFor();
+});

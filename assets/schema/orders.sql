@@ -98,6 +98,8 @@ CREATE INDEX IF NOT EXISTS idx_orders_member_phone ON orders(member_phone);
 CREATE INDEX IF NOT EXISTS idx_orders_member_name ON orders(member_name);
 CREATE INDEX IF NOT EXISTS idx_orders_sync_status ON orders(sync_status);
 CREATE INDEX IF NOT EXISTS idx_orders_shift ON orders(shift_id);
+-- Finds the few that are no sales at a till.
+CREATE INDEX IF NOT EXISTS idx_orders_type ON orders(order_type);
 
 CREATE TABLE IF NOT EXISTS order_items (
   id INTEGER PRIMARY KEY AUTOINCREMENT,

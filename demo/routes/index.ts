@@ -14,6 +14,7 @@ import { paymentRoutes } from './payments';
 import { pricePanelRoutes } from '../devices/price-panels';
 import { pushRoutes } from '../push-panel';
 import { pictureRoutes } from './pictures';
+import { printTemplateRoutes } from './print-templates';
 import { productCodeRoutes } from './product-codes';
 import { productRoutes } from './products';
 import { reportRoutes } from './reports';
@@ -39,6 +40,7 @@ export const routes: Routes = {
   ...paymentChannelRoutes,
   ...tradeRoutes,
   ...inventoryRoutes,
+  ...printTemplateRoutes,
   ...stationRoutes,
   ...reportRoutes,
   ...counterRoutes,

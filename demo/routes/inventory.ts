@@ -91,6 +91,7 @@ function storedOf({ records, number: [field, prefix], line, amount }: Document, 
     ...rest,
     total_amount,
     item_count: details.length,
+    ...(records === 'wholesale_returns' && { return_quantity: round(details.reduce((sum, entry) => sum + number((entry as Fields).return_quantity), 0)) }),
     details,
   };
 }
@@ -138,10 +139,7 @@ function documentRoutes(document: Document): Routes {
       },
     },
     [`POST ${api} ${actions.add}`]: { answer: (call) => settle(call.shop, call.shop.records(records).add(storedOf(document, call))) },
-    [`POST ${api} ${actions.update}`]: unapproved(document, (call, row) => {
-      call.shop.records(records).change(row, storedOf(document, call, row));
-      return settle(call.shop, row);
-    }),
+    [`POST ${api} ${actions.update}`]: unapproved(document, (call, row) => settle(call.shop, call.shop.records(records).change(row, storedOf(document, call, row)))),
     ...(actions.approve && {
       [`POST ${api} ${actions.approve}`]: unapproved(document, ({ shop }, row) => {
         approve(shop, document, row);
@@ -184,7 +182,8 @@ const billsOf = (records: ShopRecords, party: 'supplier_id' | 'customer_id'): Ro
 const pay = (records: ShopRecords, field: 'inbound_id' | 'order_id'): Route => ({
   answer({ shop, body }) {
     const bill = shop.records(records).get(body[field]);
-    if (!bill || !isApproved(bill)) return { success: false, message: '单据不存在或未审核' };
+    // Suppliers are paid in advance too, customers pay what was delivered.
+    if (!bill || (field === 'order_id' && !isApproved(bill))) return { success: false, message: '单据不存在或未审核' };
     const paid_amount = round(number(bill.paid_amount) + number(body.payment_amount));
     shop.records(records).change(bill, { paid_amount, payment_status: paid_amount >= number(bill.total_amount) ? 'paid' : 'partial' });
     return { success: true, message: '付款已登记', data: { id: bill.id } };

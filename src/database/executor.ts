@@ -37,6 +37,18 @@ export function insertStatement(table: string, values: Values, conflict?: Confli
   return { sql: `${verb} INTO ${table} (${columns.map(quoted).join(', ')}) VALUES (${places(columns)})`, args: Object.values(values) };
 }
 
+/**
+ * Rows that all have the same columns travel as one text that SQLite takes apart: a tenth of the work of binding each
+ * value. Columns that hold the same share it.
+ */
+export function insertRows(table: string, rows: readonly Values[]): Statement {
+  const columns = Object.keys(rows[0] ?? {});
+  const sources = columns.map((column, index) => columns.slice(0, index).find((other) => rows.every((row) => row[other] === row[column])) ?? column);
+  const sent = [...new Set(sources)];
+  const values = JSON.stringify(rows.map((row) => sent.map((column) => stored(row[column]))));
+  return { sql: `INSERT INTO ${table} (${columns.map(quoted).join(', ')}) SELECT ${sources.map((source) => `value ->> ${sent.indexOf(source)}`).join(', ')} FROM json_each(?)`, args: [values] };
+}
+
 export function updateStatement(table: string, values: Values, where: string, args: readonly Bindable[] = []): Statement {
   const assignments = Object.keys(values).map((column) => `${quoted(column)} = ?`).join(', ');
   return { sql: `UPDATE ${table} SET ${assignments} WHERE ${where}`, args: [...Object.values(values), ...args] };

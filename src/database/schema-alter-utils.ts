@@ -48,22 +48,27 @@ function withoutClause(text: string, opening: RegExp): string {
 
 /**
  * The list whose parenthesis opens at `start`, split at its own commas, and where it closes: the end of the
- * text when it never does. Commas and parentheses in quotes do not count.
+ * text when it never does. Commas and parentheses in quotes do not count. Every start reads the whole schema with it, so
+ * it goes from sign to sign.
  */
 export function readList(text: string, start: number): { clauses: string[]; end: number } {
   const clauses: string[] = [];
+  const signs = /[(),'"]/g;
+  signs.lastIndex = start;
   let from = start + 1;
   let depth = 0;
-  let quote = '';
-  for (let index = start; index < text.length; index++) {
-    const character = text[index]!;
-    if (quote) {
-      if (character === quote) quote = '';
-    } else if (character === "'" || character === '"') quote = character;
-    else if (character === '(') depth++;
+  for (let sign = signs.exec(text); sign; sign = signs.exec(text)) {
+    const { index, 0: character } = sign;
+    if (character === "'" || character === '"') {
+      const closing = text.indexOf(character, index + 1);
+      if (closing < 0) break;
+      signs.lastIndex = closing + 1;
+      continue;
+    }
+    if (character === '(') depth++;
     else if (character === ')') depth--;
     const closed = depth === 0;
-    if (closed || (depth === 1 && !quote && character === ',')) {
+    if (closed || (depth === 1 && character === ',')) {
       clauses.push(text.slice(from, index).trim());
       from = index + 1;
     }

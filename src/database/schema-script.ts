@@ -27,8 +27,8 @@ function columnsOf(clauses: readonly string[]): Map<string, string> {
   const columns = new Map<string, string>();
   for (const clause of clauses) {
     if (!clause || /^(UNIQUE|FOREIGN|CHECK|CONSTRAINT|PRIMARY)\b/i.test(clause)) continue;
-    const [name, ...definition] = clause.split(/\s+/);
-    columns.set(name!, definition.join(' ') || 'TEXT');
+    const [name] = /^\S+/.exec(clause)!;
+    columns.set(name, clause.slice(name.length).trim().replace(/\s+/g, ' ') || 'TEXT');
   }
   return columns;
 }

@@ -1,6 +1,6 @@
 import type { QueuedTable } from '../models/sync-task';
 import { currentId, database } from './database-helper';
-import { type Executor, places, type Row, stored, type Values } from './executor';
+import { type Executor, insertRows, places, type Row, stored, updateStatement, type Values } from './executor';
 import { mapReferences } from './references';
 import type { ChangeData } from './sync-queue-writer';
 
@@ -51,6 +51,28 @@ export async function storeChanges(txn: Executor, table: QueuedTable, operation:
   await txn.update(table, columns, `id IN (${places(changedIds)})`, changedIds);
   await database().addAllToSyncQueue(txn, changed.map(({ record, changes }) => ({ tableName: table, recordId: record.id, operation, data: { id: record.id, ...changes, ...more(record) } })));
   return records.map((record) => ({ ...record, ...changesOf(record, columns) }));
+}
+
+/** Different changes of many records, each as `storeChange` stores it: in a few messages, however many there are. */
+export async function storeEach(txn: Executor, table: QueuedTable, given: readonly (Values & { id: number })[]): Promise<void> {
+  if (!given.length) return;
+  const records = given.map((record) => mapReferences(table, record, currentId));
+  const columns = [...new Set(records.flatMap(Object.keys))];
+  const rows = await txn.query<StoredRecord>(`SELECT ${columns.join(', ')} FROM ${table} WHERE id IN (${places(records)})`, records.map(({ id }) => id));
+  const before = new Map(rows.map((row) => [row.id, row]));
+  const changed = records.map(({ id, ...values }) => ({ id, changes: before.has(id) ? changesOf(before.get(id)!, values) : {} })).filter(({ changes }) => !saysNothing(changes));
+  await txn.batch(changed.map(({ id, changes }) => updateStatement(table, changes, 'id = ?', [id])));
+  await database().addAllToSyncQueue(txn, changed.map(({ id, changes }) => ({ tableName: table, recordId: id, operation: 'UPDATE', data: { id, ...changes } })));
+}
+
+/** Many new records in the same way; answers their ids. `more`: what the server is told of each besides. */
+export async function storeNew(txn: Executor, table: QueuedTable, given: readonly Values[], more: (index: number) => ChangeData = () => ({})): Promise<number[]> {
+  if (!given.length) return [];
+  const records = given.map((record) => mapReferences(table, record, currentId));
+  const { sql, args } = insertRows(table, records);
+  const ids = (await txn.query<{ id: number }>(`${sql} RETURNING id`, args)).map(({ id }) => id).sort((one, other) => one - other);
+  await database().addAllToSyncQueue(txn, records.map((record, index) => ({ tableName: table, recordId: ids[index]!, operation: 'INSERT', data: { id: ids[index]!, ...record, ...more(index) } })));
+  return ids;
 }
 
 function changesOf(before: Row | null, columns: Values): Row {

@@ -1,7 +1,7 @@
 import { type QueuedTable, type SyncOperation, syncPriorityForTable, syncTaskStatus } from '../models/sync-task';
 import { objectOf, parseJson } from '../utils/json';
 import { epochSeconds } from '../utils/local-time';
-import { type Executor, insertStatement, places, type Row, type Statement, updateStatement, type Values } from './executor';
+import { type Executor, insertRows, places, type Row, type Statement, updateStatement, type Values } from './executor';
 
 export type ChangeData = Readonly<Record<string, unknown>>;
 
@@ -47,12 +47,16 @@ export async function queueChanges(executor: Executor, changes: readonly QueuedC
     [first.tableName, ...ids, first.merchantId],
   );
   const waiting = new Map(rows.map((row) => [row.record_id, waitingChange(row)]));
-  const statements = changes.map((change) => {
+  const added: Values[] = [];
+  const joined: Statement[] = [];
+  for (const change of changes) {
     const before = waiting.get(change.recordId);
     const merged = before && mergeChanges(before, change);
-    return merged ? mergedStatement(before.id, merged) : insertStatement('sync_queue', queueRow(change));
-  });
-  await executor.batch(statements);
+    if (merged) joined.push(mergedStatement(before.id, merged));
+    else added.push(queueRow(change));
+  }
+  if (added.length) joined.push(insertRows('sync_queue', added));
+  await executor.batch(joined);
 }
 
 /**

@@ -16,10 +16,34 @@ export type TextArguments = Readonly<Record<string, string | number>>;
 
 const settingsFile = `${folders.documents}/data/settings.json`;
 
+/**
+ * The texts of a language as its file holds them: by their whole keys. To put thousands into a map would hold up every
+ * start; only a file whose texts are nested is unfolded, once a key asks for one of those.
+ */
+class Translations {
+  private unfolded: ReadonlyMap<string, string> | null = null;
+
+  constructor(
+    private readonly texts: Readonly<Record<string, unknown>>,
+    private readonly isolatesPlaces = false,
+  ) {}
+
+  get size(): number {
+    return Object.keys(this.texts).length;
+  }
+
+  get(key: string): string | undefined {
+    const known = Object.hasOwn(this.texts, key) ? this.texts[key] : undefined;
+    if (known === undefined && !key.includes('.')) return undefined;
+    const text = typeof known === 'string' ? known : (this.unfolded ??= new Map(flatten(this.texts))).get(key);
+    return text && this.isolatesPlaces ? isolatePlaces(text) : text;
+  }
+}
+
 /** The language of the till and its texts, read from the file of that language. */
 export class LocalizationService {
   currentLanguage: AppLanguage = AppLanguage.zh;
-  translations: ReadonlyMap<string, string> = new Map();
+  translations: Pick<ReadonlyMap<string, string>, 'get' | 'size'> = new Translations({});
   private readonly missing = new Set<string>();
 
   constructor() {
@@ -82,13 +106,12 @@ export const S = (key: TextKey, args?: TextArguments): string => shared(Localiza
 export const textOf = (key: string, args?: TextArguments): string => shared(LocalizationService).translate(key, args);
 
 /** Without its file a language shows the keys: the till goes on working. */
-async function readTranslations({ code, direction }: AppLanguage): Promise<ReadonlyMap<string, string>> {
+async function readTranslations({ code, direction }: AppLanguage): Promise<Translations> {
   try {
-    const texts = flatten(JSON.parse(await platform.assets.text(`locales/${code}.json`)));
-    return new Map(direction === 'rtl' ? texts.map(([key, text]) => [key, isolatePlaces(text)]) : texts);
+    return new Translations(Object(JSON.parse(await platform.assets.text(`locales/${code}.json`))), direction === 'rtl');
   } catch (error) {
     debugLog(`❌ 加载翻译文件失败 [${code}]: ${String(error)}`);
-    return new Map();
+    return new Translations({});
   }
 }
 

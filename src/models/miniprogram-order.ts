@@ -2,7 +2,9 @@ import { dateTime, integer, type JsonRecord, readList, real, text } from './read
 
 export interface MiniprogramOrderItem {
   id: number;
+  productId: number;
   productName: string;
+  price: number;
   quantity: number;
   totalAmount: number;
 }
@@ -23,13 +25,21 @@ export interface MiniprogramOrder {
   verifiedBy: string | null;
   memberName: string | null;
   memberPhone: string | null;
+  /** Who comes for it, or where it goes. */
+  contactName: string | null;
+  contactPhone: string | null;
+  contactAddress: string | null;
   buyerRemark: string | null;
+  /** "completed" once its goods are picked. */
+  sortingStatus: string | null;
   items: readonly MiniprogramOrderItem[];
 }
 
 const readItem = (map: JsonRecord): MiniprogramOrderItem => ({
   id: integer(map.id) ?? 0,
+  productId: integer(map.product_id) ?? 0,
   productName: text(map.product_name) ?? '',
+  price: real(map.price) ?? 0,
   quantity: real(map.quantity) ?? 1,
   totalAmount: real(map.total_amount) ?? 0,
 });
@@ -52,7 +62,11 @@ export const MiniprogramOrder = {
       verifiedBy: text(map.verified_by),
       memberName: text(map.member_name),
       memberPhone: text(map.member_phone),
+      contactName: text(map.contact_name),
+      contactPhone: text(map.contact_phone),
+      contactAddress: text(map.contact_address),
       buyerRemark: text(map.buyer_remark),
+      sortingStatus: text(map.sorting_status),
       items: readList(map.items, readItem, '小程序订单明细'),
     };
   },

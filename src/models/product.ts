@@ -74,6 +74,8 @@ const list = {
   /** Days before the expiry at which to warn. */
   alertDays: field(integer, { edited: true, unset: 7 }),
   supplierName: field(text, { edited: true }),
+  /** Whoever brought it first, where a delivery did. */
+  supplierId: field(integer, { sent: 'supplier_id' }),
   origin: field(text, { edited: true }),
   /** A second text next to `spec`. */
   specifications: field(text, { edited: true }),

@@ -1,4 +1,4 @@
-import { onTestFinished } from 'vitest';
+import { expect, onTestFinished } from 'vitest';
 import { startDemoServer } from '../../demo/server';
 import { openMachinePage } from '../machine-page';
 import { measure } from '../measure';
@@ -17,6 +17,7 @@ async function pushPrices(): Promise<{ longestFrame: number; time: number }> {
     await shared(ProductCatalogue).load();
     await shared(WebSocketService).initialize();
   });
+  await expect.poll(() => server.control.push.listeners()).toBe(1);
   const stored = page.evaluate(async (count) => {
     const { ProductCatalogue, shared } = await (await window.machine).sync();
     let longestFrame = 0;

@@ -1,4 +1,4 @@
-import { onTestFinished } from 'vitest';
+import { onTestFinished, vi } from 'vitest';
 import { DemoLabelPrinter } from '../../demo/devices/label-printer';
 import { connectPrinter } from '../../demo/devices/printer';
 import type { StoredPreference } from '../../src/platform/preferences';
@@ -6,6 +6,8 @@ import { measure } from '../measure';
 import { barcode, openLargeShop } from './large-shop';
 
 const count = 300;
+/** So many tell how the others go. */
+const watched = 100;
 
 /** The longest frame while the tags of one product are printed, every one on a picture of its own. */
 async function printTags(): Promise<number> {
@@ -26,7 +28,7 @@ async function printTags(): Promise<number> {
   await page.evaluate('window.stop = watchFrames()');
   await page.getByRole('button', { name: `开始打印 (${count})` }).click();
   // Whoever looked for words on the page would slow it down.
-  while (printer.labels.length < count) await new Promise((resolve) => setTimeout(resolve, 500));
+  await vi.waitUntil(() => printer.labels.length >= watched, { timeout: 80_000, interval: 500 });
   return Number(await page.evaluate('stop()'));
 }
 

@@ -10,28 +10,36 @@ import { Segments } from '../../widgets/kit/tabs';
 import { TouchButton } from '../../widgets/kit/touch-button';
 import { InfoIcon, PictureIcon, TuneIcon } from '../../widgets/shell/icons';
 import { CenteredToast } from '../../widgets/shell/messages/centered-toast';
+import { isWholesaleOpen, leaveWholesale, openWholesale } from '../wholesale/wholesale-mode';
 import styles from './mode-settings.module.css';
 
 const numbers = (...values: number[]) => values.map((value) => ({ value, label: String(value) }));
 const [columnChoices, rowChoices] = [numbers(1, 2, 3, 4, 5, 6, 8), numbers(2, 3, 4, 5, 6)];
 const [smallest, largest] = [10, 30];
 
-/** Which till the cashier page shows. One of them always is. */
+/** Which till the cashier page shows. One of them always is, unless a trader sells here. */
 export const OperationModeCard = observer(function OperationModeCard() {
   const { operationMode } = shared(SettingsService);
   const mode = (name: 'keyboard' | 'touch'): ReactNode => {
-    const isOn = operationMode === name;
+    const isOn = operationMode === name && !isWholesaleOpen();
     const choose = async (wanted: boolean): Promise<void> => {
       if (!wanted) return;
       await shared(SettingsService).setOperationMode(name);
+      await leaveWholesale();
       CenteredToast.success(`${S(`settings.mode_${name}`)} - ${S('settings.mode_switch_tip')}`);
     };
     return <SettingCard title={S(`settings.mode_${name}`)} hint={S(`settings.mode_${name}_desc`)} isOn={isOn} onSwitch={choose} />;
   };
+  const enter = (
+    <TouchButton size="small" kind="primary" disabled={isWholesaleOpen()} onClick={openWholesale}>
+      {S('wholesale.enter')}
+    </TouchButton>
+  );
   return (
     <SettingCard icon={<TuneIcon size={20} />} title={S('settings.mode_title')} hint={S('settings.mode_desc')}>
       {mode('keyboard')}
       {mode('touch')}
+      <SettingCard title={S('settings.mode_wholesale')} hint={S('wholesale.mode_hint')} end={enter} />
       <p className={styles.tip}>
         <InfoIcon size={20} />
         {S('settings.mode_switch_tip')}

@@ -6,6 +6,7 @@ import { saveSettings, setting } from '../../services/shell/stored-settings';
 import { shared } from '../../utils/registry';
 import { watchForUpdates } from '../../widgets/device/offer-update';
 import { followChanges } from '../../widgets/sync/undecided-changes';
+import { reopenWholesale } from '../wholesale/wholesale-mode';
 import { closeProgram } from './close-program';
 import { type FramePage, pages } from './pages';
 
@@ -27,6 +28,7 @@ export class MainFrame {
     const stopOffers = watchForUpdates(closeProgram);
     const stopWatching = reaction(() => shared(LocalizationService).currentLanguage, this.closeHiddenPages);
     const stopFollowing = followChanges();
+    reopenWholesale();
     return () => {
       stopFollowing();
       stopWatching();

@@ -14,6 +14,7 @@ import { closeProgram, leaveTill } from './close-program';
 import type { MainFrame } from './main-frame';
 import { PageButtons } from './page-buttons';
 import { quickActions } from './quick-actions';
+import { showSyncStatus } from './sync-status';
 import styles from './top-bar.module.css';
 
 export const TopBar = observer(function TopBar({ frame }: { frame: MainFrame }) {
@@ -41,11 +42,6 @@ export const TopBar = observer(function TopBar({ frame }: { frame: MainFrame }) 
     </header>
   );
 });
-
-async function showSyncStatus(): Promise<void> {
-  const { SyncStatusDialog } = await import('../../widgets/sync/sync-status-dialog');
-  await SyncStatusDialog.show();
-}
 
 interface BarButtonProps {
   label: string;

@@ -1,9 +1,6 @@
 import { icon } from '../../widgets/shell/icons';
 
-export const AppsIcon = icon(<path d="M4 4h5v5H4zM15 4h5v5h-5zM4 15h5v5H4zM15 15h5v5h-5z" />);
-export const PauseIcon = icon(<path d="M9 5v14M15 5v14" />);
 export const AddPersonIcon = icon(<path d="M10 12a4 4 0 1 0 0-8 4 4 0 0 0 0 8ZM3 20c0-3.5 3-5.5 7-5.5M18 13v7M14.5 16.5h7" />);
-export const SmileIcon = icon(<path d="M12 21a9 9 0 1 0 0-18 9 9 0 0 0 0 18ZM8.5 14.5c1.8 2.2 5.2 2.2 7 0M9 9.5v.1M15 9.5v.1" />);
 export const MinusIcon = icon(<path d="M5 12h14" />);
 export const TemporaryIcon = icon(<><rect x="4" y="4" width="16" height="16" rx="2" /><path d="M12 8.5v7M8.5 12h7" /></>);
 export const DrawerIcon = icon(<path d="M6 4h12v7H6zM3 11h18v9H3zM9.5 15.5h5" />);

@@ -5,6 +5,7 @@ import { SaleService } from '../../services/cart/sale-service';
 import { SettingsService } from '../../services/shell/settings-service';
 import { Responsive } from '../../theme/responsive';
 import { shared } from '../../utils/registry';
+import { holdCart } from '../../widgets/cart/held-sales';
 import { lookUpsOf } from '../../widgets/cart/look-ups';
 import { takeCode } from '../../widgets/cart/take-code';
 import { addMemberToSale } from '../../widgets/members/choose-member';
@@ -13,7 +14,6 @@ import { usePageShown } from '../../widgets/shell/layers/page-shown';
 import { CartPanel } from './cart/cart-panel';
 import { FunctionBar } from './functions/function-bar';
 import { FunctionColumn } from './functions/function-column';
-import { holdCart } from './cart/held-sales';
 import { openCheckout, touchCounter } from './open-checkout';
 import styles from './pos-screen.module.css';
 import { ProductSection } from './products/product-section';
@@ -35,7 +35,7 @@ export const POSScreen = observer(function POSScreen() {
       return true;
     }
     if (event.key === 'F1') return void addMemberToSale(shared(SaleService)), true;
-    if (event.key === 'F2') return void holdCart(), true;
+    if (event.key === 'F2') return void holdCart(shared(SaleService)), true;
     return scan.type(event);
   };
   useKeys(take, { takesEnter: true });

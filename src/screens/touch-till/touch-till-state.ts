@@ -1,8 +1,9 @@
 import { makeAutoObservable, reaction } from 'mobx';
-import { database } from '../../database/database-helper';
-import { Category } from '../../models/category';
+import { currentId, database } from '../../database/database-helper';
+import type { Category } from '../../models/category';
 import type { Product } from '../../models/product';
 import { SaleService } from '../../services/cart/sale-service';
+import { readCategories } from '../../services/products/read-categories';
 import { ProductCatalogue } from '../../services/products/search/product-catalogue';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
@@ -70,9 +71,11 @@ export class TouchTillState {
   }
 
   private async loadCategories(): Promise<void> {
-    const rows = await database()
-      .query(`SELECT * FROM product_categories WHERE ${database().getMerchantIdWhereClause()} AND status = 1 AND COALESCE(is_deleted, 0) = 0 ORDER BY sort_order, id`, database().getMerchantIdWhereArgs())
-      .catch(() => null);
-    if (rows) this.categories = rows.map(Category.fromJson);
+    const categories = await readCategories().catch(() => null);
+    if (!categories) return;
+    this.categories = categories;
+    // The chosen one may have a new number by now, or be gone.
+    const chosen = currentId('product_categories', this.categoryId);
+    this.categoryId = categories.some(({ id }) => id === chosen) ? chosen : null;
   }
 }

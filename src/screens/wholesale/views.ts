@@ -22,17 +22,17 @@ const framePage = (module: string): Pick<WholesaleView, 'isAllowed' | 'load'> =>
 
 /** In the order of their buttons: the till of the wholesale trader, the trade's own pages, and those of the back office. */
 export const wholesaleViews: readonly WholesaleView[] = [
-  { name: 'home', label: 'wholesale.views.home' },
-  { name: 'sorting', label: 'wholesale.views.sorting' },
+  { name: 'home', label: 'wholesale.views.home', load: async () => (await import('./home/home-view')).HomeView },
+  { name: 'sorting', label: 'wholesale.views.sorting', load: async () => (await import('../sorting/sorting-screen')).SortingScreen },
   { name: 'orders', label: 'wholesale.views.orders', ...framePage('orders') },
   { name: 'products', label: 'wholesale.views.products', ...framePage('products') },
   { name: 'tamsu_assistant', label: 'wholesale.views.tamsu_assistant' },
   { name: 'tamsu_voice', label: 'wholesale.views.tamsu_voice' },
-  { name: 'customer', label: 'wholesale.views.customer', isAllowed: () => rights().canManageCustomer },
-  { name: 'pricing', label: 'wholesale.views.pricing' },
+  { name: 'customer', label: 'wholesale.views.customer', isAllowed: () => rights().canManageCustomer, load: async () => (await import('./customer/customer-view')).CustomerView },
+  { name: 'pricing', label: 'wholesale.views.pricing', load: async () => (await import('./pricing/pricing-view')).PricingView },
   { name: 'marketing', label: 'wholesale.views.marketing', ...framePage('marketing') },
   { name: 'inventory', label: 'wholesale.views.inventory', ...framePage('inventory') },
-  { name: 'reports', label: 'wholesale.views.reports', isAllowed: () => rights().hasModuleAccess('statistics') },
-  { name: 'verify', label: 'wholesale.views.verify' },
+  { name: 'reports', label: 'wholesale.views.reports', isAllowed: () => rights().hasModuleAccess('statistics'), load: async () => (await import('./reports/reports-view')).ReportsView },
+  { name: 'verify', label: 'wholesale.views.verify', load: async () => (await import('../sorting/pickup-screen')).PickupScreen },
   { name: 'settings', label: 'wholesale.views.settings', ...framePage('settings') },
 ];

@@ -1,13 +1,13 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
-import { platform } from '../../platform';
 import { TtsService } from '../../services/voice/tts-service';
 import { shared } from '../../utils/registry';
 import { tillMessages } from '../../widgets/cart/till-messages';
 import { ConstructionIcon } from '../../widgets/shell/icons';
 import { LazyView } from '../shell/lazy-view';
 import { type WholesaleView, wholesaleViews } from './views';
+import { keepWholesale } from './wholesale-mode';
 import styles from './wholesale-screen.module.css';
 
 const speak = (text: string): void => void shared(TtsService).speak(text);
@@ -16,7 +16,7 @@ const speak = (text: string): void => void shared(TtsService).speak(text);
 export const WholesaleScreen = observer(function WholesaleScreen() {
   const [open, setOpen] = useState(wholesaleViews[0]!);
   useEffect(() => {
-    void platform.preferences.setBool('last_mode_wholesale', true);
+    void keepWholesale();
     speak('批发模式已启动，请选择客户');
   }, []);
   const choose = (view: WholesaleView): void => {

@@ -27,7 +27,8 @@ export function actionOf({ product }: CartItem, change: LineChange): SaleAction 
   return isPart ? 'changePrice' : actions[change.kind];
 }
 
-export function changeLine(line: CartItem, change: LineChange): CartItem {
+/** `most` is what a unit costs at the most once it is discounted: where goods are sold below the retail price, a tenth off that can be more than they cost. */
+export function changeLine(line: CartItem, change: LineChange, most: number | null = null): CartItem {
   const { price: retail } = line.product;
   switch (change.kind) {
     case 'price':
@@ -36,8 +37,11 @@ export function changeLine(line: CartItem, change: LineChange): CartItem {
       return changeQuantity([line], line.id, change.value)[0]!;
     case 'subtotal':
       return byHand(line, { price: change.value / line.quantity, subtotal: change.value, discount: 1 });
-    case 'discount':
-      return byHand(line, { price: Money.centsToYuan(Money.yuanToCents(retail) + Money.yuanToCents(line.flavorExtra)), discount: change.value / 100 });
+    case 'discount': {
+      const full = Money.yuanToCents(retail) + Money.yuanToCents(line.flavorExtra);
+      const isDearer = most !== null && Money.discountCents(full, change.value / 100) > Money.yuanToCents(most);
+      return byHand(line, isDearer ? { price: most, discount: 1 } : { price: Money.centsToYuan(full), discount: change.value / 100 });
+    }
     case 'gift':
       if (change.value) return CartItem.copyWith(outOfSet(line), { isGift: true, price: 0, subtotal: 0, discount: 0, promotionName: manualGift });
       // The activity gives its gift again, under its own name.

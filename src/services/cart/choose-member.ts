@@ -9,6 +9,7 @@ import { keepMember } from '../members/server-member';
 import { setting } from '../shell/stored-settings';
 import type { SaleAction } from './sale-actions';
 import type { SaleService } from './sale-service';
+import { tillRules } from './till-rules';
 
 /** The newest choice counts: an earlier one that still waits for its level changes nothing. */
 let latest = 0;
@@ -21,8 +22,8 @@ export async function chooseMember(service: SaleService, chosen: Member, action:
   const refused = blockedReason(chosen);
   if (refused) return refused;
   const choice = ++latest;
-  const { id } = service.sale;
-  const member = setting('group_price_enabled') ? await withGroupPrice(chosen) : chosen;
+  const { id, till } = service.sale;
+  const member = tillRules[till].memberPrices && setting('group_price_enabled') ? await withGroupPrice(chosen) : chosen;
   if ('refused' in member) return member.refused;
   void keepMember(member);
   const level = member.levelId ? await shared(MemberLevelService).getMemberLevelById(member.levelId) : null;

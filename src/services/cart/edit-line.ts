@@ -7,19 +7,25 @@ import { changeQuantity, removeLine, replaceLine } from './cart-lines';
 import { actionOf, changeLine, type LineChange } from './change-line';
 import { type SaleService, SaleRefused } from './sale-service';
 import { isPrepaid } from './sell-coupon-goods';
-import { tillRules } from './till-rules';
+import { listPriceOf, tillRules } from './till-rules';
 
 // What a cashier does to the lines of a sale, by whichever till, key or button. Each of these finds the line as it is by
 // now, does nothing where it has gone, and throws `SaleRefused` where the cashier may not.
 
 const find = ({ sale }: SaleService, { id }: Pick<CartItem, 'id'>): CartItem | undefined => sale.lines.find((line) => line.id === id);
 
+/** What was agreed for a line is never raised by a discount; one discount takes the place of another. */
+function mostOf({ sale: { till } }: SaleService, { product, price, discount, flavorExtra, isGift }: CartItem): number | null {
+  if (tillRules[till].prices === 'retail') return null;
+  return isGift || discount < 1 ? listPriceOf(till, product) + flavorExtra : price;
+}
+
 /** A lower price stands in the operation log. */
 export function applyEdit(service: SaleService, { id }: Pick<CartItem, 'id'>, edit: LineChange): void {
   const line = find(service, { id });
   if (!line) return;
   if (isPrepaid(line)) throw new SaleRefused('prepaid', actionOf(line, edit));
-  service.change(actionOf(line, edit), (sale) => ({ ...sale, lines: replaceLine(sale.lines, id, (changed) => changeLine(changed, edit)) }));
+  service.change(actionOf(line, edit), (sale) => ({ ...sale, lines: replaceLine(sale.lines, id, (changed) => changeLine(changed, edit, mostOf(service, changed))) }));
   const { name: productName, price: total } = line.product;
   const log = shared(OperationLogService);
   if (edit.kind === 'price') void log.logPriceChange({ productName, oldPrice: line.price, newPrice: edit.value });
@@ -59,9 +65,11 @@ export function giveLine(service: SaleService, { id }: Pick<CartItem, 'id'>, cou
   service.selectLine(id);
 }
 
-/** The price of the product itself, for every sale from now on. Answers whether it was stored. */
-export function changeForGood(service: SaleService, { product }: Pick<CartItem, 'product'>, price: number): Promise<boolean> {
+/** The price of the product itself, for every sale from now on. Traders have their own, which others don't pay. Answers whether it was stored. */
+export async function changeForGood(service: SaleService, { product }: Pick<CartItem, 'product'>, price: number): Promise<boolean> {
   service.check('changeProduct');
   service.check('changePrice');
-  return shared(ProductService).updateProductPrice(product.id!, price);
+  const products = shared(ProductService);
+  if (tillRules[service.sale.till].prices === 'retail') return products.updateProductPrice(product.id!, price);
+  return products.updateProduct({ ...product, wholesalePrice: price }, product).catch(() => false);
 }

@@ -5,12 +5,12 @@ import type { Sale } from '../../models/sale';
 import { Money } from '../../utils/money';
 import { type MemberTerms, unitPrice } from '../products/unit-price';
 import { hasOwnPrice, isActivityGift, isPlain, isWantedAlike } from './cart-lines';
-import { tillRules } from './till-rules';
+import { listPriceOf, tillRules } from './till-rules';
 
 /** What the shop's activities give. */
 export interface Activities {
-  /** The best of those that exclude each other, for lines at their list prices. */
-  exclusive: (lines: readonly CartItem[], member: Member | null, apart: (line: CartItem, quantity: number) => number) => PromotionResult | null;
+  /** The best of those that exclude each other, for lines at their list prices; `counted` says what a till takes of one. */
+  exclusive: (lines: readonly CartItem[], member: Member | null, apart: (line: CartItem, quantity: number) => number, counted?: (result: PromotionResult) => PromotionResult | null) => PromotionResult | null;
   /** Those that join every other one, for lines as they are charged. */
   stackable: (lines: readonly CartItem[], member: Member | null) => readonly PromotionResult[];
 }
@@ -25,18 +25,38 @@ const setPiece = '/set';
  * Lines that stay as they were stay the same objects.
  */
 export function priceLines(sale: Sale, activities: Activities): Sale {
-  const { prices, memberPrices, promotions: shownIn, gifts } = tillRules[sale.till];
+  const { memberPrices, promotions: shownIn, gifts } = tillRules[sale.till];
   const terms = memberPrices ? termsOf(sale) : null;
-  const listPrice = ({ product }: CartItem): number => (prices === 'wholesale' && product.wholesalePrice ? product.wholesalePrice : product.price);
+  const listPrice = ({ product }: CartItem): number => listPriceOf(sale.till, product);
   const listed = joinPieces(sale.lines.filter((line) => !isActivityGift(line)).map((line) => (hasOwnPrice(line) ? line : atPrice(line, listPrice(line)))));
   const apart = (line: CartItem, quantity: number): number => Money.subtotalCents(Money.yuanToCents(Math.min(listPrice(line), unitPrice(line.product, terms))), quantity);
 
-  const offer = activities.exclusive(listed, sale.member, apart);
+  const offer = activities.exclusive(listed, sale.member, apart, shownIn === 'order' ? (result) => belowList(result, listed) : undefined);
   const ids = new Set(listed.map(({ id }) => id));
   const priced = listed.flatMap((line) => (hasOwnPrice(line) ? line : priceLine(line, terms, shownIn === 'lines' ? offer : null, ids)));
-  const stackable = activities.stackable(priced, sale.member);
+  const stackable = activities.stackable(shownIn === 'order' && offer ? priced.map((line) => withShare(line, offer)) : priced, sale.member);
   const lines = gifts ? withGifts(priced, stackable) : priced;
   return { ...sale, lines: asBefore(lines, sale.lines), promotions: offer ? [offer, ...stackable] : stackable };
+}
+
+/** An activity starts from the retail price: it gives traders what it takes off below their own. */
+function belowList(result: PromotionResult, listed: readonly CartItem[]): PromotionResult | null {
+  const shares = result.shares.flatMap(({ lineId, quantity, cents }) => {
+    const { product, price, flavorExtra } = listed.find(({ id }) => id === lineId)!;
+    const retail = Money.subtotalCents(Money.yuanToCents(product.price) + Money.yuanToCents(flavorExtra), quantity);
+    const below = cents - (retail - Money.subtotalCents(Money.yuanToCents(price), quantity));
+    return below > 0 ? { lineId, quantity, cents: below } : [];
+  });
+  if (!shares.length) return null;
+  const reduced = listed.filter(({ id }) => shares.some(({ lineId }) => lineId === id));
+  const discountAmount = Money.centsToYuan(shares.reduce((sum, { cents }) => sum + cents, 0));
+  return { ...result, shares, discountAmount, productIds: [...new Set(reduced.flatMap(({ product }) => product.id ?? []))] };
+}
+
+/** What a line costs once its share of a discount on the whole order is taken off. */
+function withShare(line: CartItem, { shares }: PromotionResult): CartItem {
+  const share = shares.find(({ lineId }) => lineId === line.id);
+  return share ? { ...line, subtotal: Money.centsToYuan(Money.yuanToCents(line.subtotal) - share.cents) } : line;
 }
 
 export function termsOf({ member, level }: Pick<Sale, 'member' | 'level'>): MemberTerms | null {

@@ -8,6 +8,8 @@ interface ActionRule {
   afterPayment: boolean;
   /** Gives back what the customer has paid, and what is still on its way. */
   endsPayments?: boolean;
+  /** Whether its right is asked for at every till: it reaches beyond the sale. */
+  isForAll?: boolean;
 }
 
 const changePrices: ActionRule['right'] = { name: 'rights.change_price', isHeld: (permissions) => permissions.canOrderPriceChange };
@@ -21,7 +23,7 @@ export const saleActions = {
   removeLine: { afterPayment: true },
   changePrice: { right: changePrices, afterPayment: false },
   /** The price of the product itself. */
-  changeProduct: { right: { name: 'rights.edit_product', isHeld: (permissions) => permissions.canEditProduct }, afterPayment: false },
+  changeProduct: { right: { name: 'rights.edit_product', isHeld: (permissions) => permissions.canEditProduct }, afterPayment: false, isForAll: true },
   discountLine: { right: discount, afterPayment: false },
   giveLine: { right: { ...discount, name: 'rights.give' }, afterPayment: false },
   member: { right: { name: 'rights.member_sale', isHeld: (permissions) => permissions.hasPosPermission('cashier', 'member_sale') }, afterPayment: true },
@@ -34,6 +36,7 @@ export const saleActions = {
   hold: { right: { name: 'rights.hold', isHeld: (permissions) => permissions.canHoldOrder }, afterPayment: true, endsPayments: true },
   recall: { right: { name: 'rights.recall', isHeld: (permissions) => permissions.canRecallOrder }, afterPayment: true, endsPayments: true },
   clear: { afterPayment: true, endsPayments: true },
+  pay: { right: { name: 'rights.sell', isHeld: (permissions) => permissions.hasPosPermission('cashier', 'process_sale') }, afterPayment: true },
 } satisfies Record<string, ActionRule>;
 
 export type SaleAction = keyof typeof saleActions;

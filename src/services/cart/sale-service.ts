@@ -105,10 +105,17 @@ export class SaleService {
     return this.storing || this.preparing || this.payments.some(isOpen);
   }
 
+  /** Whether whoever works here has the right to it. */
+  isAllowed(action: SaleAction): boolean {
+    const { right, isForAll } = ruleOf(action);
+    const isAsked = right && (isForAll || tillRules[this.sale.till].asksRights);
+    return !isAsked || right.isHeld(shared(PermissionService));
+  }
+
   /** Null where the sale may be changed so; buttons ask it, `change` decides by it. */
   refusal(action: SaleAction): RefusalReason | null {
-    const { right, afterPayment, endsPayments } = ruleOf(action);
-    if (right && !right.isHeld(shared(PermissionService))) return 'right';
+    const { afterPayment, endsPayments } = ruleOf(action);
+    if (!this.isAllowed(action)) return 'right';
     if (endsPayments ? this.storing || this.preparing : this.isPaying) return 'paying';
     return !afterPayment && this.payments.length > 0 ? 'paid' : null;
   }
@@ -237,7 +244,8 @@ export class SaleService {
   }
 
   /** What the shop rounds in every sale takes the place of what the cashier has pressed, from the next change on. */
-  private roundingOf({ rounding }: Sale, action?: SaleAction): Rounding {
+  private roundingOf({ till, rounding }: Sale, action?: SaleAction): Rounding {
+    if (!tillRules[till].standingRounding) return rounding;
     const isTheShops = rounding.by === 'shop' || (action !== 'round' && hasStandingRounding());
     return isTheShops && !this.payments.length ? roundingFor(this.method) : rounding;
   }
@@ -279,9 +287,9 @@ function tellUnsaved(error: unknown): void {
   if (error instanceof DatabaseError) tell(error.message, { kind: 'error', topic: 'database' });
 }
 
-/** The amount that was set by hand was meant for these lines and this member, a coupon for its own member. */
+/** The amount that was set by hand was meant for these lines, and for this member where members have prices of their own; a coupon for its own member. */
 function endedWith(before: Sale, edited: Sale): Sale {
   const changedMember = edited.member?.memberNo !== before.member?.memberNo;
-  const keepsAmount = edited.amount !== before.amount || (edited.lines === before.lines && !changedMember);
+  const keepsAmount = edited.amount !== before.amount || (edited.lines === before.lines && !(changedMember && tillRules[edited.till].memberPrices));
   return { ...edited, amount: keepsAmount ? edited.amount : null, coupon: changedMember && edited.coupon === before.coupon ? null : edited.coupon };
 }

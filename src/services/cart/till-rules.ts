@@ -1,6 +1,9 @@
+import type { Product } from '../../models/product';
 import type { Till } from '../../models/sale';
 
 interface TillRules {
+  /** Whether a cashier needs rights of their own for what is done to a sale. Elsewhere it is up to whoever may open the till. */
+  asksRights: boolean;
   /** The price of a product before members and activities. */
   prices: 'retail' | 'wholesale';
   memberPrices: boolean;
@@ -8,14 +11,20 @@ interface TillRules {
   promotions: 'lines' | 'order';
   /** Whether activities put gifts into the cart. */
   gifts: boolean;
+  /** Whether the shop's standing choice rounds what is due. */
+  standingRounding: boolean;
+  /** Whether a sale earns its member points. */
+  points: boolean;
+  /** Whether small change can go to the member's card. */
+  changeToCard: boolean;
   /** Which codes that nobody knows can be those of new goods. */
-  newGoods: 'barcodes' | 'any';
+  newGoods: 'barcodes' | 'any' | 'none';
   /** Whether a plain number can name a member, where the shop wants that. */
   membersByNumber: boolean;
   /** Whether up to four digits, typed or scanned, are a price. */
   typedPrices: boolean;
-  /** Whether weighed goods whose barcode is scanned are put on the scale; elsewhere they count as one. */
-  weighsScanned: boolean;
+  /** Weighed goods whose barcode is scanned: they must be weighed, or count with what lies on the scale and else as one, or always count as one. */
+  scannedWeight: 'needed' | 'taken' | 'none';
   /** Whether a customer's code pays at once; elsewhere the cashier sees the amount first. */
   paysByCode: boolean;
   /** Whether a member who shows a live code is offered to pay from the balance. */
@@ -30,19 +39,20 @@ interface TillRules {
   drawer: 'receiptPrinter' | 'cash';
 }
 
-const retail = { prices: 'retail', memberPrices: true, promotions: 'lines' } as const;
-const byTouch = { typedPrices: false, weighsScanned: true, paysByCode: true, offersBalance: false, leavesParts: false, selectsNext: false, pointsForTemporary: true, drawer: 'cash' } as const;
+const retail = { asksRights: true, prices: 'retail', memberPrices: true, promotions: 'lines', standingRounding: true, points: true, changeToCard: true } as const;
+const trade = { asksRights: false, prices: 'wholesale', memberPrices: false, promotions: 'order', standingRounding: false, points: false, changeToCard: false } as const;
+const byTouch = { typedPrices: false, paysByCode: true, leavesParts: false, selectsNext: false, pointsForTemporary: true, drawer: 'cash' } as const;
 
 /** All that differs between the tills. */
 export const tillRules: Readonly<Record<Till, TillRules>> = {
-  touch: { ...retail, ...byTouch, gifts: true, newGoods: 'barcodes', membersByNumber: true },
+  touch: { ...retail, ...byTouch, gifts: true, newGoods: 'barcodes', membersByNumber: true, scannedWeight: 'needed', offersBalance: false },
   keyboard: {
     ...retail,
     gifts: false,
     newGoods: 'any',
     membersByNumber: false,
     typedPrices: true,
-    weighsScanned: false,
+    scannedWeight: 'none',
     paysByCode: false,
     offersBalance: true,
     leavesParts: true,
@@ -50,5 +60,9 @@ export const tillRules: Readonly<Record<Till, TillRules>> = {
     pointsForTemporary: false,
     drawer: 'receiptPrinter',
   },
-  wholesale: { ...byTouch, prices: 'wholesale', memberPrices: false, promotions: 'order', gifts: false, newGoods: 'barcodes', membersByNumber: false },
+  wholesale: { ...trade, ...byTouch, gifts: false, newGoods: 'none', membersByNumber: false, scannedWeight: 'taken', offersBalance: true },
 };
+
+/** What a till charges for one unit, in yuan, before members and activities. Goods without a wholesale price cost traders as much as everybody. */
+export const listPriceOf = (till: Till, { price, wholesalePrice }: Pick<Product, 'price' | 'wholesalePrice'>): number =>
+  tillRules[till].prices === 'wholesale' && wholesalePrice && wholesalePrice > 0 ? wholesalePrice : price;

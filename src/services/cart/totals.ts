@@ -1,9 +1,10 @@
-import { CartItem } from '../../models/cart-item';
+import type { CartItem } from '../../models/cart-item';
 import type { PaymentRecord } from '../../models/payment-record';
 import type { PromotionResult } from '../../models/promotion-result';
 import type { Rounding, Sale } from '../../models/sale';
 import { Money } from '../../utils/money';
 import { couponCents } from './coupon-discount';
+import { listPriceOf, tillRules } from './till-rules';
 
 /** What a sale comes to, in cents: what a customer sees and pays, and what the order says, is here and nowhere else. */
 export interface Totals {
@@ -14,7 +15,7 @@ export interface Totals {
   coupon: number;
   rounding: number;
   due: number;
-  /** All that the customer saves against the retail prices. */
+  /** All that the customer saves against the till's list prices. */
   saved: number;
   paid: number;
   /** Below zero it is change. */
@@ -23,7 +24,7 @@ export interface Totals {
 
 export function totalsOf(sale: Sale, payments: readonly Pick<PaymentRecord, 'amount'>[]): Totals {
   const goods = sum(sale.lines, chargedCents);
-  const reduced = sale.amount === null ? goods - wholeOrderCents(sale.promotions) : Money.yuanToCents(sale.amount);
+  const reduced = sale.amount === null ? goods - wholeOrderCents(sale) : Money.yuanToCents(sale.amount);
   const beforeCoupon = Math.max(0, reduced);
   const coupon = sale.coupon ? Math.min(beforeCoupon, couponCents(sale.coupon, beforeCoupon)) : 0;
   const due = rounded(beforeCoupon - coupon, sale.rounding);
@@ -34,7 +35,7 @@ export function totalsOf(sale: Sale, payments: readonly Pick<PaymentRecord, 'amo
     coupon,
     rounding: beforeCoupon - coupon - due,
     due,
-    saved: Math.max(0, sum(sale.lines, savedCents) + goods - due),
+    saved: Math.max(0, sum(sale.lines, (line) => savedCents(sale, line)) + goods - due),
     paid,
     left: due - paid,
   };
@@ -47,14 +48,18 @@ export function overpaidWith<Payment extends Pick<PaymentRecord, 'amount' | 'met
   return excess > 0 ? (exact.find(({ amount }) => Money.yuanToCents(amount) >= excess) ?? exact.at(-1)!) : null;
 }
 
-/** Activities on single lines lie in those lines' own prices. */
-const wholeOrderCents = (promotions: readonly PromotionResult[]): number =>
-  sum(promotions, ({ activityType, discountAmount }) => (activityType === 'full_reduction' ? Money.yuanToCents(discountAmount) : 0));
+/** Whether an activity is taken off the order. Elsewhere those on single lines lie in those lines' own prices. */
+export const isOffOrder = ({ till }: Pick<Sale, 'till'>, { activityType }: PromotionResult): boolean => activityType === 'full_reduction' || tillRules[till].promotions === 'order';
+
+const wholeOrderCents = (sale: Sale): number => sum(sale.promotions, (promotion) => (isOffOrder(sale, promotion) ? Money.yuanToCents(promotion.discountAmount) : 0));
 
 const chargedCents = (line: CartItem): number => (line.isGift ? 0 : Money.yuanToCents(line.subtotal));
 
 /** A raised price saves nothing. */
-const savedCents = (line: CartItem): number => Math.max(0, CartItem.retailCents(line) - chargedCents(line));
+function savedCents({ till }: Sale, line: CartItem): number {
+  const listed = Money.yuanToCents(listPriceOf(till, line.product)) + Money.yuanToCents(line.flavorExtra);
+  return Math.max(0, Money.subtotalCents(listed, line.quantity) - chargedCents(line));
+}
 
 function rounded(cents: number, { mode, by }: Rounding): number {
   const step = { none: 1, fen: 10, jiao: 100 }[mode];

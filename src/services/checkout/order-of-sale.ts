@@ -8,7 +8,8 @@ import type { Sale } from '../../models/sale';
 import { S } from '../../l10n/localization-service';
 import { Money } from '../../utils/money';
 import { isMemberPrice } from '../cart/member-price';
-import { type Totals, totalsOf } from '../cart/totals';
+import { listPriceOf } from '../cart/till-rules';
+import { isOffOrder, type Totals, totalsOf } from '../cart/totals';
 import { coveredCents } from '../orders/order-payments';
 
 /** What an order says besides the sale and its payments. */
@@ -30,6 +31,8 @@ export function orderOfSale(sale: Sale, payments: readonly PaymentRecord[], fact
   const worths = paidForLines(sale, totals.due);
   const items = sale.lines.map((line, index) => orderItem(sale, line, worths[index]!));
   const method = methodOf(payments);
+  // Its customer has paid nothing yet.
+  const isOnCredit = method === 'credit';
   const yuan = Money.centsToYuan;
   return Order.create({
     orderNo: facts.orderNo,
@@ -42,10 +45,10 @@ export function orderOfSale(sale: Sale, payments: readonly PaymentRecord[], fact
     totalAmount: yuan(totals.goods),
     discountAmount: yuan(Math.max(0, totals.goods - totals.due)),
     finalAmount: yuan(totals.due),
-    paidAmount: yuan(totals.paid),
+    paidAmount: isOnCredit ? 0 : yuan(totals.paid),
     changeAmount: yuan(Math.max(0, -totals.left)),
     paymentMethod: method,
-    status: 'paid',
+    status: isOnCredit ? 'pending' : 'paid',
     items,
     employeeId: facts.cashierId,
     employeeName: facts.cashierName,
@@ -90,8 +93,8 @@ function amountsByMethod(payments: readonly PaymentRecord[], due: number): Recor
 }
 
 /** An amount set by hand for the whole order takes the place of what activities take off it. */
-const activitiesThatCount = ({ promotions, amount }: Sale): readonly PromotionResult[] =>
-  amount === null ? promotions : promotions.filter(({ activityType }) => activityType !== 'full_reduction');
+const activitiesThatCount = (sale: Sale): readonly PromotionResult[] =>
+  sale.amount === null ? sale.promotions : sale.promotions.filter((promotion) => !isOffOrder(sale, promotion));
 
 /**
  * What was paid for each line, in whole cents that add up to what was due: the lines that an activity is about bear what it
@@ -99,8 +102,9 @@ const activitiesThatCount = ({ promotions, amount }: Sale): readonly PromotionRe
  */
 function paidForLines(sale: Sale, due: number): number[] {
   let worths = sale.lines.map(({ isGift, subtotal }) => (isGift ? 0 : Money.yuanToCents(subtotal)));
-  for (const { activityType, discountAmount, productIds } of activitiesThatCount(sale)) {
-    if (activityType !== 'full_reduction') continue;
+  for (const promotion of activitiesThatCount(sale)) {
+    const { discountAmount, productIds } = promotion;
+    if (!isOffOrder(sale, promotion)) continue;
     const own = worths.map((cents, index) => (productIds.includes(sale.lines[index]!.product.id!) ? cents : 0));
     const off = Money.spread(Math.min(Money.yuanToCents(discountAmount), sum(own)), own);
     worths = worths.map((cents, index) => cents - off[index]!);
@@ -129,7 +133,7 @@ function orderItem(sale: Sale, line: CartItem, paidCents: number): OrderItem {
     discount: line.discount === 1 ? null : Money.centsToYuan(Money.yuanToCents((fullCents * (1 - line.discount)) / 100)),
     isGift,
     isMemberPrice: isForMember,
-    hasDiscount: !isGift && !isForMember && product.price > price,
+    hasDiscount: !isGift && !isForMember && listPriceOf(sale.till, product) > price,
     promotionName: isForMember ? null : promotionName,
     remarks: line.note,
     paidAmount: Money.centsToYuan(paidCents),
@@ -142,9 +146,9 @@ const savedBy = (lines: readonly CartItem[]): number => sum(lines.map((line) => 
 /** What the cashier has changed or given away is no activity's. */
 function activitiesOf(sale: Sale, items: readonly OrderItem[], { promotions: offWhole }: Totals): Pick<Order, 'activityDiscount' | 'activityName'> {
   const names = new Set(items.flatMap(({ promotionName }) => (promotionName === manualGift ? [] : promotionName || [])));
-  for (const { activityType, activityName, description, discountAmount, giftItems } of activitiesThatCount(sale)) {
-    const reduces = activityType === 'full_reduction' && discountAmount > 0;
-    if (reduces || (activityType === 'buy_gift' && giftItems.length > 0)) names.add(`${activityName}(${description})`);
+  for (const promotion of activitiesThatCount(sale)) {
+    const { activityName, description, discountAmount, giftItems } = promotion;
+    if ((isOffOrder(sale, promotion) && discountAmount > 0) || giftItems.length > 0) names.add(`${activityName}(${description})`);
   }
   const reduced = sale.lines.filter(({ promotionName, isPriceModified }) => promotionName && promotionName !== manualGift && !isPriceModified);
   const cents = savedBy(reduced) + (sale.amount === null ? offWhole : 0);

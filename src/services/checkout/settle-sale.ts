@@ -7,6 +7,7 @@ import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { saleAt } from '../cart/sale-service';
 import { SaleStore } from '../cart/sale-store';
+import { tillRules } from '../cart/till-rules';
 import { totalsOf } from '../cart/totals';
 import { MemberService } from '../members/member-service';
 import { earnedPoints, getPointsConfig } from '../members/terms/points-rules';
@@ -83,7 +84,7 @@ async function storedBefore({ id }: Sale): Promise<Stored | null> {
 }
 
 async function store(sale: Sale, payments: readonly PaymentRecord[]): Promise<Stored> {
-  const [sold, points, facts] = await Promise.all([withCurrentFigures(sale), sale.member && getPointsConfig(), factsOf(sale, payments)]);
+  const [sold, points, facts] = await Promise.all([withCurrentFigures(sale), sale.member && tillRules[sale.till].points ? getPointsConfig() : null, factsOf(sale, payments)]);
   const pointsEarned = earnedPoints(sold, totalsOf(sold, payments).due, points);
   const order = orderOfSale(sold, payments, { ...facts, pointsEarned });
   numbers.set(sale.id, order.orderNo);
@@ -92,7 +93,7 @@ async function store(sale: Sale, payments: readonly PaymentRecord[]): Promise<St
     // Only where it is still open: not twice, and not in another merchant's file.
     if (!(await shared(SaleStore).remove(sale.id, txn))) throw new Error(`待结算的单据不存在: ${sale.id}`);
     await shared(OpenPayments).confirm(txn, numbersOf(payments));
-    for (const move of movesOfSale(order, payments)) moves.push(await shared(OpenPayments).addWithin(txn, move));
+    for (const move of movesOfSale(order, payments, tillRules[sale.till])) moves.push(await shared(OpenPayments).addWithin(txn, move));
   });
   return { order, moves };
 }

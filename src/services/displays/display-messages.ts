@@ -15,6 +15,10 @@ export type DisplayMessage =
   | ({ type: 'payment_status' } & ShownPayment)
   | { type: 'payment_status_hide' }
   | { type: 'weight_update'; weight: number; isUnitJin: boolean }
+  /** What a camera sees of the customer: the Base64 text of a picture, absent where the last one still holds. */
+  | { type: 'face_preview'; frameData?: string; faceDetected: boolean; mode: 'login' | 'register' }
+  | { type: 'face_result'; success: boolean; memberName: string | null; message: string | null }
+  | { type: 'face_preview_hide' }
   | { type: 'exit' };
 
 /** A line of the sale, with as much of it as a customer is to see. */
@@ -73,6 +77,14 @@ export const displayTexts = {
   textWaitingScan: 'secondary_screen.waiting_scan',
   textTenths: 'secondary_screen.tenths',
   textJin: 'secondary_screen.jin',
+  textFaceLogin: 'secondary_screen.face_login',
+  textFaceRegister: 'secondary_screen.face_register',
+  textFacePrompt: 'secondary_screen.face_prompt',
+  textFaceSeen: 'secondary_screen.face_seen',
+  textFaceUnseen: 'secondary_screen.face_unseen',
+  textFaceKnown: 'secondary_screen.face_known',
+  textFaceUnknown: 'secondary_screen.face_unknown',
+  textFaceWelcome: 'secondary_screen.face_welcome',
 } as const;
 
 export type DisplayTexts = Record<keyof typeof displayTexts, string>;

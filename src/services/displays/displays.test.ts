@@ -5,7 +5,7 @@ import type { PendingPayment } from '../../models/payment-record';
 import { platform } from '../../platform';
 import { shared } from '../../utils/registry';
 import { addPiece } from '../cart/cart-lines';
-import { SaleService } from '../cart/sale-service';
+import { saleAt, SaleService } from '../cart/sale-service';
 import { settleSale } from '../checkout/settle-sale';
 import { OpenPayments } from '../payments/open-payments';
 import { ProductCatalogue } from '../products/search/product-catalogue';
@@ -70,6 +70,10 @@ test('the second screen follows the sale, tells the change, and keeps nothing of
   // The next customer need not wait for it to go.
   service.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, first!) }));
   expect(told.has('payment_status_hide')).toBe(true);
+
+  const keyboardTill = saleAt('keyboard');
+  keyboardTill.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, second!) }));
+  expect(told.get('cart_update')).toMatchObject({ cartItems: [{ product: { name: second!.name } }] });
 
   await display.disable();
   service.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, first!) }));

@@ -1,9 +1,11 @@
+import type { Executor } from '../../database/executor';
 import { integer, type JsonRecord, real, text } from '../../models/read-json';
 import { objectOf } from '../../utils/json';
 import { shared } from '../../utils/registry';
 import { type ChangeRule, changeRules, type ServerChange } from '../sync/change-rules';
 import { type ChangeOutcome, sendChange } from '../sync/send-change';
 import { approvedText, type DocumentKind, documentKinds, type DocumentLine, type DocumentType, facts, idOf, linesOf, statusOf } from './document-kinds';
+import { forgetInbound, goodsIn } from './goods-in';
 import { InventoryService } from './inventory-service';
 
 /** What is known of a document before it is changed: the server's id and number, and how to name it to people. */
@@ -12,7 +14,7 @@ export interface StoredDocument {
   number: string;
 }
 
-interface DocumentData {
+export interface DocumentData {
   type: DocumentType;
   stored: StoredDocument | null;
   /** As it is sent. */
@@ -32,10 +34,10 @@ export const approveDocument = (no: string, type: DocumentType, stored: StoredDo
 export const deleteDocument = (no: string, type: DocumentType, stored: StoredDocument): Promise<ChangeOutcome> =>
   sendChange({ no, kind: 'deleteDocument', data: { type, stored, body: { id: stored.id }, here: {} } satisfies DocumentData });
 
-/** What a kind does here, in the transaction that ends the change of a document: a row for each that does something. */
-export const documentBookings: Partial<Record<DocumentType, ChangeRule['book']>> = {};
+/** What follows here, in the transaction that ends the change of a document: a row for each kind that does something. */
+const documentBookings: Partial<Record<DocumentType, (txn: Executor, data: DocumentData, now: JsonRecord) => Promise<void>>> = { purchase_inbound: goodsIn };
 
-export const dataOf = ({ data }: ServerChange): DocumentData => data as DocumentData;
+const dataOf = ({ data }: ServerChange): DocumentData => data as DocumentData;
 const kindOf = (change: ServerChange): DocumentKind => documentKinds[dataOf(change).type];
 const keyOf = ({ key }: DocumentKind, { id, number }: StoredDocument): JsonRecord => (key === 'id' ? { id } : { loss_no: number });
 
@@ -50,7 +52,7 @@ const common = {
   isSame: (earlier: ServerChange, change: ServerChange) => JSON.stringify(dataOf(earlier).body) === JSON.stringify(dataOf(change).body),
   // One after another: the next document of a kind is numbered by the server after this one.
   target: (change: ServerChange) => `${dataOf(change).type} ${dataOf(change).stored?.id ?? 'new'}`,
-  book: (txn, change, now) => documentBookings[dataOf(change).type]?.(txn, change, now) ?? Promise.resolve(),
+  book: (txn, change, now) => documentBookings[dataOf(change).type]?.(txn, dataOf(change), now) ?? Promise.resolve(),
 } satisfies Partial<ChangeRule>;
 
 const detailOf = (change: ServerChange): Promise<JsonRecord> => {
@@ -130,15 +132,18 @@ Object.assign(changeRules, {
     },
     send: (change) => shared(InventoryService).post(kindOf(change).remove, dataOf(change).body, change.no),
     hasHappened: (_before, now) => Boolean(now.isGone),
+    book: async (txn, change) => {
+      if (dataOf(change).type === 'purchase_inbound') await forgetInbound(txn, dataOf(change).stored!.id);
+    },
   },
   payBill: {
     name: ({ data }) => `${data.isPurchase ? '采购付款' : '批发收款'} ${text(data.number) ?? ''}`.trim(),
     target: ({ data }) => `${data.isPurchase ? 'inbound' : 'order'} ${String(data.bill)}`,
     look: async ({ data }) => {
       const inventory = shared(InventoryService);
-      const bills = data.isPurchase ? await inventory.rows('getSupplierBillDetails', data.party) : [await inventory.detail('getWholesaleOrder', data.bill)];
-      const bill = bills.find((row) => idOf(row) === data.bill);
-      if (!bill) throw new Error('账单不存在');
+      const listed = data.isPurchase ? (await inventory.rows('getSupplierBillDetails', data.party)).find((row) => idOf(row) === data.bill) : undefined;
+      // One that nobody has approved may be missing there.
+      const bill = listed ?? (await inventory.detail(data.isPurchase ? 'getPurchaseInboundDetail' : 'getWholesaleOrder', data.bill));
       return { paid_amount: real(bill.paid_amount) ?? 0 };
     },
     send: ({ no, data }) => shared(InventoryService).post(data.isPurchase ? 'addInboundPayment' : 'updatePayment', objectOf(data.body)!, no),

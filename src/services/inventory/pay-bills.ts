@@ -1,4 +1,5 @@
 import { integer, type JsonRecord, real, text } from '../../models/read-json';
+import { errorText } from '../../utils/error-text';
 import { localDateText } from '../../utils/local-time';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
@@ -30,7 +31,7 @@ export interface BillPayment {
   remark: string;
 }
 
-/** `changed`: somebody else has paid meanwhile; the bills as they are now, for the person who pays to look at again. */
+/** `changed`: somebody else has paid meanwhile; the same bills as they are now, for the person who pays to look at again. */
 export type BillOutcome = { state: 'done' } | { state: 'changed'; bills: Bill[] } | { state: 'refused' | 'unknown'; message: string; /** What was paid before it stopped. */ paid: number };
 
 export const owed = ({ total, paid }: Bill): number => total - paid;
@@ -43,6 +44,9 @@ export async function readBills(side: BillSide, party: number): Promise<Bill[]> 
     return id === null ? [] : [billOf(id, row)];
   });
 }
+
+/** One document by itself: a party's list may leave out those that nobody has approved. */
+const readBill = async (side: BillSide, id: number): Promise<Bill> => billOf(id, await shared(InventoryService).detail(side === 'purchase' ? 'getPurchaseInboundDetail' : 'getWholesaleOrder', id));
 
 export const billOf = (id: number, row: JsonRecord): Bill => ({
   id,
@@ -64,12 +68,16 @@ export function sharesOf(bills: readonly Bill[], cents: number): number[] {
   });
 }
 
+async function readAnew(side: BillSide, party: number, bills: readonly Bill[]): Promise<Bill[]> {
+  const listed = await readBills(side, party);
+  return Promise.all(bills.map(({ id }) => listed.find((bill) => bill.id === id) ?? readBill(side, id)));
+}
+
 /** Pays bill by bill, and stops at the first that nobody is sure of. */
 export async function payBills({ side, party, bills, amount, method, remark }: BillPayment): Promise<BillOutcome> {
-  const now = await readBills(side, party).catch((error: Error) => error);
-  if (now instanceof Error) return { state: 'refused', message: now.message, paid: 0 };
-  const current = bills.map(({ id }) => now.find((bill) => bill.id === id));
-  if (current.some((bill, index) => bill?.paid !== bills[index]!.paid || bill.total !== bills[index]!.total)) return { state: 'changed', bills: now };
+  const now = await readAnew(side, party, bills).catch((error: unknown) => errorText(error));
+  if (typeof now === 'string') return { state: 'refused', message: now, paid: 0 };
+  if (now.some(({ paid, total }, index) => paid !== bills[index]!.paid || total !== bills[index]!.total)) return { state: 'changed', bills: now };
 
   let paid = 0;
   for (const [index, share] of sharesOf(bills, Money.yuanToCents(amount)).entries()) {

@@ -6,9 +6,11 @@ import { type LabelMark, labelMarks, toDots, type Turn } from './label-marks';
 import { type Drawing, paintMarks, type Pictures } from './paint-marks';
 import type { Dots } from './printer-languages';
 
-/** Draws marks on a surface of the page, a dot for each of its units; it is white already. */
-export async function drawMarks(surface: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D, marks: readonly LabelMark[]): Promise<void> {
-  paintMarks(surface, marks, await picturesOf(marks));
+/** Draws marks on a page, a dot for each unit of the surface, in place of what was there. */
+export async function drawMarks(surface: CanvasRenderingContext2D, marks: readonly LabelMark[]): Promise<void> {
+  const pictures = await picturesOf(marks);
+  surface.clearRect(0, 0, surface.canvas.width, surface.canvas.height);
+  paintMarks(surface, marks, pictures);
 }
 
 interface KnownPicture {

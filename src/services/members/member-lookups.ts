@@ -30,17 +30,20 @@ async function attempt<T>(what: string, otherwise: T, work: () => Promise<T>): P
   }
 }
 
+/** What a condition on `members` alone finds, the newest first. Throws where it cannot be read. */
+export async function membersWhere(condition: string, args: readonly Bindable[], offset: number, limit: number): Promise<Member[]> {
+  // They are found in the table alone: what lies before them is not read.
+  const found = `SELECT id FROM members WHERE ${condition} ORDER BY created_at DESC, id DESC LIMIT ? OFFSET ?`;
+  return read(await database().query(`${joined} WHERE m.id IN (${found}) ORDER BY m.created_at DESC, m.id DESC`, [...args, limit, offset]));
+}
+
 /** A page of them, the newest first. Throws where it cannot be read. */
 export async function readMembers(page: number, pageSize: number): Promise<Pick<MemberPage, 'members' | 'totalCount'>> {
-  const [[counted], rows] = await Promise.all([
+  const [[counted], members] = await Promise.all([
     database().query<{ count: number }>('SELECT COUNT(*) AS count FROM members WHERE status = 1'),
-    // The page is found in the index alone: what lies before it is not read.
-    database().query(
-      `${joined} WHERE m.id IN (SELECT id FROM members WHERE status = 1 ORDER BY created_at DESC, id DESC LIMIT ? OFFSET ?) ORDER BY m.created_at DESC, m.id DESC`,
-      [pageSize, (page - 1) * pageSize],
-    ),
+    membersWhere('status = 1', [], (page - 1) * pageSize, pageSize),
   ]);
-  return { members: read(rows), totalCount: counted?.count ?? 0 };
+  return { members, totalCount: counted?.count ?? 0 };
 }
 
 export function getMembers(page = 1, pageSize = 20): Promise<MemberPage> {

@@ -11,25 +11,45 @@ import { shared } from '../../utils/registry';
 import { figuresOf, plus } from '../members/money/member-figures';
 import { moveMemberMoney } from '../members/money/member-money';
 import { memberOnServer } from '../members/server-member';
+import { loadPayments } from './order-payments';
 import { ordersOf } from './order-queries';
 import { leftOfOrder } from './refunds/refund-plan';
-import { refundBasis } from './refunds/refund-store';
+import { refundBasis, refundsOf } from './refunds/refund-store';
 
 const isOpen = "payment_method = 'credit' AND (payment_status = 'pending' OR order_status = 'pending')";
 
 /** The sales that a customer has still to pay for, the newest first. */
 export async function getMemberCreditOrders(memberId: number): Promise<Order[]> {
   try {
-    const helper = database();
-    const rows = await helper.query(`SELECT * FROM orders WHERE member_id = ? AND ${helper.getMerchantIdWhereClause()} AND ${isOpen} ORDER BY created_at DESC, id DESC`, [
-      currentId('members', memberId),
-      ...helper.getMerchantIdWhereArgs(),
-    ]);
-    return await ordersOf(helper, rows);
+    return await readCreditOrders(memberId);
   } catch (error) {
     debugLog(`❌ 获取挂账订单失败: ${String(error)}`);
     return [];
   }
+}
+
+async function readCreditOrders(memberId: number): Promise<Order[]> {
+  const helper = database();
+  const rows = await helper.query(`SELECT * FROM orders WHERE member_id = ? AND ${helper.getMerchantIdWhereClause()} AND ${isOpen} ORDER BY created_at DESC, id DESC`, [
+    currentId('members', memberId),
+    ...helper.getMerchantIdWhereArgs(),
+  ]);
+  return ordersOf(helper, rows);
+}
+
+export interface OpenCreditOrder {
+  order: Order;
+  /** In cents: what came back is owed no longer. */
+  left: number;
+}
+
+/** The same with what is left to pay of each. Throws where that cannot be read. */
+export async function openCreditOrders(memberId: number): Promise<OpenCreditOrder[]> {
+  const open = async (order: Order): Promise<OpenCreditOrder> => {
+    const [payments, refunds] = await Promise.all([loadPayments(database(), order), refundsOf(database(), order.id!)]);
+    return { order, left: leftOfOrder(order, payments, refunds) };
+  };
+  return Promise.all((await readCreditOrders(memberId)).map(open));
 }
 
 /**

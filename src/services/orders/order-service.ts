@@ -80,8 +80,8 @@ export class OrderService {
     }
   }
 
-  /** Whether the books hold a paid order, of whatever day, that the server has not got. */
+  /** Whether the books hold a sale, of whatever day, that the server has not got. */
   async hasUnsyncedOrders(executor: Executor = database()): Promise<boolean> {
-    return (await executor.query(`SELECT id FROM orders WHERE ${unsynced} AND +payment_status = 'paid' AND order_no != '' LIMIT 1`)).length > 0;
+    return (await executor.query(`SELECT id FROM orders WHERE ${unsynced} AND ${reupload.isSold} AND order_no != '' LIMIT 1`)).length > 0;
   }
 }

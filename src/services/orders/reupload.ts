@@ -33,11 +33,14 @@ type Outcome = 'success' | 'duplicate' | 'failed' | 'not_found';
 
 const atOnce = 10;
 
-/** Sends paid orders of the books again. The server knows an order by its number: one that it holds is not doubled. */
+/** What was paid, and what its customer still owes. */
+export const isSold = "(+payment_status = 'paid' OR (+payment_status = 'pending' AND payment_method = 'credit'))";
+
+/** Sends sales of the books again. The server knows an order by its number: one that it holds is not doubled. */
 export async function reuploadOrdersByDateRange(run: SyncRun, range: OrderRange, onProgress?: ReuploadProgress): Promise<ReuploadResult> {
   const result: ReuploadResult = { total: 0, success: 0, duplicate: 0, failed: 0, failed_orders: [] };
   try {
-    const numbers = await paidOrders(run, range);
+    const numbers = await soldOrders(run, range);
     result.total = numbers.length;
     for (let first = 0; first < numbers.length; first += atOnce) {
       const batch = numbers.slice(first, first + atOnce);
@@ -75,9 +78,9 @@ async function rowOf({ merchantText: merchantId }: SyncRun, orderNo: string, txn
   return order ? queueChange(txn, { tableName: 'orders', recordId: order.id, operation: 'INSERT', data: await reuploadPayload(txn, order), merchantId }) : null;
 }
 
-async function paidOrders(run: SyncRun, { start, end, onlyUnsynced }: OrderRange): Promise<string[]> {
+async function soldOrders(run: SyncRun, { start, end, onlyUnsynced }: OrderRange): Promise<string[]> {
   const rows = await run.connection.query<{ order_no: string }>(
-    `SELECT order_no FROM orders WHERE ${database().getMerchantIdWhereClause()} AND created_at >= ? AND created_at <= ? AND payment_status = 'paid'
+    `SELECT order_no FROM orders WHERE ${database().getMerchantIdWhereClause()} AND created_at >= ? AND created_at <= ? AND ${isSold}
      ${onlyUnsynced ? `AND ${unsynced}` : ''} ORDER BY created_at`,
     [String(run.merchantId), run.merchantId, epochSeconds(start), epochSeconds(end)],
   );

@@ -1,10 +1,9 @@
 import { currentId, database } from '../../database/database-helper';
-import { insertStatement } from '../../database/executor';
+import { type Executor, insertStatement } from '../../database/executor';
 import type { CartItem } from '../../models/cart-item';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { epochSeconds, localDateText } from '../../utils/local-time';
-import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { LineWriter } from '../logs/line-writer';
 import { logFolder } from '../logs/log-service';
@@ -21,6 +20,8 @@ export interface SortingOrder {
   items: readonly CartItem[];
   /** Yuan. */
   totalAmount: number;
+  /** What else has to be stored with it, or not at all. */
+  within?: (txn: Executor) => Promise<void>;
 }
 
 const lines = new LineWriter((text) =>
@@ -31,7 +32,7 @@ const lines = new LineWriter((text) =>
 export const writeSortingLog = (message: string): Promise<void> => lines.write(traceLine(message));
 
 /** Neither stock nor money moves before the order is picked. */
-export async function saveSortingOrder({ orderNo, merchantId, memberId, memberName, memberPhone, items, totalAmount }: SortingOrder): Promise<boolean> {
+export async function saveSortingOrder({ orderNo, merchantId, memberId, memberName, memberPhone, items, totalAmount, within }: SortingOrder): Promise<boolean> {
   void writeSortingLog(`saveSortingOrder 开始: orderNo=${orderNo}, merchantId=${merchantId}, memberId=${memberId}, totalAmount=${totalAmount}, items=${items.length}`);
   const auth = shared(AuthService);
   const created_at = epochSeconds();
@@ -59,7 +60,7 @@ export async function saveSortingOrder({ orderNo, merchantId, memberId, memberNa
         updated_at: created_at,
       });
       await txn.batch(
-        items.map(({ product, price, quantity }) =>
+        items.map(({ product, price, quantity, subtotal, isGift }) =>
           insertStatement('order_items', {
             merchant_id: merchantId,
             order_id,
@@ -68,12 +69,15 @@ export async function saveSortingOrder({ orderNo, merchantId, memberId, memberNa
             barcode: product.barcode,
             unit_price: price,
             quantity,
-            subtotal: Money.centsToYuan(Money.subtotalCents(Money.yuanToCents(price), quantity)),
+            // Agreed or discounted: the unit price does not tell it.
+            subtotal,
             unit: product.unit,
+            is_gift: isGift,
             created_at,
           }),
         ),
       );
+      await within?.(txn);
     });
     void writeSortingLog(`saveSortingOrder 成功: orderNo=${orderNo}`);
     return true;

@@ -21,7 +21,7 @@ import { type VerifyReceipt, verifyReceipt } from './verify-receipt';
 /** What became of a document. `reason` is for the cashier. */
 export type PrintResult = { state: 'printed' } | { state: 'noPrinter' } | { state: 'failed'; reason: string };
 
-type Document = (printer: PrinterConfigModel) => Uint8Array | Promise<Uint8Array>;
+export type Document = (printer: PrinterConfigModel) => Uint8Array | Promise<Uint8Array>;
 
 /** A pulse of 50 ms for the drawer. */
 const drawerKick = Uint8Array.of(0x1b, 0x70, 0x00, 0x19, 0xfa);
@@ -86,6 +86,11 @@ export class ESCPOSReceiptPrinter {
       const own = shared(ReceiptTemplateService).getCurrentTemplate()?.storeName.customValue;
       return handoverSlip(handover, own || (await shopName()), printer);
     });
+  }
+
+  /** A slip that goes with goods: one copy, on the printer for receipts. */
+  printSlip(document: Document): Promise<PrintResult> {
+    return this.print(shared(PrinterConfigService).getDefaultConfig(), document);
   }
 
   async printTestReceipt(printer: PrinterConfigModel, title: string): Promise<boolean> {

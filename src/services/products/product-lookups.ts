@@ -37,6 +37,12 @@ export function getProductByBarcode(code: string): Promise<Product | null> {
   });
 }
 
+/** The name of goods that were taken off sale, and keep their barcode. */
+export async function nameOffSale(barcode: string): Promise<string | null> {
+  const [row] = await database().query<{ name: string }>("SELECT COALESCE(product_name, '') AS name FROM products WHERE barcode = ? AND merchant_id = ? AND status <> 1", [barcode, database().currentMerchantIdStr]);
+  return row?.name ?? null;
+}
+
 export const getProductById = (id: number): Promise<Product | null> => attempt('根据ID获取商品失败', null, () => first('SELECT * FROM products WHERE id = ? AND status = 1', [currentId('products', id)]));
 
 /** Scales write a PLU with leading zeros, or without. */

@@ -89,7 +89,7 @@ async function insertProduct(txn: Executor, product: Product): Promise<StoredRec
   await database().ensureProductRelationColumns(txn);
   await mustBeFree(txn, codesOf(product));
   const now = localTimeText();
-  const row = { ...productRow(product), mnemonic_code: product.mnemonic || generateMnemonicCode(product.name) };
+  const row = { ...productRow(product), supplier_id: product.supplierId, mnemonic_code: product.mnemonic || generateMnemonicCode(product.name) };
   const category_name = product.categoryName || (await categoryName(txn, currentId('product_categories', product.categoryId)));
   return storeChange(txn, 'products', 'INSERT', { merchant_id: database().currentMerchantIdStr, ...row, created_at: now, updated_at: now }, { category_name });
 }

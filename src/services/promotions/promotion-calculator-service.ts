@@ -14,6 +14,9 @@ import { exclusiveTypes, type Gain } from './promotion-types';
 /** What pieces of a line cost without any activity, in cents. */
 export type PriceApart = (line: CartItem, quantity: number) => number;
 
+/** What counts of an activity where goods have another list price than the retail price that it starts from; null where nothing does. */
+export type CountGain = (result: PromotionResult) => PromotionResult | null;
+
 /** Milliseconds; a download writes many at once. */
 const rereadAfter = 300;
 
@@ -45,14 +48,15 @@ export class PromotionCalculatorService {
   }
 
   /** Of the activities that exclude each other, the one that gives most. The lines are at their list prices. */
-  exclusive(lines: readonly CartItem[], member: Member | null, apart: PriceApart, now = new Date()): PromotionResult | null {
+  exclusive(lines: readonly CartItem[], member: Member | null, apart: PriceApart, counted: CountGain = (result) => result, now = new Date()): PromotionResult | null {
     let best: PromotionResult | null = null;
     for (const activity of this.running(member, now)) {
       const compute = exclusiveTypes[activity.type];
       const scoped = compute ? scopedLines(activity, lines) : [];
       if (!compute || !scoped.length || isBelowMinimum(activity, scoped)) continue;
       const open = scoped.filter(({ isPriceModified, isPromotionLocked }) => !isPriceModified && !isPromotionLocked);
-      const result = guarded(activity, () => resultOf(activity, open, compute({ activity, lines: open, member, apart })));
+      const gained = guarded(activity, () => resultOf(activity, open, compute({ activity, lines: open, member, apart })));
+      const result = gained && counted(gained);
       if (result && result.discountAmount > (best?.discountAmount ?? 0)) best = result;
     }
     return best;

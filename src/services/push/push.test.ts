@@ -161,6 +161,18 @@ test('a line that breaks comes back, and what was pushed meanwhile is fetched; a
   await expect.poll(() => one('SELECT retail_price FROM products WHERE id = ?', apple!.id), { timeout: 5000 }).toEqual({ retail_price: 3.21 });
 });
 
+test('a till that was off has missed what was told meanwhile', async () => {
+  const fetched = downloads();
+  const listenAnew = async () => {
+    await line.disconnect();
+    await line.initialize();
+  };
+  await listenAnew();
+  await database().execute('UPDATE sync_metadata SET last_sync_time = 1');
+  await listenAnew();
+  await expect.poll(downloads, { timeout: 5000 }).toBe(fetched + 1);
+});
+
 test('a server that stays away is tried ever more seldom, and at once when the network is back', async () => {
   const network = shared(NetworkManager);
   await hurry(async () => {

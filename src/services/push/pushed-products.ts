@@ -12,15 +12,16 @@ import { storePushed } from './store-pushed';
 
 /** A burst is written together, so long after its last product. */
 const quiet = 500;
-/** So many wait no longer for an end of it. */
-const crowd = 1000;
+/** However long it lasts, its first product waits no longer. */
+const patience = 3000;
 /** So few that neither a frame nor a sale has to wait for them. */
-const sliceSize = 100;
+const sliceSize = 50;
 
 /** Changed products on their way into the table. */
 export class PushedProducts {
   private run: SyncRun | null = null;
   private readonly waiting = new Map<number, ServerRow>();
+  private waitingSince = 0;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private isWriting = false;
 
@@ -31,7 +32,8 @@ export class PushedProducts {
     this.run = run;
     const earlier = this.waiting.get(id);
     this.waiting.set(id, earlier ? { ...earlier, ...product } : product);
-    if (this.timer && this.waiting.size > crowd) return;
+    if (!this.timer) this.waitingSince = Date.now();
+    else if (Date.now() - this.waitingSince > patience - quiet) return;
     clearTimeout(this.timer);
     this.timer = setTimeout(this.write, quiet);
   }
@@ -39,10 +41,7 @@ export class PushedProducts {
   /** What was changed a moment ago must not come back. */
   async remove(run: SyncRun, ids: readonly number[]): Promise<void> {
     for (const id of ids) this.waiting.delete(id);
-    await run.connection.transaction('push deletion', async (txn) => {
-      for (const id of ids) this.waiting.delete(id);
-      await txn.delete('products', `id IN (${places(ids)})`, ids);
-    });
+    await run.connection.delete('products', `id IN (${places(ids)})`, ids);
   }
 
   dispose(): void {

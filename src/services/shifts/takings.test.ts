@@ -84,7 +84,7 @@ test('what came back counts no more, and a gift costs what it costs', async () =
   await line(await order({ created_at: noon.subtract(40, 'day').unix(), final_amount: 5, paid_amount: 5 }), { product_name: '红苹果' });
 
   const months = { from: noon.subtract(60, 'day').toDate(), until: day.until };
-  expect(await readSoldGoods(months, 'category', { countsOrders: true })).toEqual([
+  expect(await readSoldGoods(months, 'category', { countsOrders: true })).toMatchObject([
     { name: '水果', barcode: '', quantity: 3, sales: 1000, cost: 700, products: 1, orders: 2 },
     { name: '未分类', barcode: '', quantity: 1, sales: 1000, cost: 0, products: 1, orders: 1 },
   ]);

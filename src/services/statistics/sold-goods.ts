@@ -9,6 +9,8 @@ import type { Period } from '../shifts/takings';
 export interface SoldGoods {
   name: string;
   barcode: string;
+  /** Of a product alone. */
+  unit: string;
   quantity: number;
   sales: number;
   cost: number;
@@ -27,7 +29,10 @@ const sales = `CASE WHEN item.is_gift = 1 THEN 0 WHEN item.refunded_quantity > 0
 const purchasePrice = 'CASE WHEN product.purchase_price > 0 THEN product.purchase_price ELSE 0 END';
 export const costOfLine = `${kept} * CASE WHEN item.cost_price > 0 THEN item.cost_price ELSE ${purchasePrice} END`;
 
-const isSold = "sale.created_at >= ? AND sale.created_at < ? AND +sale.payment_status = 'paid'";
+const inPeriod = 'sale.created_at >= ? AND sale.created_at < ?';
+/** Which orders count: those that were paid, or those too that are still to be paid for. Both take the bounds of the time. */
+const isSold = `${inPeriod} AND +sale.payment_status = 'paid'`;
+export const isSoldOrOwed = `${inPeriod} AND (+sale.payment_status = 'paid' OR sale.payment_status = 'pending' AND sale.payment_method IS 'credit')`;
 
 type Counted = 'orders' | 'lines';
 
@@ -37,29 +42,30 @@ const sumsOf = (lines: string, counted: Counted, sign = ''): string => `
     ${sign}TOTAL(CASE WHEN item.cost_price > 0 THEN item.cost_price * ${kept} END) AS known, ${sign}TOTAL(CASE WHEN item.cost_price > 0 THEN 0 ELSE ${kept} END) AS uncosted
   FROM ${lines} GROUP BY 1, 2`;
 
-const sumsByOrder = (counted: Counted): string => sumsOf(`orders sale CROSS JOIN order_items item ON item.order_id = sale.id WHERE ${isSold}`, counted);
+const sumsByOrder = (counted: Counted, counts: string): string => sumsOf(`orders sale CROSS JOIN order_items item ON item.order_id = sale.id WHERE ${counts}`, counted);
 
 /**
  * The index has the lines of each product together, so that a year's need no sorting. The plus sign keeps to it. What
  * belongs to no sale is taken off again: it is little, and to ask of each line whether it does takes as long as to add them all up.
  * Rounded, because half a cent must not come out as a little less.
  */
-const sumsByProduct = (counted: Counted): string => `
+const sumsByProduct = (counted: Counted, counts: string): string => `
   SELECT product_id, product_name, ${['quantity', 'sales', 'orders', 'known', 'uncosted'].map((column) => `ROUND(SUM(${column}), 6) AS ${column}`).join(', ')}
   FROM (
     ${sumsOf('order_items item WHERE +item.order_id BETWEEN ? AND ?', counted)}
-    UNION ALL ${sumsOf(`(SELECT id FROM orders sale WHERE id BETWEEN ? AND ? AND NOT (${isSold})) other CROSS JOIN order_items item ON item.order_id = other.id`, counted, '-')}
+    UNION ALL ${sumsOf(`(SELECT id FROM orders sale WHERE id BETWEEN ? AND ? AND NOT (${counts})) other CROSS JOIN order_items item ON item.order_id = other.id`, counted, '-')}
   ) GROUP BY 1, 2 HAVING SUM(orders) > 0`;
 
 /** Only these rows, and not every line, have to look the product up. */
 const productQuery = (sums: string, condition: string): string => `
-  SELECT sums.*, known + uncosted * ${purchasePrice} AS cost, product.barcode, product.supplier_id, product.supplier_name, category.id AS category_id, category.category_name
+  SELECT sums.*, known + uncosted * ${purchasePrice} AS cost, product.barcode, product.unit, product.supplier_id, product.supplier_name, category.id AS category_id, category.category_name
   FROM (${sums}) sums LEFT JOIN products product ON product.id = sums.product_id LEFT JOIN product_categories category ON category.id = product.category_id ${condition}`;
 
 interface ProductSums extends Pick<SoldGoods, 'quantity' | 'sales' | 'cost' | 'orders'> {
   product_id: number | null;
   product_name: string | null;
   barcode: string | null;
+  unit: string | null;
   category_id: number | null;
   category_name: string | null;
   supplier_id: number | null;
@@ -72,21 +78,24 @@ const unnamed: Readonly<Record<GoodsGroup, string>> = { product: '未知商品',
 interface GoodsOptions {
   /** A part of a product's name or barcode. */
   search?: string;
+  /** Usual for products alone. */
   countsOrders?: boolean;
+  /** Whether goods count that their customers have still to pay for. */
+  includesCredit?: boolean;
   signal?: AbortSignal;
 }
 
 /** The best sellers first. */
-export async function readSoldGoods(period: Period, by: GoodsGroup, { search = '', countsOrders = false, signal }: GoodsOptions = {}): Promise<SoldGoods[]> {
+export async function readSoldGoods(period: Period, by: GoodsGroup, { search = '', countsOrders = by === 'product', includesCredit = false, signal }: GoodsOptions = {}): Promise<SoldGoods[]> {
   const groups = new Map<string, SoldGoods>();
   const groupOf = new Map<number, SoldGoods>();
-  for (const product of await readProducts(period, search, by === 'product' ? 'orders' : 'lines')) {
+  for (const product of await readProducts(period, search, by === 'product' && countsOrders ? 'orders' : 'lines', includesCredit ? isSoldOrOwed : isSold)) {
     const [id, name] = keyColumns[by].map((column) => product[column]);
     const key = `${id}|${name}`;
-    const group = groups.get(key) ?? { name: String(name ?? unnamed[by]), barcode: (by === 'product' && product.barcode) || '', quantity: 0, sales: 0, cost: 0, products: 0, orders: 0 };
+    const group = groups.get(key) ?? { name: String(name ?? unnamed[by]), barcode: (by === 'product' && product.barcode) || '', unit: (by === 'product' && product.unit) || '', quantity: 0, sales: 0, cost: 0, products: 0, orders: 0 };
     groups.set(key, group);
     for (const column of ['quantity', 'sales', 'cost'] as const) group[column] += product[column];
-    if (by === 'product') group.orders = product.orders;
+    if (by === 'product' && countsOrders) group.orders = product.orders;
     // One that was renamed has two rows.
     const number = product.product_id ?? 0;
     if (!groupOf.has(number)) group.products++;
@@ -98,14 +107,14 @@ export async function readSoldGoods(period: Period, by: GoodsGroup, { search = '
     .sort((one, other) => other.sales - one.sales);
 }
 
-async function readProducts({ from, until }: Period, search: string, counted: Counted): Promise<ProductSums[]> {
+async function readProducts({ from, until }: Period, search: string, counted: Counted, counts: string): Promise<ProductSums[]> {
   const bounds = [dayjs(from).unix(), dayjs(until).unix()];
   const condition = search ? 'WHERE sums.product_name LIKE ? OR product.barcode LIKE ?' : '';
   const args = search ? [`%${search}%`, `%${search}%`] : [];
   const read = (sums: string, bounds: readonly Bindable[]): Promise<ProductSums[]> => database().query<ProductSums>(productQuery(sums, condition), [...bounds, ...args]);
-  if (dayjs(until).diff(from, 'day') <= 31) return read(sumsByOrder(counted), bounds);
+  if (dayjs(until).diff(from, 'day') <= 31) return read(sumsByOrder(counted, counts), bounds);
   const [ids] = await database().query<{ first: number | null; last: number | null }>('SELECT MIN(id) AS first, MAX(id) AS last FROM orders WHERE created_at >= ? AND created_at < ?', bounds);
-  return read(sumsByProduct(counted), [ids!.first, ids!.last, ids!.first, ids!.last, ...bounds]);
+  return read(sumsByProduct(counted, counts), [ids!.first, ids!.last, ids!.first, ids!.last, ...bounds]);
 }
 
 /**

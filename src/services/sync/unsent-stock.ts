@@ -37,18 +37,23 @@ export async function unsentMovements(executor: Executor, productIds: readonly n
   return new Map(rows.map(({ id, quantity }) => [id, quantity]));
 }
 
-/** The products of which a movement was sent without an answer: until it is settled nobody knows the stock there. */
+/** The products of which a movement or a delivery was sent without an answer: until it is settled nobody knows the stock there. */
 export async function unclearStocks(executor: Executor, productIds: readonly number[], exceptRow = 0): Promise<Set<number>> {
   const rows = await executor.query<{ id: number }>(
     `WITH unclear AS (
        SELECT table_name, data FROM sync_queue WHERE last_attempt_at IS NOT NULL AND id != ?
          AND table_name IN ('orders', 'products', 'refunds', 'stock_changes', 'stock_records') AND json_valid(data)
-     ), products (id) AS (
+     ), concerned (id) AS (
        SELECT json_extract(data, '$.id') FROM unclear WHERE table_name = 'products' AND json_extract(data, '$.stock_change_quantity') IS NOT NULL
        UNION ALL SELECT json_extract(data, '$.product_id') FROM unclear WHERE table_name IN ('stock_changes', 'stock_records')
        UNION ALL SELECT json_extract(item.value, '$.product_id') FROM unclear, json_each(data, '$.items') item
+       -- An approved inbound that nobody has answered: the server may have added its goods, and this till has not.
+       UNION ALL SELECT COALESCE(master.id, product.id) FROM server_changes change, json_each(change.data, '$.body.products') item
+         JOIN products product ON product.id = COALESCE(json_extract(item.value, '$.product_id'), json_extract(item.value, '$.id'))
+         LEFT JOIN products master ON master.barcode = product.master_product_barcode AND product.master_product_barcode != ''
+         WHERE change.data ->> '$.type' = 'purchase_inbound' AND change.data ->> '$.body.audit_status' = 'approved'
      )
-     SELECT DISTINCT CAST(id AS INTEGER) AS id FROM products WHERE CAST(id AS INTEGER) IN (${places(productIds)})`,
+     SELECT DISTINCT CAST(id AS INTEGER) AS id FROM concerned WHERE CAST(id AS INTEGER) IN (${places(productIds)})`,
     [exceptRow, ...productIds],
   );
   return new Set(rows.map(({ id }) => id));

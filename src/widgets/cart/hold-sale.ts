@@ -18,7 +18,7 @@ export const clearSale = (service: SaleService): Promise<boolean> => attempt(() 
 
 export const forgetHeld = (gone: readonly HeldSale[]): Promise<void> => sales.forgetHeld(gone, tellReturned);
 
-const tellReturned: sales.TellReleased = async ({ cash, kept }) => {
+export const tellReturned: sales.TellReleased = async ({ cash, kept }) => {
   if (cash > 0) await notice({ title: S('cashier.hand_back_cash', { amount: Money.display(cash) }) });
   if (kept.length) tillMessages.error(S('cashier.payments_kept'));
 };

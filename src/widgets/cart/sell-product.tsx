@@ -23,6 +23,14 @@ import { tillMessages } from './till-messages';
 const sameLoad = 500;
 let lastLoad = { kilograms: 0, at: -Infinity };
 
+/** Sells what lies on the scale, once. Answers whether it was sold now. */
+export function sellLoad(kilograms: number, sell: () => boolean): boolean {
+  const now = performance.now();
+  if ((kilograms === lastLoad.kilograms && now - lastLoad.at < sameLoad) || !sell()) return false;
+  lastLoad = { kilograms, at: now };
+  return true;
+}
+
 /** Counted goods go into the cart at once; weighed ones with what lies on the scale, or with a weight that is asked for. */
 export async function tapProduct(service: SaleService, product: Product, traceNo: string | null = null): Promise<void> {
   const { id } = service.sale;
@@ -41,18 +49,15 @@ export async function tapProduct(service: SaleService, product: Product, traceNo
     return;
   }
 
-  const sellLoad = (kilograms: number): void => {
-    const now = performance.now();
-    if (kilograms === lastLoad.kilograms && now - lastLoad.at < sameLoad) return;
-    if (!sellNow(() => sellWeight(service, product, kilograms, traceNo))) return;
-    lastLoad = { kilograms, at: now };
-    label(fromKilograms(kilograms, product.unit));
+  const sellWeighed = (kilograms: number): void => {
+    if (sellLoad(kilograms, () => sellNow(() => sellWeight(service, product, kilograms, traceNo)))) label(fromKilograms(kilograms, product.unit));
   };
-  const { weight, isConnected } = shared(TillScale);
-  if (weight > 0 && quickWeighMode) return sellLoad(weight);
-  if (isConnected && quickWeighMode) return notice({ title: S('cashier.confirm_goods'), icon: <WarningIcon size={28} />, content: S('cashier.no_weight') });
-  const kilograms = isConnected && weight > 0 ? await ask(NormalWeighDialog, { product }) : await ask(ManualWeightInputDialog, { product });
-  if (kilograms) sellLoad(kilograms);
+  // One that is switched off says nothing, though its line stands: the cashier types the weight.
+  const { weight, hasReading } = shared(TillScale);
+  if (weight > 0 && quickWeighMode) return sellWeighed(weight);
+  if (hasReading && quickWeighMode) return notice({ title: S('cashier.confirm_goods'), icon: <WarningIcon size={28} />, content: S('cashier.no_weight') });
+  const kilograms = weight > 0 ? await ask(NormalWeighDialog, { product }) : await ask(ManualWeightInputDialog, { product });
+  if (kilograms) sellWeighed(kilograms);
 }
 
 /** Tells the cashier where goods that must not be oversold are gone. The checkout waits for the answer. */

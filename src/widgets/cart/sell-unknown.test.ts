@@ -7,6 +7,7 @@ import { ProductService } from '../../services/products/product-service';
 import { shared } from '../../utils/registry';
 import { navigator } from '../shell/layers/navigator';
 import { takeCode } from './take-code';
+import { tillMessages } from './till-messages';
 
 test('of two new pieces scanned in a hurry the cashier describes the first, and both are sold', async () => {
   await openShop();
@@ -21,3 +22,16 @@ test('of two new pieces scanned in a hurry the cashier describes the first, and 
   await scans;
   expect(service.sale.lines.map(({ product: { name }, quantity }) => [name, quantity])).toEqual([['杏汁', 2]]);
 }, 20_000);
+
+test('goods that were taken off sale are named, and not asked for as new ones', async () => {
+  const control = await openShop();
+  const products = control.shop().records('products');
+  const { barcode } = products.change(products.find({ product_name: '砧板' })!, { status: 0 });
+  await download();
+  navigator().replaceAll('/');
+  const service = saleAt('touch');
+  const told = vi.spyOn(tillMessages, 'error');
+  await takeCode({ service, openCheckout: async () => undefined }, String(barcode));
+  expect(told).toHaveBeenCalledWith('cashier.off_sale');
+  expect([service.isEmpty, navigator().top?.kind]).toEqual([true, 'page']);
+});

@@ -4,6 +4,7 @@ import type { SaleService } from '../../services/cart/sale-service';
 import { tillRules } from '../../services/cart/till-rules';
 import { DouyinVerifyService } from '../../services/cloud-orders/douyin-verify-service';
 import { CentralBarcodeService } from '../../services/products/codes/central-barcode-service';
+import { nameOffSale } from '../../services/products/product-lookups';
 import { ProductService } from '../../services/products/product-service';
 import { shared } from '../../utils/registry';
 import { lookUpsOf } from './look-ups';
@@ -28,6 +29,9 @@ export function sellUnknown(service: SaleService, code: string, sell: (product: 
   const find = async (): Promise<boolean> => {
     const stored = await shared(ProductService).getProductByBarcode(code);
     if (stored) return sellInTime(stored), false;
+    if (tillRules[till].newGoods === 'none') return tillMessages.center(S('wholesale.product_not_found'), 'orange'), false;
+    const offSale = await nameOffSale(code);
+    if (offSale !== null) return tillMessages.error(S('cashier.off_sale', { name: offSale })), false;
     const isBarcode = /^\d{13}$/.test(code);
     if (isBarcode) tillMessages.info(S('cashier.querying_cloud'));
     const found = isBarcode ? await Promise.race([shared(CentralBarcodeService).queryByBarcode(code), silence()]) : null;

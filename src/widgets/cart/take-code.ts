@@ -1,10 +1,11 @@
 import { S } from '../../l10n/localization-service';
 import type { Product } from '../../models/product';
-import { isWeighedProduct, sellLabel, sellPiece, sellTemporary } from '../../services/cart/add-product';
+import { isWeighedProduct, sellLabel, sellPiece, sellTemporary, sellWeight } from '../../services/cart/add-product';
 import { codeSources, fetchGoods } from '../../services/cart/code-sources';
 import type { SaleService } from '../../services/cart/sale-service';
 import { readCode, readGoods, type ScannedCode } from '../../services/cart/scanned-code';
 import { tillRules } from '../../services/cart/till-rules';
+import { TillScale } from '../../services/scales/till-scale';
 import { SoundService } from '../../services/voice/sound-service';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
@@ -13,7 +14,7 @@ import { attemptChange } from './attempt-change';
 import type { Counter } from './counter';
 import { lookUpsOf } from './look-ups';
 import { sellUnknown } from './sell-unknown';
-import { tapProduct } from './sell-product';
+import { sellLoad, tapProduct } from './sell-product';
 import { takeMemberCode, takeMemberNumber } from './take-member-code';
 import { takePaymentCode } from './take-payment-code';
 import { tillMessages } from './till-messages';
@@ -23,8 +24,7 @@ type Roads = { readonly [Kind in ScannedCode['kind']]: (counter: Counter, code: 
 /** What becomes of a code, at whichever till. */
 const roads: Roads = {
   price: ({ service }, _code, { price }) => attemptChange(() => sellTemporary(service, { name: '临时商品', price, quantity: 1, unit: null })),
-  product: ({ service }, _code, { product, traceNo }) =>
-    isWeighedProduct(product) && tillRules[service.sale.till].weighsScanned ? tapProduct(service, product, traceNo) : sellScanned(service, product, traceNo),
+  product: ({ service }, _code, { product, traceNo }) => sellNamed(service, product, traceNo),
   label: ({ service }, _code, { label }) => attemptChange(() => sellLabel(service, label)),
   payment: takePaymentCode,
   memberPayCode: takeMemberCode,
@@ -39,6 +39,13 @@ const roads: Roads = {
 };
 
 const sellScanned = (service: SaleService, product: Product, traceNo: string | null = null): boolean => attemptChange(() => sellPiece(service, product, { scanned: true, traceNo }));
+
+function sellNamed(service: SaleService, product: Product, traceNo: string | null): unknown {
+  const rule = isWeighedProduct(product) ? tillRules[service.sale.till].scannedWeight : 'none';
+  if (rule === 'needed') return tapProduct(service, product, traceNo);
+  const weight = rule === 'taken' ? shared(TillScale).weight : 0;
+  return weight > 0 ? sellLoad(weight, () => attemptChange(() => sellWeight(service, product, weight, traceNo))) : sellScanned(service, product, traceNo);
+}
 
 /** Sends a scanned or typed code down its road. One that fails is told, and the next one is taken. */
 export async function takeCode(counter: Counter, code: string): Promise<void> {

@@ -10,7 +10,6 @@ import { MemberService } from '../../services/members/member-service';
 import { addMember } from '../../services/members/new-member';
 import { balanceLimits } from '../../services/members/terms/balance-rules';
 import { prepareBalancePayment } from '../../services/members/terms/prepare-balance-payment';
-import { PermissionService } from '../../services/session/permission-service';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { conclude } from '../checkout/conclude';
@@ -53,8 +52,7 @@ export async function takeMemberCode(counter: Counter, code: string): Promise<vo
   if (!member) return;
   if (!tillRules[till].offersBalance) return greet(member);
   await whenReady();
-  const maySell = shared(PermissionService).hasPosPermission('cashier', 'process_sale');
-  if (!maySell || service.isEmpty || service.totals.left <= 0) return greet(member);
+  if (!service.isAllowed('pay') || service.isEmpty || service.totals.left <= 0) return greet(member);
 
   const offer = async (): Promise<number> => {
     const cents = service.totals.left;

@@ -6,10 +6,8 @@ import { tillRules } from '../../services/cart/till-rules';
 import { payByCode, payFor, type PayOutcome } from '../../services/checkout/pay-sale';
 import { balanceBehindCode } from '../../services/checkout/quick-pay';
 import { releasePayments } from '../../services/checkout/release-payments';
-import { PermissionService } from '../../services/session/permission-service';
 import { setting } from '../../services/shell/stored-settings';
 import { Money } from '../../utils/money';
-import { shared } from '../../utils/registry';
 import { conclude } from '../checkout/conclude';
 import { tellPaymentRefused } from '../checkout/payment-refused-dialog';
 import { showPaymentSuccess } from '../payments/payment-success';
@@ -37,14 +35,14 @@ async function payAtOnce(counter: Counter, code: string): Promise<void> {
   const { service, openCheckout } = counter;
   if (!setting('quick_pay_enabled')) return tillMessages.center(S('cashier.quick_pay_disabled'), 'orange');
   if (service.isEmpty) return tillMessages.center(S('cashier.cart_empty_add_first'), 'orange');
-  if (!shared(PermissionService).hasPosPermission('cashier', 'process_sale')) return tillMessages.noPermission('rights.sell');
+  if (!service.isAllowed('pay')) return tillMessages.noPermission('rights.sell');
   if (service.isPaying) return tillMessages.center(S('cashier.paying_wait'), 'orange');
   if (code === last.code && performance.now() - last.at < repeatSeconds * 1000) return tillMessages.center(S('cashier.code_repeated'), 'orange');
   last = { code, at: performance.now() };
   // What was paid before counts: it has to be seen.
   if (service.payments.length) return openCheckout({ method: 'scan', pendingCode: code });
 
-  const seeksGroup = setting('group_price_enabled') && !setting('scan_as_member_enabled');
+  const seeksGroup = tillRules[service.sale.till].memberPrices && setting('group_price_enabled') && !setting('scan_as_member_enabled');
   if (seeksGroup && !service.sale.member && walletOf(code) === 'WECHAT') return openCheckout({ method: 'scan', pendingCode: code, findsPayer: true });
 
   const outcome = await pay(service, code);

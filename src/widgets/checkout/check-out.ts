@@ -1,8 +1,6 @@
 import type { SaleService } from '../../services/cart/sale-service';
 import { completeSale, payInCash } from '../../services/checkout/pay-sale';
 import { isOpen } from '../../services/payments/open-payments';
-import { PermissionService } from '../../services/session/permission-service';
-import { shared } from '../../utils/registry';
 import { lookUpsOf } from '../cart/look-ups';
 import { tillMessages } from '../cart/till-messages';
 import { ask } from '../shell/layers/navigator';
@@ -15,18 +13,21 @@ let isOpening = false;
 export interface Opening extends Omit<CheckoutDialogProps, 'service'> {
   /** Settles what is due in cash, without a dialog. */
   inCash?: boolean;
+  /** Takes the money in the till's own way, in the place of the dialog. */
+  take?: () => Promise<unknown>;
 }
 
 /** Takes the money for what is in a cart, once all that was scanned is in it; one at a time, whatever was tapped or typed twice. */
-export async function checkOut(service: SaleService, { inCash = false, ...opening }: Opening = {}): Promise<void> {
+export async function checkOut(service: SaleService, { inCash = false, take, ...opening }: Opening = {}): Promise<void> {
   const lookUps = lookUpsOf(service);
   if (isOpening || (service.isEmpty && !lookUps.isRunning)) return;
-  if (!shared(PermissionService).hasPosPermission('cashier', 'process_sale')) return tillMessages.noPermission('rights.sell');
+  if (!service.isAllowed('pay')) return tillMessages.noPermission('rights.sell');
   isOpening = true;
   try {
     if (!(await lookUps.whenReady()) || service.isEmpty) return;
     const open = service.payments.find(isOpen);
     if (open) return await watchPayment(service, open);
+    if (take) return void (await take());
     // What was paid before counts: it has to be seen.
     if (!inCash || service.payments.length) return void (await ask(CheckoutDialog, { service, ...opening }, { dismissible: false }));
     service.payWith('cash');

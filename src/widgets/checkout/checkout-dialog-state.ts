@@ -1,4 +1,4 @@
-import { makeAutoObservable, reaction } from 'mobx';
+import { compareStructural, makeAutoObservable, reaction } from 'mobx';
 import { S } from '../../l10n/localization-service';
 import { methodOfWallet } from '../../models/payment-methods';
 import { codeSources } from '../../services/cart/code-sources';
@@ -71,7 +71,7 @@ export class CheckoutDialogState {
     if (start.pendingCode && start.findsPayer) void this.chargeFoundPayer(start.pendingCode);
     // What the cashier does before counts.
     const offering = start.pendingCode ? undefined : setTimeout(this.offerBalance, offerAfter);
-    const stopProposing = reaction(() => service.totals.left, this.propose);
+    const stopProposing = this.follow();
     return () => {
       this.isShown = false;
       stopProposing();
@@ -80,9 +80,19 @@ export class CheckoutDialogState {
     };
   }
 
+  /** What was typed ends with its sale, and with every change of what is owed. For a checkout that is never closed. Answers what ends it. */
+  follow(): () => void {
+    return reaction(() => [this.service.sale.id, this.service.totals.left], this.propose, { equals: compareStructural });
+  }
+
   /** Cents. */
   get entered(): number {
     return this.typed === null ? Math.max(0, this.service.totals.left) : Money.yuanToCents(Number(this.typed) || 0);
+  }
+
+  /** The amount as it was typed. */
+  get text(): string {
+    return this.typed ?? Money.display(this.entered);
   }
 
   /** What would be handed back for the amount that is typed. */
@@ -186,6 +196,12 @@ export class CheckoutDialogState {
   /** A whole note, in yuan. */
   pressNote(yuan: number): void {
     this.enter(String(yuan));
+  }
+
+  /** So many yuan more than what stands there. Where nothing was typed yet, that is the price of all goods, in cents. */
+  pressMore(yuan: number): void {
+    const { goods, paid } = this.service.totals;
+    this.enter(Money.display((this.typed === null && paid === 0 ? goods : this.entered) + Money.yuanToCents(yuan)));
   }
 
   /** Answers how to bring back what is typed now. */

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useState } from 'react';
-import { S } from '../../l10n/localization-service';
+import { LocalizationService, S } from '../../l10n/localization-service';
 import type { JsonRecord } from '../../models/read-json';
 import { type InventoryList as ListAction, InventoryService } from '../../services/inventory/inventory-service';
 import { idOf } from '../../services/inventory/document-kinds';
@@ -50,7 +50,7 @@ export const InventoryList = observer(function InventoryList({ title, action, ke
 const actionColumn = (rowActions: InventoryListProps['rowActions'], count: number, reload: () => Promise<void>): TableColumn<InventoryRow> => ({
   key: 'actions',
   title: S('common.actions'),
-  width: `${count * 68 + 8}px`,
+  width: `${count * (shared(LocalizationService).currentLanguage.code === 'zh' ? 68 : 92) + 8}px`,
   cell: (row) => (
     <span className={styles.actions}>
       {rowActions(row, reload).map(({ label, kind = 'soft', run }) => (

@@ -71,7 +71,7 @@ function PagePreview<Row extends { id: number | null }>({ heading, columns, rows
       <p className={styles.end}>
         {S('common.total_rows', { count: rows.length })}
         <br />
-        {S('stock_records.printed_at', { time: localTimeText() })}
+        {S('stock_records.printed_at', { time: localTimeText().slice(0, 19).replace('T', ' ') })}
       </p>
     </DialogFrame>
   );

@@ -1,9 +1,16 @@
-import { Combobox, InputBase, Select } from '@mantine/core';
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { Combobox, InputBase, Select, type SelectProps } from '@mantine/core';
+import { type FocusEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { CheckIcon } from '../shell/icons';
+import { allowSystemKeyboard } from '../shell/keys/system-keyboard-gate';
+import styles from './dropdown.module.css';
 
 export interface DropdownChoice<Value extends string> {
   value: Value;
   label: string;
+  /** In small type below it, as a phone number. */
+  note?: string;
+  /** What finds it besides. */
+  words?: string;
 }
 
 interface DropdownProps<Value extends string> {
@@ -16,8 +23,12 @@ interface DropdownProps<Value extends string> {
   hint?: string;
   width?: number | string;
   disabled?: boolean;
-  /** Of many: some letters of the name find it. */
+  /** Of many: some letters of the name, the note or the words find it. */
   isSearched?: boolean;
+  /** What a search says that finds nothing. */
+  nothingFound?: string;
+  /** Nothing may be chosen again. */
+  onClear?: () => void;
 }
 
 /** Ports and figures read from the left in every language. */
@@ -29,11 +40,11 @@ const openingKeys = new Set(['Enter', ' ', 'ArrowDown', 'ArrowUp']);
  * One of a few values, the others out of sight. What is stored and not among them is shown all the same. The list is made
  * once it is wanted: a page with a few of them would take several times as long to come.
  */
-export function Dropdown<Value extends string>({ choices, value, onChange, label, hint, width, disabled, isSearched }: DropdownProps<Value>) {
+export function Dropdown<Value extends string>({ choices, value, onChange, label, hint, width, disabled, isSearched, nothingFound, onClear }: DropdownProps<Value>) {
   const [isMade, setMade] = useState(false);
   const all = choices.some((choice) => choice.value === value) || !value ? choices : [{ value, label: value }, ...choices];
   const field = { size: 'md', w: width, styles: ownDirection, 'aria-label': label, placeholder: hint, disabled };
-  if (isMade) return <Choices {...field} isSearched={isSearched} data={[...all]} value={value || null} onChange={(chosen) => chosen !== null && onChange(chosen as Value)} />;
+  if (isMade) return <Choices {...field} isSearched={isSearched} nothingFoundMessage={nothingFound} clearable={!!onClear} data={[...all]} value={value || null} onChange={(chosen) => (chosen === null ? onClear?.() : onChange(chosen as Value))} />;
   const openByKey = (event: KeyboardEvent): void => {
     if (!openingKeys.has(event.key)) return;
     event.preventDefault();
@@ -56,10 +67,8 @@ export function Dropdown<Value extends string>({ choices, value, onChange, label
   );
 }
 
-interface ChoicesProps {
+interface ChoicesProps extends Pick<SelectProps, 'clearable' | 'nothingFoundMessage' | 'onChange' | 'value'> {
   data: DropdownChoice<string>[];
-  value: string | null;
-  onChange: (value: string | null) => void;
   isSearched?: boolean;
 }
 
@@ -67,8 +76,27 @@ interface ChoicesProps {
 function Choices({ isSearched, ...props }: ChoicesProps) {
   const input = useRef<HTMLInputElement>(null);
   useEffect(() => {
+    const revoke = isSearched ? allowSystemKeyboard(input.current) : undefined;
     input.current!.focus();
     input.current!.click();
-  }, []);
-  return <Select {...props} ref={input} searchable={isSearched} limit={isSearched ? 100 : undefined} allowDeselect={false} maxDropdownHeight={400} />;
+    return revoke;
+  }, [isSearched]);
+  const clearing = props.clearable && props.value ? ({ clearButtonProps: { size: 'lg' }, rightSectionWidth: 72 } as const) : {};
+  // What is typed takes the place of the name that stands there.
+  const onFocus = ({ target }: FocusEvent<HTMLInputElement>): void => target.select();
+  const search = isSearched ? { searchable: true, limit: 100, filter: findChoices, onFocus } : {};
+  return <Select {...props} {...search} {...clearing} ref={input} renderOption={props.data.some(({ note }) => note) ? renderNoted : undefined} allowDeselect={false} maxDropdownHeight={400} />;
 }
+
+const findChoices: SelectProps['filter'] = ({ options, search, limit }) => {
+  const wanted = search.toLowerCase();
+  return (options as DropdownChoice<string>[]).filter((choice) => [choice.label, choice.note, choice.words].some((words) => words?.toLowerCase().includes(wanted))).slice(0, limit);
+};
+
+const renderNoted: SelectProps['renderOption'] = ({ option, checked }) => (
+  <span className={styles.noted} data-chosen={checked || undefined}>
+    <span>{option.label}</span>
+    <small>{(option as DropdownChoice<string>).note}</small>
+    {checked && <CheckIcon size={20} />}
+  </span>
+);

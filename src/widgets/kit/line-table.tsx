@@ -1,7 +1,9 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { memo, type ReactNode, useEffect, useRef, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { BoxIcon, SearchIcon, TrashIcon } from '../shell/icons';
+import { allowSystemKeyboard } from '../shell/keys/system-keyboard-gate';
 import styles from './line-table.module.css';
+import { useRowsInSight } from './rows-in-sight';
 import { TouchButton } from './touch-button';
 
 export interface LineColumn<Line> {
@@ -15,6 +17,7 @@ export interface LineColumn<Line> {
 }
 
 interface LineTableProps<Line> {
+  /** Made once for an open form, so that a changed line doesn't draw the others anew. */
   columns: readonly LineColumn<Line>[];
   lines: readonly Line[];
   keyOf: (line: Line) => number | string;
@@ -31,15 +34,22 @@ interface LineTableProps<Line> {
   totals?: ReactNode;
 }
 
+/** All of one height, so that only those in sight are drawn: a delivery may have hundreds. */
+const rowHeight = 53;
+
 /** The lines of a document. Only they scroll: head, scan field and totals stay in sight. */
 export function LineTable<Line>({ columns, lines, keyOf, isNew, empty, onRemove, onCode, onPick, scanHint, scanNote, totals }: LineTableProps<Line>) {
   const rows = useRef<HTMLDivElement>(null);
+  const { first, last, onScroll } = useRowsInSight(rows, lines, rowHeight);
   const count = useRef(lines.length);
   // What was just added stands last.
   useEffect(() => {
-    if (lines.length > count.current) rows.current?.scrollTo({ top: rows.current.scrollHeight });
+    if (lines.length > count.current) rows.current?.scrollTo({ top: lines.length * rowHeight });
     count.current = lines.length;
   }, [lines.length]);
+  const removal = useRef(onRemove);
+  useEffect(() => void (removal.current = onRemove));
+  const [remove] = useState(() => (line: Line) => removal.current(line));
   const gridTemplateColumns = [...columns.map(({ width }) => width), '44px'].join(' ');
   return (
     <div className={styles.table}>
@@ -50,24 +60,42 @@ export function LineTable<Line>({ columns, lines, keyOf, isNew, empty, onRemove,
           </span>
         ))}
       </div>
-      <div ref={rows} className={styles.rows}>
+      <div ref={rows} className={styles.rows} onScroll={onScroll}>
         {lines.length === 0 && <p>{empty}</p>}
-        {lines.map((line, index) => (
-          <div key={keyOf(line)} className={styles.row} data-new={isNew?.(line) || undefined} style={{ gridTemplateColumns }}>
-            {columns.map(({ key, align, cell }) => (
-              <div key={key} data-align={align}>
-                {cell(line, index)}
-              </div>
-            ))}
-            <TouchButton kind="softDanger" size="small" className={styles.icon} aria-label={S('common.delete')} icon={<TrashIcon size={20} />} onClick={() => onRemove(line)} />
-          </div>
-        ))}
+        <div style={{ height: lines.length * rowHeight }}>
+          {lines.slice(first, last + 1).map((line, place) => (
+            <LineRow key={keyOf(line)} line={line} index={first + place} isNew={isNew?.(line) ?? false} columns={columns} gridTemplateColumns={gridTemplateColumns} onRemove={remove} />
+          ))}
+        </div>
       </div>
       <ScanField hint={scanHint} note={scanNote} onCode={onCode} onPick={onPick} />
       {totals && <div className={styles.totals}>{totals}</div>}
     </div>
   );
 }
+
+interface LineRowProps<Line> {
+  line: Line;
+  index: number;
+  isNew: boolean;
+  columns: readonly LineColumn<Line>[];
+  gridTemplateColumns: string;
+  onRemove: (line: Line) => void;
+}
+
+/** Drawn anew only when it has changed, where the columns are made once. */
+const LineRow = memo(function LineRow<Line>({ line, index, isNew, columns, gridTemplateColumns, onRemove }: LineRowProps<Line>) {
+  return (
+    <div className={styles.row} data-new={isNew || undefined} style={{ gridTemplateColumns, height: rowHeight, top: index * rowHeight }}>
+      {columns.map(({ key, align, cell }) => (
+        <div key={key} data-align={align}>
+          {cell(line, index)}
+        </div>
+      ))}
+      <TouchButton kind="softDanger" size="small" className={styles.icon} aria-label={S('common.delete')} icon={<TrashIcon size={20} />} onClick={() => onRemove(line)} />
+    </div>
+  );
+}) as <Line>(props: LineRowProps<Line>) => ReactNode;
 
 interface ScanFieldProps {
   hint?: string;
@@ -102,7 +130,7 @@ interface LineFieldProps {
   label: string;
   value: string;
   onChange: (text: string) => void;
-  /** Stands before it: `¥`. Figures are typed on the till's keypad too. */
+  /** Stands before it: `¥`. */
   unit?: string;
   isFigure?: boolean;
   /** Of a value that can't be read. */
@@ -113,6 +141,6 @@ interface LineFieldProps {
 export const LineField = ({ label, value, onChange, unit, isFigure = false, isWrong = false }: LineFieldProps) => (
   <label className={styles.field} data-figure={isFigure || undefined} data-wrong={isWrong || undefined}>
     {unit && <small>{unit}</small>}
-    <input aria-label={label} autoComplete="off" inputMode={isFigure ? 'decimal' : undefined} value={value} onChange={({ target }) => onChange(target.value)} onFocus={({ target }) => isFigure && target.select()} />
+    <input ref={allowSystemKeyboard} aria-label={label} autoComplete="off" inputMode={isFigure ? 'decimal' : undefined} value={value} onChange={({ target }) => onChange(target.value)} onFocus={({ target }) => isFigure && target.select()} />
   </label>
 );

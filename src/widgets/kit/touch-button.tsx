@@ -4,7 +4,7 @@ import { Wheel } from './wheel';
 
 export interface TouchButtonProps extends Omit<ButtonHTMLAttributes<HTMLButtonElement>, 'onClick' | 'type'> {
   /** `primary` goes on, `go` takes money or finishes, `danger` cannot be undone, `quiet` is seldom wanted, the soft ones do something to one row. */
-  kind?: 'primary' | 'go' | 'plain' | 'danger' | 'quiet' | 'soft' | 'softDanger' | 'softWarning';
+  kind?: 'primary' | 'go' | 'plain' | 'danger' | 'quiet' | 'soft' | 'softGo' | 'softDanger' | 'softWarning';
   size?: 'small' | 'normal' | 'large';
   icon?: ReactNode;
   /** As wide as the place it stands in. */

@@ -32,13 +32,7 @@ export function LabelDrawing(label: LabelDrawingProps) {
     };
     void drawAll();
   });
-  return <canvas ref={paper} width={toDots(label.layout.width)} height={toDots(label.layout.height)} className={styles.dots} />;
+  return <canvas ref={paper} width={toDots(label.layout.width)} height={toDots(label.layout.height)} className={styles.dots} data-pictures={label.layout.elements.some(({ type }) => type === 'image') || undefined} />;
 }
 
-async function draw(paper: HTMLCanvasElement, layout: LabelTemplateModel, fields: LabelFields): Promise<void> {
-  const drawing = new OffscreenCanvas(toDots(layout.width), toDots(layout.height));
-  await drawMarks(drawing.getContext('2d')!, labelMarks(layout, fields));
-  const surface = paper.getContext('2d')!;
-  surface.clearRect(0, 0, paper.width, paper.height);
-  surface.drawImage(drawing, 0, 0);
-}
+const draw = async (paper: HTMLCanvasElement, layout: LabelTemplateModel, fields: LabelFields): Promise<void> => drawMarks(paper.getContext('2d')!, labelMarks(layout, fields));

@@ -6,9 +6,7 @@ import type { SaleService } from '../../services/cart/sale-service';
 import { ofMember, releasePayments } from '../../services/checkout/release-payments';
 import { blockedReason } from '../../services/members/card-validity';
 import { verifyMemberPayCode } from '../../services/members/pay-codes';
-import { PermissionService } from '../../services/session/permission-service';
 import { Money } from '../../utils/money';
-import { shared } from '../../utils/registry';
 import { tellRefusal } from '../cart/attempt-change';
 import { tillMessages } from '../cart/till-messages';
 import { ask } from '../shell/layers/navigator';
@@ -48,11 +46,11 @@ export async function takeCodeOwner(service: SaleService, code: string, refuse: 
 
 export const leaveMember = (service: SaleService): Promise<boolean> => attempt(service, null, 'memberFollows', async () => (removeMember(service), null));
 
-const mayChoose = (): boolean => shared(PermissionService).hasPosPermission('cashier', 'member_sale') || (tillMessages.noPermission('rights.member_sale'), false);
+const mayChoose = (service: SaleService): boolean => service.isAllowed('member') || (tillMessages.noPermission('rights.member_sale'), false);
 
 /** Whoever becomes a member at the till is on the sale that is there. */
 export async function addMemberToSale(service: SaleService): Promise<void> {
-  if (!mayChoose()) return;
+  if (!mayChoose(service)) return;
   const { AddMemberDialog } = await import('./add-member-dialog');
   const { id } = service.sale;
   const member = await ask(AddMemberDialog, {}, { dismissible: false, name: 'AddMemberDialog' });
@@ -69,7 +67,7 @@ export async function selectMemberAtTill(service: SaleService): Promise<void> {
 
 /** Answers whether the sale has another member now. */
 export async function selectMember(service: SaleService): Promise<boolean> {
-  if (!mayChoose()) return false;
+  if (!mayChoose(service)) return false;
   const chosen = await ask(MemberSelectDialog, { currentMember: service.sale.member }, { dismissible: false });
   if (!chosen) return false;
   return chosen === 'none' ? leaveMember(service) : takeMember(service, chosen);

@@ -1,24 +1,19 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { S } from '../../l10n/localization-service';
-import type { Member } from '../../models/member';
-import type { Recharge } from '../../services/members/money/recharge';
 import { Money } from '../../utils/money';
-import { tillMessages } from '../cart/till-messages';
 import { NumberKeyboard, type NumberKeyboardProps } from '../kit/number-keyboard';
 import { Tick } from '../kit/tick';
 import { TouchButton } from '../kit/touch-button';
 import { lookOf, ScanIcon } from '../payments/payment-look';
 import { ScanPaymentWidget } from '../payments/scan-payment-widget';
-import { CenteredToast } from '../shell/messages/centered-toast';
+import { confirmRecharge, creditCard, type RechargeEnd } from './confirm-recharge';
 import type { QuickRechargeState, RechargeBox } from './quick-recharge-state';
 import styles from './recharge-panel.module.css';
-import { takeRecharge } from './take-recharge';
 
 interface RechargePanelProps {
   state: QuickRechargeState;
-  /** Once nobody has to wait any longer: with the member's new balance, or with none where the money is still followed. */
-  onEnd: (credited: Member | null, wanted: Recharge) => void;
+  onEnd: RechargeEnd;
   /** What the keys do while no amount has them. */
   otherKeys?: NumberKeyboardProps | null;
 }
@@ -28,25 +23,7 @@ export const RechargePanel = observer(function RechargePanel({ state, onEnd, oth
   useEffect(() => void state.load(), [state]);
   const { scanning, member } = state;
 
-  /** Answers what went wrong, in words for the cashier. */
-  const take = async (wanted: Recharge, code?: string): Promise<string | null> => {
-    const outcome = await takeRecharge(state, wanted, code);
-    if (!outcome) return null;
-    if (outcome.state === 'refused') return outcome.message;
-    if (outcome.state === 'done') state.tell(outcome, wanted);
-    else CenteredToast.info(S('dialogs.quick_recharge.under_way'));
-    onEnd(outcome.state === 'done' ? outcome.member : null, wanted);
-    return null;
-  };
-  const confirm = async () => {
-    const { obstacle } = state;
-    if (state.box === null) return;
-    if (obstacle?.kind === 'right') return tillMessages.noPermission('rights.recharge');
-    if (obstacle) return CenteredToast.error(obstacle.kind === 'card' ? obstacle.message : S('dialogs.quick_recharge.enter_amount'));
-    if (state.method === 'scan') return state.scan();
-    const failure = await take(state.wanted);
-    if (failure) CenteredToast.error(failure);
-  };
+  const confirm = (): void => void (state.box !== null && confirmRecharge(state, onEnd));
 
   if (scanning) {
     return (
@@ -54,7 +31,7 @@ export const RechargePanel = observer(function RechargePanel({ state, onEnd, oth
         <p className={styles.scanned}>
           {member.name} · {S('dialogs.quick_recharge.recharge_amount')} <bdi dir="ltr">¥{Money.format(scanning.amount)}</bdi> · {S('dialogs.quick_recharge.gift_amount')} <bdi dir="ltr">¥{Money.format(scanning.bonus)}</bdi>
         </p>
-        <ScanPaymentWidget cents={Money.yuanToCents(scanning.amount)} charge={(code) => take(scanning, code)} onCancel={state.leaveScan} />
+        <ScanPaymentWidget cents={Money.yuanToCents(scanning.amount)} charge={(code) => creditCard(state, onEnd, scanning, code)} onCancel={state.leaveScan} />
       </div>
     );
   }
@@ -87,7 +64,7 @@ export const RechargePanel = observer(function RechargePanel({ state, onEnd, oth
       </div>
       {/* The cursor stays in its field. */}
       <div className={styles.keys} onPointerDown={(event) => event.preventDefault()}>
-        <NumberKeyboard {...(state.box === null && otherKeys ? otherKeys : { ...state.keys, onConfirmPressed: () => void confirm() })} hardwareKeys={false} />
+        <NumberKeyboard {...(state.box === null && otherKeys ? otherKeys : { ...state.keys, onConfirmPressed: confirm })} hardwareKeys={false} />
       </div>
     </div>
   );

@@ -10,12 +10,18 @@ import { confirm } from '../shell/layers/confirm';
 
 /** How the form of a change is opened again, filled with what was typed: a row for each kind that has one. */
 const changeForms: Readonly<Record<string, (change: ServerChange) => unknown>> = {
+  addDocument: reopen,
+  updateDocument: reopen,
   async useTimesCard(change) {
     const [{ triedCard }, { showTimesCardConsumptionDialog }] = await Promise.all([import('../../services/members/times-cards/use-times-card'), import('../members/times-cards/times-card-consumption-dialog')]);
     const tried = await triedCard(change);
     if (tried) await showTimesCardConsumptionDialog(tried.member, tried.card);
   },
 };
+
+async function reopen(change: ServerChange): Promise<void> {
+  await (await import('../inventory/documents/reopen-document')).reopenDocument(change);
+}
 
 /** Rules that come with a page of their own: a change may be older than its first visit. */
 const rulesOfPages = [

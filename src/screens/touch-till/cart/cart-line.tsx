@@ -2,13 +2,15 @@ import { memo } from 'react';
 import { S } from '../../../l10n/localization-service';
 import { CartItem } from '../../../models/cart-item';
 import { isWeighedProduct } from '../../../services/cart/add-product';
+import { SaleService } from '../../../services/cart/sale-service';
 import { Money } from '../../../utils/money';
+import { shared } from '../../../utils/registry';
 import { PlusIcon, TrashIcon } from '../../../widgets/shell/icons';
 import styles from './cart-line.module.css';
-import { editLine, stepQuantity, takeLinesOut } from './edit-line';
+import { editLine, stepQuantity, takeLinesOut } from '../../../widgets/cart/edit-line';
 import { MinusIcon } from '../icons';
 import { FittedText } from './fitted-text';
-import { SwipeOut } from './swipe-out';
+import { SwipeOut } from '../../../widgets/cart/swipe-out';
 
 interface CartLineProps {
   line: CartItem;
@@ -22,7 +24,7 @@ export const CartLine = memo(function CartLine({ line, number, selected, swipes 
   const { product, quantity, price, subtotal, isGift, note } = line;
   const retail = CartItem.retailCents(line);
   const saved = isGift ? 0 : retail - Money.yuanToCents(subtotal);
-  const card = { className: styles.line, 'aria-current': selected, onClick: () => void editLine(line) };
+  const card = { className: styles.line, 'aria-current': selected, onClick: () => void editLine(shared(SaleService), line) };
   const content = (
     <>
       <div className={styles.first}>
@@ -38,7 +40,7 @@ export const CartLine = memo(function CartLine({ line, number, selected, swipes 
             title={S('common.delete')}
             onClick={(event) => {
               event.stopPropagation();
-              takeLinesOut([line]);
+              takeLinesOut(shared(SaleService), [line]);
             }}
           >
             <TrashIcon size={22} />
@@ -55,11 +57,11 @@ export const CartLine = memo(function CartLine({ line, number, selected, swipes 
       <div className={styles.second}>
         <FittedText className={styles.price} text={`¥${Money.format(price)}/${product.unit ?? '个'}`} />
         <span className={styles.quantity} onClick={(event) => event.stopPropagation()}>
-          <button type="button" aria-label="-" onClick={() => void stepQuantity(line, -1)}>
+          <button type="button" aria-label="-" onClick={() => void stepQuantity(shared(SaleService), line, -1)}>
             <MinusIcon size={20} />
           </button>
           <FittedText className={styles.amount} text={isWeighedProduct(product) ? quantity.toFixed(3) : String(Math.trunc(quantity))} />
-          <button type="button" aria-label="+" onClick={() => void stepQuantity(line, 1)}>
+          <button type="button" aria-label="+" onClick={() => void stepQuantity(shared(SaleService), line, 1)}>
             <PlusIcon size={20} />
           </button>
         </span>
@@ -70,7 +72,7 @@ export const CartLine = memo(function CartLine({ line, number, selected, swipes 
   );
   if (!swipes) return <li {...card}>{content}</li>;
   return (
-    <SwipeOut {...card} onOut={() => takeLinesOut([line])}>
+    <SwipeOut {...card} onOut={() => takeLinesOut(shared(SaleService), [line])}>
       {content}
     </SwipeOut>
   );

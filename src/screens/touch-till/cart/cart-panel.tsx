@@ -1,10 +1,11 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useLayoutEffect, useRef } from 'react';
+import { useLayoutEffect, useRef } from 'react';
 import { S } from '../../../l10n/localization-service';
 import { groupLines } from '../../../services/cart/line-groups';
 import { SaleService } from '../../../services/cart/sale-service';
 import { Responsive } from '../../../theme/responsive';
 import { shared } from '../../../utils/registry';
+import { useLineInSight } from '../../../widgets/cart/line-in-sight';
 import { CloseIcon, SearchIcon } from '../../../widgets/shell/icons';
 import styles from './cart-panel.module.css';
 import { CartActions } from './cart-actions';
@@ -14,6 +15,8 @@ import { ComboCard } from './combo-card';
 import { LastOrderCard } from './last-order-card';
 import { MemberRow } from './member-row';
 import { PaidRow } from './paid-row';
+import { chooseFunction } from '../functions/function-menu';
+import { MoreIcon } from '../icons';
 import type { TouchTillState } from '../touch-till-state';
 
 /** The sale in progress: lines, member and what is due. */
@@ -54,6 +57,18 @@ const SearchField = observer(function SearchField({ state: { scan, showSearch } 
           <CloseIcon size={20} />
         </button>
       )}
+      {isPhone && !scan.text && (
+        <button
+          type="button"
+          aria-label={S('cashier.more')}
+          onClick={(event) => {
+            event.stopPropagation();
+            void chooseFunction();
+          }}
+        >
+          <MoreIcon size={24} />
+        </button>
+      )}
     </div>
   );
 });
@@ -62,7 +77,8 @@ const SearchField = observer(function SearchField({ state: { scan, showSearch } 
 const settling = 300;
 
 const Lines = observer(function Lines() {
-  const { sale, selectedLineId } = shared(SaleService);
+  const service = shared(SaleService);
+  const { sale, selectedLineId } = service;
   const view = useRef<HTMLOListElement>(null);
   const count = useRef(0);
   const removedAt = useRef(-Infinity);
@@ -70,17 +86,7 @@ const Lines = observer(function Lines() {
     if (sale.lines.length < count.current) removedAt.current = performance.now();
     count.current = sale.lines.length;
   }, [sale.lines]);
-  useEffect(() => {
-    const line = view.current?.querySelector('[aria-current=true]');
-    if (!line) return;
-    // Told once the next frame is laid out: to ask for its place now would have all of that done apart, for each code of a burst.
-    const laidOut = new ResizeObserver(() => {
-      laidOut.disconnect();
-      line.scrollIntoView({ block: 'nearest' });
-    });
-    laidOut.observe(line);
-    return () => laidOut.disconnect();
-  }, [selectedLineId, sale.lines]);
+  useLineInSight(view, service);
   const isPhone = Responsive.arrangement === 'phone';
   if (!sale.lines.length) return <p className={styles.empty}>{S(isPhone ? 'cashier.cart_empty' : 'cashier.cart_empty_hint')}</p>;
   return (

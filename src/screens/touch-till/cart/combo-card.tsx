@@ -1,9 +1,11 @@
 import { S } from '../../../l10n/localization-service';
 import type { LineGroup } from '../../../services/cart/line-groups';
+import { SaleService } from '../../../services/cart/sale-service';
 import { Money } from '../../../utils/money';
+import { shared } from '../../../utils/registry';
 import { BoxIcon, TrashIcon } from '../../../widgets/shell/icons';
 import styles from './cart-line.module.css';
-import { takeLinesOut } from './edit-line';
+import { takeLinesOut } from '../../../widgets/cart/edit-line';
 
 /** What an activity sells together, as one entry of the cart. */
 export function ComboCard({ group: { name, lines, retail, total }, number }: { group: LineGroup; number: number }) {
@@ -13,7 +15,7 @@ export function ComboCard({ group: { name, lines, retail, total }, number }: { g
         <b className={styles.name}>
           {number}. <BoxIcon size={20} /> {name}
         </b>
-        <button type="button" className={styles.remove} title={S('cashier.remove_set')} onClick={() => takeLinesOut(lines)}>
+        <button type="button" className={styles.remove} title={S('cashier.remove_set')} onClick={() => takeLinesOut(shared(SaleService), lines)}>
           <TrashIcon size={22} />
         </button>
       </div>

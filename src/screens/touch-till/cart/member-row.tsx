@@ -6,10 +6,11 @@ import { setting } from '../../../services/shell/stored-settings';
 import { Responsive } from '../../../theme/responsive';
 import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
+import { SmileIcon } from '../../../widgets/cart/cart-icons';
 import { addMemberToSale, leaveMember, selectMemberAtTill } from '../../../widgets/members/choose-member';
 import { showMemberOfSale } from '../../../widgets/members/top-up';
 import styles from './cart-panel.module.css';
-import { AddPersonIcon, SmileIcon } from '../icons';
+import { AddPersonIcon } from '../icons';
 
 /** Whose sale it is. */
 export const MemberRow = observer(function MemberRow() {

@@ -1,14 +1,14 @@
 import { S } from '../../../l10n/localization-service';
 import type { TextKey } from '../../../l10n/text-keys';
 import { SaleService } from '../../../services/cart/sale-service';
-import { toggleReceipts } from '../../../services/printing/after-sale';
+import { printsReceipts, toggleReceipts } from '../../../services/printing/after-sale';
 import { openCashDrawer } from '../../../services/printing/open-cash-drawer';
 import { PermissionService } from '../../../services/session/permission-service';
 import { shared } from '../../../utils/registry';
 import { tillMessages } from '../../../widgets/cart/till-messages';
 import { ask } from '../../../widgets/shell/layers/navigator';
 import { lockTill } from '../../shell/close-program';
-import { chooseFlavor } from '../cart/edit-line';
+import { chooseFlavor } from '../../../widgets/cart/edit-line';
 import type { FunctionButton } from './function-buttons';
 import { sellTemporaryItem } from '../../../widgets/cart/sell-product';
 
@@ -49,9 +49,11 @@ const actions: Readonly<Record<string, () => unknown>> = {
   '16': async () => ask((await import('../../../widgets/cloud-orders/miniprogram-order-verify-dialog')).MiniprogramOrderVerifyDialog, {}, { dismissible: false }),
   '15': async () => (await import('../../../widgets/payments/pending-payments-dialog')).showPendingPayments(),
   '17': async () => ask((await import('../../../widgets/products/shelf/stock-alert-screen')).StockAlertScreen, {}, { dismissible: false }),
-  '18': chooseFlavor,
+  '18': () => chooseFlavor(shared(SaleService)),
   '19': notSetUp('cashier.func_btn.loss_prevention'),
 };
+
+export const labelOf = ({ id, label }: FunctionButton): string => S(id !== '7' ? label : printsReceipts() ? 'cashier.func_btn.receipt_on' : 'cashier.func_btn.receipt_off');
 
 export const mayRun = ({ right }: FunctionButton): boolean => !right || shared(PermissionService).hasPosPermission('cashier', right.action);
 

@@ -1,10 +1,9 @@
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
 import { S } from '../../../l10n/localization-service';
-import { ask, type DialogProps } from '../../../widgets/shell/layers/navigator';
-import { DialogFrame } from '../../../widgets/shell/layers/dialog-frame';
+import { AppsIcon } from '../../../widgets/cart/cart-icons';
+import { CategoryDialog } from '../../../widgets/cart/dialogs/category-dialog';
+import { ask } from '../../../widgets/shell/layers/navigator';
 import { ErrorIcon } from '../../../widgets/shell/icons';
-import { AppsIcon } from '../icons';
 import { BottomBar } from './bottom-bar';
 import { ProductGrid } from './product-grid';
 import { ProductSearch } from './product-search';
@@ -45,25 +44,9 @@ const CategoryTabs = observer(function CategoryTabs({ state }: { state: TouchTil
 });
 
 async function chooseFromAll(state: TouchTillState): Promise<void> {
-  const chosen = await ask(AllCategoriesDialog, { state });
+  const { categories, categoryId } = state;
+  const chosen = await ask(CategoryDialog, { categories, categoryId });
   if (chosen) state.chooseCategory(chosen.id);
-}
-
-function AllCategoriesDialog({ state, close }: { state: TouchTillState } & DialogProps<{ id: number | null }>) {
-  const [{ categories, categoryId }] = useState(state);
-  const cell = (id: number | null, name: string) => (
-    <button type="button" key={id} className={styles.cell} aria-pressed={id === categoryId} onClick={() => close({ id })}>
-      {name}
-    </button>
-  );
-  return (
-    <DialogFrame title={S('cashier.select_category')} width={800} onClose={() => close()}>
-      <div className={styles.cells}>
-        {cell(null, S('cashier.all_categories'))}
-        {categories.map(({ id, name }) => cell(id, name))}
-      </div>
-    </DialogFrame>
-  );
 }
 
 const LoadError = observer(function LoadError({ state }: { state: TouchTillState }) {

@@ -31,6 +31,12 @@ async function openAccount(figures: Fields = {}) {
 
 test('each kind of move changes the account once, and the till writes the same down', async () => {
   const { there, here } = await openAccount();
+  /** What the server has by now bears its numbers, so the order says nothing. */
+  const details = async (): Promise<string[]> => {
+    const rows = await database().query('SELECT change_type, amount_type, amount_change, balance_before, balance_after, source_no FROM balance_details');
+    return rows.map((row) => Object.values(row).join(' ')).toSorted();
+  };
+  const known = new Set(await details());
   const expected = { principal_balance: 100, gift_balance: 20, total_balance: 120, available_points: 500, debt: 40 };
   const moves: [Partial<MemberMove>, Partial<typeof expected>][] = [
     [{ kind: 'pay', amount: 30 }, { principal_balance: 90, gift_balance: 0, total_balance: 90 }],
@@ -52,16 +58,15 @@ test('each kind of move changes the account once, and the till writes the same d
     expect(there(), values.kind).toMatchObject(expected);
     expect(await here(), values.kind).toEqual(expected);
   }
-  const details = await database().query('SELECT change_type, amount_type, amount_change, balance_before, balance_after, source_no FROM balance_details WHERE id > (SELECT MAX(id) FROM balance_details) - 8 ORDER BY id');
-  expect(details.map((row) => Object.values(row).join(' '))).toEqual([
+  expect((await details()).filter((detail) => !known.has(detail))).toEqual([
+    'adjust gift 2 5 7 ',
+    'adjust principal -50 200 150 ',
     'consume gift -20 120 90 N0',
     'consume principal -10 100 90 N0',
-    'refund principal 10.1 90 100.1 N1',
-    'recharge principal 99.5 100.1 204.6 N2',
     'recharge gift 5 199.6 204.6 N2',
     'recharge principal 0.4 204.6 205 A1',
-    'adjust principal -50 200 150 ',
-    'adjust gift 2 5 7 ',
+    'recharge principal 99.5 100.1 204.6 N2',
+    'refund principal 10.1 90 100.1 N1',
   ]);
   expect(await database().query('SELECT type, amount, balance_before, balance_after FROM member_transactions ORDER BY id DESC LIMIT 2')).toEqual([
     { type: 'repayment', amount: 0.2, balance_before: 100.2, balance_after: 100 },

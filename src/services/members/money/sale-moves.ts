@@ -9,15 +9,15 @@ import { freeMove } from './free-move';
 
 /**
  * What a sale brings to its member's account: the points that it earned, and the small change that the member leaves
- * there. To be stored with the order, and carried out afterwards.
+ * there, where its till does that. To be stored with the order, and carried out afterwards.
  */
-export function movesOfSale(order: Order, payments: readonly PaymentRecord[]): Omit<PendingPayment, 'id' | 'createdAt'>[] {
+export function movesOfSale(order: Order, payments: readonly PaymentRecord[], { changeToCard }: { changeToCard: boolean }): Omit<PendingPayment, 'id' | 'createdAt'>[] {
   const { memberNo, orderNo, pointsEarned, changeAmount } = order;
   if (!memberNo) return [];
   const moves: Omit<PendingPayment, 'id' | 'createdAt'>[] = [];
   if (pointsEarned) moves.push(freeMove(`JF${orderNo}`, { kind: 'earned', cardNo: memberNo, amount: pointsEarned, orderNo }));
   const coins = Money.yuanToCents(changeAmount) % 100;
-  const keepsCoins = setting('change_to_balance_enabled') && shared(NetworkManager).isOnline;
+  const keepsCoins = changeToCard && setting('change_to_balance_enabled') && shared(NetworkManager).isOnline;
   if (coins > 0 && keepsCoins && payments.some(({ method }) => method === 'cash')) {
     moves.push(freeMove(`CD${orderNo}`, { kind: 'change', cardNo: memberNo, amount: Money.centsToYuan(coins), orderNo, remark: S('dialogs.checkout.change_to_deposit') }));
   }

@@ -1,6 +1,6 @@
 import { currentId, database } from '../../../database/database-helper';
 import { type Executor, places, type Statement, updateStatement } from '../../../database/executor';
-import { storeChange } from '../../../database/store-change';
+import { storeNew } from '../../../database/store-change';
 import { debugLog } from '../../../utils/debug-logger';
 import { localDateText, localTimeText } from '../../../utils/local-time';
 import { attempt } from '../attempt';
@@ -14,6 +14,15 @@ export interface BatchDetails {
   supplierName?: string;
 }
 
+export interface NewBatch extends BatchDetails {
+  productId: number;
+  productionDate: string;
+  purchasePrice: number | null;
+  quantity: number;
+  /** In days. */
+  shelfLife: number;
+}
+
 export interface OpenBatch {
   id: number;
   product_id: number;
@@ -24,27 +33,36 @@ export interface OpenBatch {
 export class ProductBatchService {
   /** Answers the batch's id; null when it could not be stored. */
   createBatch(productId: number, productionDate: string, purchasePrice: number | null, quantity: number, shelfLife: number, details: BatchDetails = {}): Promise<number | null> {
-    const merchant_id = database().currentMerchantIdStr;
-    if (merchant_id === null) return Promise.resolve(null);
-    return attempt('创建批次失败', null, () => {
-      const now = localTimeText();
-      const batch = {
-        batch_no: details.batchNo ?? this.generateBatchNo(),
-        production_date: productionDate,
-        expiry_date: expiryDate(productionDate, shelfLife),
-        shelf_life: shelfLife,
-        quantity,
-        remaining_quantity: quantity,
-        purchase_price: purchasePrice,
-        supplier_id: details.supplierId ?? null,
-        supplier_name: details.supplierName ?? null,
-      };
-      const others = { merchant_id, inbound_id: details.inboundId, remark: details.remark, status: 1, is_synced: 0, created_at: now, updated_at: now };
-      return database().transaction('new batch', async (txn) => {
-        const { id } = await storeChange(txn, 'product_batches', 'INSERT', { product_id: productId, ...batch, ...others }, { barcode: details.barcode ?? null });
-        return id;
-      });
+    if (database().currentMerchantIdStr === null) return Promise.resolve(null);
+    return attempt('创建批次失败', null, async () => {
+      const [id] = await database().transaction('new batch', (txn) => this.createBatches(txn, [{ productId, productionDate, purchasePrice, quantity, shelfLife, ...details }]));
+      return id!;
     });
+  }
+
+  /** All of them or none, in the transaction that brings the goods in. */
+  createBatches(txn: Executor, batches: readonly NewBatch[]): Promise<number[]> {
+    const now = localTimeText();
+    const rows = batches.map(({ productId, productionDate, purchasePrice, quantity, shelfLife, ...details }) => ({
+      product_id: productId,
+      batch_no: details.batchNo ?? this.generateBatchNo(),
+      production_date: productionDate,
+      expiry_date: expiryDate(productionDate, shelfLife),
+      shelf_life: shelfLife,
+      quantity,
+      remaining_quantity: quantity,
+      purchase_price: purchasePrice,
+      supplier_id: details.supplierId ?? null,
+      supplier_name: details.supplierName ?? null,
+      merchant_id: database().currentMerchantIdStr,
+      inbound_id: details.inboundId,
+      remark: details.remark,
+      status: 1,
+      is_synced: 0,
+      created_at: now,
+      updated_at: now,
+    }));
+    return storeNew(txn, 'product_batches', rows, (index) => ({ barcode: batches[index]!.barcode ?? null }));
   }
 
   generateBatchNo(): string {

@@ -25,12 +25,14 @@ const modes: readonly { value: EditMode; label: TextKey }[] = [
 
 interface EditLineDialogProps {
   line: CartItem;
+  /** What the till charges for one unit of the product. */
+  price: number;
   /** Stores a new price of the product itself; false where that failed, which has been told by then. */
   changeForGood: (price: number) => Promise<boolean>;
 }
 
 /** Changes one thing of a line: price, quantity, amount, discount, or whether it is given away. */
-export const EditLineDialog = observer(function EditLineDialog({ line, changeForGood, close }: EditLineDialogProps & DialogProps<LineEdit>) {
+export const EditLineDialog = observer(function EditLineDialog({ line, price, changeForGood, close }: EditLineDialogProps & DialogProps<LineEdit>) {
   const [state] = useState(() => new EditLineState(line));
   const { mode, entry } = state;
   const scale = useLiveWeight(state.weigh);
@@ -72,8 +74,8 @@ export const EditLineDialog = observer(function EditLineDialog({ line, changeFor
       )}
       <div className={styles.body}>
         <div className={styles.rows}>
-          <Reference line={line} mode={mode} />
-          <Entry state={state} />
+          <Reference line={line} price={price} mode={mode} />
+          <Entry state={state} price={price} />
         </div>
         <div className={styles.keys}>
           <NumberKeyboard {...scale.keysOf(entry)} onConfirmPressed={() => void confirm()} />
@@ -83,19 +85,18 @@ export const EditLineDialog = observer(function EditLineDialog({ line, changeFor
   );
 });
 
-function Reference({ line: { product, quantity }, mode }: { line: CartItem; mode: EditMode }) {
-  const price = Money.yuanToCents(product.price);
+function Reference({ line: { quantity }, price, mode }: { line: CartItem; price: number; mode: EditMode }) {
   const [label, value] = {
-    price: ['cashier.edit_dialog.original_price', `¥${Money.display(price)}`],
+    price: ['cashier.edit_dialog.original_price', `¥${Money.format(price)}`],
     quantity: ['cashier.edit_dialog.original_quantity', quantity.toFixed(3)],
-    subtotal: ['cashier.edit_dialog.original_subtotal', `¥${Money.display(Money.subtotalCents(price, quantity))}`],
+    subtotal: ['cashier.edit_dialog.original_subtotal', `¥${Money.display(Money.subtotalCents(Money.yuanToCents(price), quantity))}`],
     discount: ['cashier.edit_dialog.original_discount', '100%'],
-    permanentPrice: ['cashier.edit_dialog.current_price', `¥${Money.display(price)}`],
+    permanentPrice: ['cashier.edit_dialog.current_price', `¥${Money.format(price)}`],
   }[mode] as [TextKey, string];
   return <Row label={S(label)}>{value}</Row>;
 }
 
-const Entry = observer(function Entry({ state: { mode, entry, line, isWeighed } }: { state: EditLineState }) {
+const Entry = observer(function Entry({ state: { mode, entry, line, isWeighed }, price }: { state: EditLineState; price: number }) {
   const { product } = line;
   const names: Record<EditMode, TextKey> = {
     price: 'cashier.edit_dialog.new_price',
@@ -118,7 +119,7 @@ const Entry = observer(function Entry({ state: { mode, entry, line, isWeighed } 
       </Row>
       {!isWeighed && <TouchButton onClick={() => entry.propose(String(Math.round((entry.value + 1) * 1000) / 1000))}>+1</TouchButton>}
       <Row label={S(isWeighed ? 'common.amount' : names.subtotal)} color="red">
-        ¥{Money.display(Money.subtotalCents(Money.yuanToCents(product.price), entry.value))}
+        ¥{Money.display(Money.subtotalCents(Money.yuanToCents(price), entry.value))}
       </Row>
     </>
   );

@@ -3,6 +3,11 @@ import type { DisplayMessage, DisplayTexts, ShownLine, ShownMedia, ShownPayment 
 
 type Message<Type extends DisplayMessage['type']> = Extract<DisplayMessage, { type: Type }>;
 
+export interface ShownFace extends Omit<Message<'face_preview'>, 'type'> {
+  /** Null while the camera is still looking. */
+  result: Omit<Message<'face_result'>, 'type'> | null;
+}
+
 /** What the customer's window shows. The till's messages make it; the window adds only the turn of its pictures. */
 export class CustomerView {
   /** Null until the till has spoken. */
@@ -19,6 +24,7 @@ export class CustomerView {
   saved = 0;
   memberBar = '';
   payment: ShownPayment | null = null;
+  face: ShownFace | null = null;
   weight: Pick<Message<'weight_update'>, 'weight' | 'isUnitJin'> = { weight: 0, isUnitJin: false };
 
   constructor() {
@@ -59,6 +65,16 @@ export class CustomerView {
         break;
       case 'weight_update':
         this.weight = message;
+        break;
+      case 'face_preview':
+        // Each picture is shown until the next has come.
+        this.face = { ...message, frameData: message.frameData ?? this.face?.frameData, result: null };
+        break;
+      case 'face_result':
+        this.face = this.face && { ...this.face, result: message };
+        break;
+      case 'face_preview_hide':
+        this.face = null;
         break;
       case 'exit':
         window.close();

@@ -5,6 +5,7 @@ import { Carousel } from './carousel';
 import { CartPanel } from './cart-panel';
 import styles from './customer-window.module.css';
 import type { CustomerView } from './customer-view';
+import { FaceCapture } from './face-capture';
 import { PaymentCard } from './payment-card';
 
 export interface ViewProps {
@@ -32,12 +33,17 @@ export const CustomerWindow = observer(function CustomerWindow({ view }: Pick<Vi
         <Goods view={view} texts={texts} />
       </section>
       <Payment view={view} texts={texts} />
+      <Face view={view} texts={texts} />
     </main>
   );
 });
 
 const Payment = observer(function Payment({ view: { payment, direction }, texts }: ViewProps) {
   return payment && <PaymentCard payment={payment} texts={texts} direction={direction} />;
+});
+
+const Face = observer(function Face({ view: { face, direction }, texts }: ViewProps) {
+  return face && <FaceCapture face={face} texts={texts} direction={direction} />;
 });
 
 const LastAdded = observer(function LastAdded({ view: { lastAdded: line }, texts }: ViewProps) {

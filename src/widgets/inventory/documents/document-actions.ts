@@ -1,3 +1,4 @@
+import { S } from '../../../l10n/localization-service';
 import type { TextKey } from '../../../l10n/text-keys';
 import type { JsonRecord } from '../../../models/read-json';
 import { approveDocument, deleteDocument } from '../../../services/inventory/document-changes';
@@ -41,20 +42,28 @@ export function isOpen(type: DocumentType, row: JsonRecord, what: 'edit' | 'dele
 
 /** Asks first. `question`: what follows from it. */
 export async function approve(type: DocumentType, row: JsonRecord, question: string, reload: () => unknown): Promise<void> {
-  if (await confirm({ title: '确认审核', content: question, yes: '确认审核' })) await approveAtOnce(type, row, reload);
+  if (await confirm({ title: S('wholesale.confirm_audit'), content: question, yes: S('wholesale.confirm_audit_btn') })) await approveAtOnce(type, row, reload);
 }
 
 export async function approveAtOnce(type: DocumentType, row: JsonRecord, reload: () => unknown): Promise<void> {
+  if (documentKinds[type].key === 'id' && idOf(row) === null) return ToastUtils.error('ID无效');
   const outcome = await approveDocument(crypto.randomUUID(), type, storedOf(type, row));
   if (outcome.state === 'done') shared(ServerStock).moved();
-  settle(outcome, '审核成功', '审核失败', reload);
+  settle(outcome, S('wholesale.audit_success'), S('wholesale.audit_failed'), reload);
 }
 
 export async function remove(type: DocumentType, row: JsonRecord, reload: () => unknown): Promise<void> {
   if (!isOpen(type, row, 'delete')) return;
-  const { number } = storedOf(type, row);
-  const content = `确定要删除${documentKinds[type].short} "${number}" 吗？\n删除后无法恢复！`;
-  if (await confirm({ title: '确认删除', content, yes: '删除', danger: true })) settle(await deleteDocument(crypto.randomUUID(), type, storedOf(type, row)), '删除成功', '删除失败', reload);
+  if (idOf(row) === null) return ToastUtils.error('ID无效');
+  const stored = storedOf(type, row);
+  if (!(await confirm({ title: S('wholesale.confirm_delete'), content: deletionQuestion(type, stored.number), yes: S('common.delete'), danger: true }))) return;
+  settle(await deleteDocument(crypto.randomUUID(), type, stored), S('wholesale.delete_success'), S('wholesale.delete_failed'), reload);
+}
+
+function deletionQuestion(type: DocumentType, number: string): string {
+  if (type === 'wholesale_order') return S('wholesale.delete_confirm_msg', { orderNo: number });
+  if (type === 'wholesale_return') return S('wholesale.delete_return_confirm_msg', { returnNo: number });
+  return `确定要删除${documentKinds[type].short} "${number}" 吗？\n删除后无法恢复！`;
 }
 
 const storedOf = (type: DocumentType, row: JsonRecord): { id: number; number: string } => ({ id: idOf(row)!, number: facts(documentKinds[type], row).number });

@@ -13,13 +13,15 @@ export type Fact = readonly [label: string, value: ReactNode];
 export interface DocumentDetail<Line> {
   title: string;
   icon?: ReactNode;
-  /** Above its facts. */
-  heading: string;
-  facts: readonly Fact[];
+  /** Above its facts; both may be missing. */
+  heading?: string;
+  facts?: readonly Fact[];
   /** Above the lines. */
-  linesHeading: string;
+  linesHeading?: string;
   lines: readonly Line[];
   columns: readonly TableColumn<Line>[];
+  /** Stands there where there are no lines. */
+  empty?: string;
   /** Below them, at the end. */
   total?: ReactNode;
   width?: number;
@@ -28,14 +30,14 @@ export interface DocumentDetail<Line> {
 /** All that the server knows of a document, or of a party and its documents. */
 export const showDetail = <Line,>(detail: DocumentDetail<Line>): Promise<void> => ask(DetailDialog<Line>, detail);
 
-const DetailDialog = <Line,>({ title, icon, heading, facts, linesHeading, lines, columns, total, width = 760, close }: DocumentDetail<Line> & DialogProps<void>) => (
+const DetailDialog = <Line,>({ title, icon, heading, facts, linesHeading, lines, columns, empty = S('inventory.no_goods'), total, width = 760, close }: DocumentDetail<Line> & DialogProps<void>) => (
   <DialogFrame title={title} icon={icon} width={width} height={640} actions={<TouchButton onClick={() => close()}>{S('common.close')}</TouchButton>}>
     <div className={styles.body}>
-      <h3>{heading}</h3>
-      <Facts facts={facts} />
-      <h3>{linesHeading}</h3>
+      {heading && <h3>{heading}</h3>}
+      {facts && <Facts facts={facts} />}
+      {linesHeading && <h3>{linesHeading}</h3>}
       <div className={styles.lines}>
-        <VirtualTable columns={columns} rows={lines} empty={S('inventory.no_goods')} />
+        <VirtualTable columns={columns} rows={lines} empty={empty} />
       </div>
       {total && <p className={styles.total}>{total}</p>}
     </div>

@@ -1,5 +1,5 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx';
-import { database } from '../../../database/database-helper';
+import { currentId } from '../../../database/database-helper';
 import { S } from '../../../l10n/localization-service';
 import type { JsonRecord } from '../../../models/read-json';
 import type { Product } from '../../../models/product';
@@ -40,6 +40,8 @@ export interface FormRule<Head extends object, Line extends FormLine> {
   /** What stands around the lines; null for a new document. */
   head(record: JsonRecord | null): Head;
   ofStored(line: DocumentLine, record: JsonRecord): Line;
+  /** What this till knows besides of the lines of a stored document. */
+  complete?(lines: readonly Line[], record: JsonRecord): Promise<readonly Line[]>;
   ofProduct(product: Product, code: string): Line;
   ofPicked(product: PickedProduct): Line;
   /** A code that nobody sells here: what it becomes, or null after its fate was told. */
@@ -52,6 +54,8 @@ export interface FormRule<Head extends object, Line extends FormLine> {
   fault(form: DocumentForm<Head, Line>): string | null;
   /** What an empty quantity means; null where one has to be there. */
   emptyQuantity: number | null;
+  /** What somebody has to answer before it is saved; false where it is left as it was. */
+  ask?(form: DocumentForm<Head, Line>): Promise<boolean>;
   body(form: DocumentForm<Head, Line>): JsonRecord;
   /** What this till needs once it has happened. */
   here?(form: DocumentForm<Head, Line>): JsonRecord;
@@ -59,22 +63,34 @@ export interface FormRule<Head extends object, Line extends FormLine> {
   prepare?(form: DocumentForm<Head, Line>): Promise<void>;
   /** Where its saving approves nothing, though the form says so. */
   isApprovedAfterwards?(form: DocumentForm<Head, Line>): boolean;
+  /** What is said once it is saved, where that is more than the usual. */
+  saved?(form: DocumentForm<Head, Line>): string;
+}
+
+interface FormPlace {
+  onSaved: () => unknown;
+  close: () => void;
+  /** What was sent once and did not arrive: it stands there again. */
+  sent?: JsonRecord;
 }
 
 /** How a number first stands in a field: as it is, without the tails of binary fractions. */
 export const figureText = (value: number): string => String(Math.round(value * 1e6) / 1e6);
 
+/** With two decimals at least. */
+export const priceText = (value: number): string => (Math.abs(value * 100 - Math.round(value * 100)) < 1e-4 ? value.toFixed(2) : figureText(value));
+
 export const storedLine = ({ productId, name, barcode, code, unit, quantity, price, formerQuantity }: DocumentLine): FormLine => ({
-  productId, name, barcode, code, unit, quantity: figureText(quantity), price: figureText(price), formerQuantity, isNew: false,
+  productId, name, barcode, code, unit, quantity: figureText(quantity), price: priceText(price), formerQuantity, isNew: false,
 });
 
 /** One of it. */
 export const productLine = ({ id, name, pluCode, unit, stock }: Product, barcode: string, price: number): FormLine => ({
-  productId: id, name, barcode, code: pluCode ?? '', unit: unit || '件', quantity: '1', price: figureText(price), formerQuantity: stock, isNew: false,
+  productId: id, name, barcode, code: pluCode ?? '', unit: unit || '件', quantity: '1', price: priceText(price), formerQuantity: stock, isNew: false,
 });
 
 export const pickedLine = ({ productId, name, barcode, code, unit, stock }: PickedProduct, price: number): FormLine => ({
-  productId, name, barcode, code, unit, quantity: '1', price: figureText(price), formerQuantity: stock, isNew: false,
+  productId, name, barcode, code, unit, quantity: '1', price: priceText(price), formerQuantity: stock, isNew: false,
 });
 
 /** What was typed, as a number; NaN where it is none. Some figures may be below zero. */
@@ -102,16 +118,16 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
     readonly rule: FormRule<Head, Line>,
     /** As the list shows it; null for a new one. */
     private readonly record: JsonRecord | null,
-    private readonly events: { onSaved: () => unknown; close: () => void },
+    private readonly place: FormPlace,
   ) {
     this.kind = documentKinds[rule.type];
     this.head = rule.head(null);
-    makeAutoObservable<this, 'kind' | 'codes' | 'lastKey' | 'isClosed' | 'record' | 'events'>(
+    makeAutoObservable<this, 'kind' | 'codes' | 'lastKey' | 'isClosed' | 'record' | 'place'>(
       this,
-      { head: observableRef, lines: observableRef, error: observableRef, kind: false, codes: false, lastKey: false, isClosed: false, record: false, events: false, rule: false },
+      { head: observableRef, lines: observableRef, error: observableRef, kind: false, codes: false, lastKey: false, isClosed: false, record: false, place: false, rule: false },
       { deep: false, autoBind: true },
     );
-    if (record) void this.load();
+    if (record || place.sent) void this.load();
   }
 
   get isNew(): boolean {
@@ -132,15 +148,17 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   }
 
   async load(): Promise<void> {
-    const { key, detail } = this.kind;
     this.isBusy = true;
     this.error = null;
     try {
-      const record = await shared(InventoryService).detail(detail, key === 'id' ? this.id : facts(this.kind, this.record!).number);
-      if (statusOf(this.kind, record) === 'approved') return this.refuse(approvedText(this.kind, 'edit'));
+      const stored = this.record && (await this.read(this.record));
+      if (stored && statusOf(this.kind, stored) === 'approved') return this.refuse(approvedText(this.kind, 'edit'));
+      const record = this.place.sent ?? stored!;
+      const lines = linesOf(this.kind, record).map((line) => this.rule.ofStored(line, record));
+      const complete = (await this.rule.complete?.(lines, record)) ?? lines;
       runInAction(() => {
         this.head = this.rule.head(record);
-        this.lines = linesOf(this.kind, record).map((line) => this.keyed(this.rule.ofStored(line, record)));
+        this.lines = complete.map(this.keyed);
       });
     } catch (error) {
       runInAction(() => (this.error = error));
@@ -186,9 +204,13 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   }
 
   async save(): Promise<void> {
+    // What was scanned a moment ago belongs to it.
+    await this.codes;
     if (this.isBusy || this.error !== null) return;
     const fault = this.rule.fault(this) ?? this.unreadable();
     if (fault !== null) return ToastUtils.error(fault);
+    if (this.rule.ask && !(await this.rule.ask(this))) return;
+    if (this.isBusy) return;
     this.isBusy = true;
     try {
       await this.send();
@@ -208,10 +230,17 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
     this.isClosed = true;
   }
 
+  private read(record: JsonRecord): Promise<JsonRecord> {
+    const { key, detail } = this.kind;
+    return shared(InventoryService).detail(detail, key === 'id' ? this.id : facts(this.kind, record).number);
+  }
+
   private async send(): Promise<void> {
     const { type } = this.rule;
     await this.rule.prepare?.(this);
     await shared(ServerStock).hearFirst(this.lines.flatMap(({ productId }) => productId ?? []), type === 'inventory_check');
+    // What was made here has the server's numbers by now.
+    runInAction(() => (this.lines = this.lines.map((line) => ({ ...line, productId: currentId('products', line.productId) }))));
     const body = this.rule.body(this);
     const stored = this.record && { id: this.id!, number: facts(this.kind, this.record).number };
     const outcome = await saveDocument(crypto.randomUUID(), type, stored, body, this.rule.here?.(this));
@@ -222,7 +251,7 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
     }
     if (this.rule.isApprovedAfterwards?.(this)) await this.approve(outcome.data);
     else if (statusOf(this.kind, body) === 'approved') shared(ServerStock).moved();
-    this.end(this.isNew ? '添加成功' : '更新成功', 'success');
+    this.end(this.rule.saved?.(this) ?? (this.isNew ? '添加成功' : '更新成功'), 'success');
   }
 
   private async approve(saved: JsonRecord): Promise<void> {
@@ -233,8 +262,8 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   }
 
   private end(message: string, kind: 'success' | 'warning'): void {
-    if (!this.isClosed) this.events.close();
-    this.events.onSaved();
+    if (!this.isClosed) this.place.close();
+    this.place.onSaved();
     this.say(message, kind);
   }
 
@@ -246,7 +275,7 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
 
   private refuse(message: string): void {
     ToastUtils.warning(message);
-    this.events.close();
+    this.place.close();
   }
 
   private unreadable(): string | null {
@@ -258,7 +287,7 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   private async readCode(code: string): Promise<void> {
     const byCode = this.lines.find(({ barcode }) => barcode === code);
     const product = byCode ? null : await getProductByBarcode(code);
-    const line = byCode ?? (product && this.lines.find(({ productId }) => productId === database().currentId('products', product.id!)));
+    const line = byCode ?? (product && this.lines.find(({ productId }) => currentId('products', productId) === currentId('products', product.id)));
     if (line) return this.countAgain(line);
     const added = product ? this.rule.ofProduct(product, code) : await this.rule.ofUnknown(code);
     if (added) this.add(added);

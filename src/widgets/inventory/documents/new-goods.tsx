@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { S } from '../../../l10n/localization-service';
+import { real } from '../../../models/read-json';
 import { CentralBarcodeService } from '../../../services/products/codes/central-barcode-service';
 import { shared } from '../../../utils/registry';
 import { TextField } from '../../kit/fields';
@@ -10,13 +11,19 @@ import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import type { FormLine } from './document-form';
 
+/** A line of goods that have no product yet. */
+export interface NewGoods extends FormLine {
+  /** What others sell them for, in yuan; 0 where nobody knows. */
+  knownPrice: number;
+}
+
 /** Goods that this shop has never sold: named by the library that all shops share, else by whoever scans them; null where nobody does. */
-export async function newGoods(barcode: string, foundText: string): Promise<FormLine | null> {
+export async function newGoods(barcode: string, foundText: string): Promise<NewGoods | null> {
   const known = await shared(CentralBarcodeService).queryByBarcode(barcode);
   const name = known ? (known.product_name ?? '') : await ask(NameDialog, { barcode });
   if (name === undefined) return null;
   if (known) ToastUtils.info(foundText);
-  return { productId: null, name, barcode, code: '', unit: known?.unit_name || '件', quantity: '1', price: '0', formerQuantity: 0, isNew: true };
+  return { productId: null, name, barcode, code: '', unit: known?.unit_name || '件', quantity: '1', price: '0', formerQuantity: 0, isNew: true, knownPrice: real(known?.retail_price) ?? 0 };
 }
 
 function NameDialog({ barcode, close }: { barcode: string } & DialogProps<string>) {

@@ -1,5 +1,4 @@
 import { observer } from 'mobx-react-lite';
-import type { JsonRecord } from '../../../models/read-json';
 import { DocumentFrame } from '../../kit/document-frame';
 import { TextField } from '../../kit/fields';
 import { type LineColumn, LineTable } from '../../kit/line-table';
@@ -8,16 +7,10 @@ import { PlusIcon, WarningIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { type DocumentForm, figureText, type FormLine, soFar } from '../documents/document-form';
 import { ApprovalField, barcodeColumn, DayField, HeadRow, LinesHead, QuantityField, SaidField } from '../documents/document-head';
-import { useDocumentForm } from '../documents/use-document-form';
+import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
 import { type LossHead, lossRule, operatorName } from './loss-form';
 
-interface LossProps {
-  /** As the list shows it; null for a new one. */
-  record: JsonRecord | null;
-  onSaved: () => unknown;
-}
-
-export const editLoss = (props: LossProps): Promise<void> => ask(InventoryLossDialog, props);
+export const editLoss = (props: DocumentProps): Promise<void> => ask(InventoryLossDialog, props, { dismissible: false });
 
 type Form = DocumentForm<LossHead, FormLine>;
 
@@ -31,8 +24,9 @@ const columnsOf = (form: Form): readonly LineColumn<Form['lines'][number]>[] => 
   { key: 'amount', title: '报损金额', width: '100px', align: 'end', cell: ({ quantity, price }) => <b style={{ color: 'var(--danger)' }}>¥{(soFar(quantity) * soFar(price)).toFixed(2)}</b> },
 ];
 
-const InventoryLossDialog = observer(function InventoryLossDialog({ record, onSaved, close }: LossProps & DialogProps<void>) {
-  const form = useDocumentForm(lossRule, record, { onSaved, close });
+const InventoryLossDialog = observer(function InventoryLossDialog(props: DocumentProps & DialogProps<void>) {
+  const { record, close } = props;
+  const form = useDocumentForm(lossRule, props);
   const { head, lines, set } = form;
   return (
     <DocumentFrame title={record ? '编辑库存报损' : '新增库存报损'} icon={<WarningIcon />} isBusy={form.isBusy} error={form.error} onRetry={form.load} onSave={form.save} onClose={close} onCode={form.takeCode}>

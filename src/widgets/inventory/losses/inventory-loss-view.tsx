@@ -9,6 +9,8 @@ import { approve, isOpen, may, readDocument, remove } from '../documents/documen
 import { showDetail, StatusBadge, statusWords } from '../documents/document-detail';
 import { figureText } from '../documents/document-form';
 import { InventoryList, type InventoryRow, type RowAction } from '../inventory-list';
+import { printDocument } from '../paper/print-document';
+import { PrintSettingsButton } from '../paper/print-settings-button';
 import { editLoss } from './inventory-loss-dialog';
 
 type Reload = () => Promise<void>;
@@ -35,6 +37,7 @@ const pageButtons = (reload: Reload) => (
     <TouchButton size="small" icon={<DownloadIcon size={20} />} onClick={() => ToastUtils.info('导出功能开发中...')}>
       导出
     </TouchButton>
+    <PrintSettingsButton type={type} />
   </>
 );
 
@@ -56,6 +59,7 @@ function rowActions({ record }: InventoryRow, reload: Reload): RowAction[] {
   return [
     { label: '查看', run: () => show(record) },
     ...(isApproved ? [] : [{ label: '编辑', run: () => isOpen(type, record, 'edit') && editLoss({ record, onSaved: reload }) }]),
+    { label: '打印', run: () => printDocument(type, record) },
     ...(statusOf(record) === 'pending' ? [{ label: '审核', run: () => approve(type, record, `确定要审核通过报损单 "${numberOf(record)}" 吗？\n审核后将自动扣减库存。`, reload) }] : []),
     ...(isApproved ? [] : [{ label: '删除', kind: 'softDanger' as const, run: () => remove(type, record, reload) }]),
   ];

@@ -13,17 +13,11 @@ import { EditIcon, PlusIcon, UndoIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { figureText, soFar } from '../documents/document-form';
 import { ApprovalField, barcodeColumn, DayField, HeadRow, LinesHead, NameField, PriceField, QuantityField } from '../documents/document-head';
-import { useDocumentForm } from '../documents/use-document-form';
+import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
+import { TraderField, useTraders } from '../parties/party-field';
 import { amountOf, linesOfInbound, type ReturnForm, returnRule } from './return-form';
-import { SupplierField, useSuppliers } from './suppliers';
 
-interface ReturnProps {
-  /** As the list shows it; null for a new one. */
-  record: JsonRecord | null;
-  onSaved: () => unknown;
-}
-
-export const editPurchaseReturn = (props: ReturnProps): Promise<void> => ask(PurchaseReturnDialog, props);
+export const editPurchaseReturn = (props: DocumentProps): Promise<void> => ask(PurchaseReturnDialog, props, { dismissible: false });
 
 const columnsOf = (form: ReturnForm): readonly LineColumn<ReturnForm['lines'][number]>[] => [
   barcodeColumn,
@@ -35,9 +29,10 @@ const columnsOf = (form: ReturnForm): readonly LineColumn<ReturnForm['lines'][nu
   { key: 'amount', title: '退货金额', width: '100px', align: 'end', cell: ({ quantity, price }) => <b style={{ color: 'var(--danger)' }}>¥{(soFar(quantity) * soFar(price)).toFixed(2)}</b> },
 ];
 
-const PurchaseReturnDialog = observer(function PurchaseReturnDialog({ record, onSaved, close }: ReturnProps & DialogProps<void>) {
-  const form = useDocumentForm(returnRule, record, { onSaved, close });
-  const { suppliers } = useSuppliers();
+const PurchaseReturnDialog = observer(function PurchaseReturnDialog(props: DocumentProps & DialogProps<void>) {
+  const { record, close } = props;
+  const form = useDocumentForm(returnRule, props);
+  const { traders } = useTraders('supplier');
   const { head, lines, set } = form;
   const [inbounds] = useState(() => new Latest<readonly JsonRecord[]>());
   const supplierId = head.supplier?.id;
@@ -53,9 +48,10 @@ const PurchaseReturnDialog = observer(function PurchaseReturnDialog({ record, on
   return (
     <DocumentFrame title={record ? '编辑采购退货' : '新增采购退货'} icon={record ? <EditIcon /> : <UndoIcon />} isBusy={form.isBusy} error={form.error} onRetry={form.load} onSave={form.save} onClose={close} onCode={form.takeCode}>
       <HeadRow>
-        <SupplierField
-          suppliers={suppliers}
-          supplier={head.supplier}
+        <TraderField
+          party="supplier"
+          traders={traders}
+          chosen={head.supplier}
           onChange={(supplier) => {
             set({ supplier, inboundNo: '' });
             form.replaceLines([]);

@@ -9,6 +9,8 @@ import { approveAtOnce, isOpen, may, readDocument, remove } from '../documents/d
 import { showDetail, StatusBadge, statusWords } from '../documents/document-detail';
 import { figureText } from '../documents/document-form';
 import { InventoryList, type InventoryRow, type RowAction } from '../inventory-list';
+import { printDocument } from '../paper/print-document';
+import { PrintSettingsButton } from '../paper/print-settings-button';
 import { editPurchaseReturn } from './purchase-return-dialog';
 
 type Reload = () => Promise<void>;
@@ -33,22 +35,25 @@ const pageButtons = (reload: Reload) => (
     <TouchButton size="small" icon={<DownloadIcon size={20} />} onClick={() => ToastUtils.info('导出功能开发中...')}>
       导出
     </TouchButton>
+    <PrintSettingsButton type={type} />
   </>
 );
 
 /** Goods on their way back to suppliers, page by page; the server takes them off the stock. */
 export const PurchaseReturnsView = ({ args }: PageProps) => (
-  <InventoryList title="采购退货管理" action="getPurchaseReturns" keyword={text(args.keyword) ?? ''} columns={columns} rowActions={rowActions} actionCount={4} actions={pageButtons} />
+  <InventoryList title="采购退货管理" action="getPurchaseReturns" keyword={text(args.keyword) ?? ''} columns={columns} rowActions={rowActions} actionCount={5} actions={pageButtons} />
 );
 
 function rowActions({ record }: InventoryRow, reload: Reload): RowAction[] {
   /** Without one the server can't find it. */
   const known = (work: () => unknown) => () => (idOf(record) === null ? ToastUtils.error('无效操作：退货单ID为空') : work());
   const see: RowAction = { label: '查看', run: known(() => show(record)) };
-  if (statusOf(kind, record) !== 'waiting') return [see];
+  const print: RowAction = { label: '打印', run: known(() => printDocument(type, record)) };
+  if (statusOf(kind, record) !== 'waiting') return [see, print];
   return [
     see,
     { label: '编辑', run: known(() => isOpen(type, record, 'edit') && editPurchaseReturn({ record, onSaved: reload })) },
+    print,
     { label: '删除', kind: 'softDanger', run: known(() => remove(type, record, reload)) },
     { label: '审核', run: known(() => approveAtOnce(type, record, reload)) },
   ];

@@ -3,10 +3,10 @@ import { documentKinds, linesOf } from '../../../services/inventory/document-kin
 import { dayOf } from '../documents/document-head';
 import { type DocumentForm, type FormLine, type FormRule, pickedLine, productLine, soFar, storedLine } from '../documents/document-form';
 import { newGoods } from '../documents/new-goods';
-import type { Supplier } from './suppliers';
+import type { Trader } from '../parties/party-field';
 
 export interface ReturnHead {
-  supplier: Supplier | null;
+  supplier: Trader | null;
   inboundNo: string;
   date: string;
   reason: string;
@@ -20,7 +20,7 @@ export type ReturnForm = DocumentForm<ReturnHead, FormLine>;
 export const linesOfInbound = (inbound: JsonRecord): FormLine[] =>
   linesOf(documentKinds.purchase_inbound, inbound).map((line) => ({ ...storedLine(line), formerQuantity: line.quantity, ...(line.quantity ? {} : { quantity: '1' }) }));
 
-export const supplierOf = (record: JsonRecord | null): Supplier | null => {
+export const supplierOf = (record: JsonRecord | null): Trader | null => {
   const id = integer(record?.supplier_id);
   return id === null ? null : { id, name: text(record!.supplier_name) ?? '' };
 };

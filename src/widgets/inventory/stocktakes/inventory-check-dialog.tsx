@@ -1,5 +1,4 @@
 import { observer } from 'mobx-react-lite';
-import type { JsonRecord } from '../../../models/read-json';
 import { DocumentFrame } from '../../kit/document-frame';
 import { Dropdown } from '../../kit/dropdown';
 import { Field, TextField } from '../../kit/fields';
@@ -9,17 +8,11 @@ import { CheckCircleIcon, PlusIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { figureText, soFar } from '../documents/document-form';
 import { ApprovalField, barcodeColumn, DayField, HeadRow, LinesHead, QuantityField } from '../documents/document-head';
-import { useDocumentForm } from '../documents/use-document-form';
+import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
 import { type CheckForm, checkRule, difference } from './check-form';
 import { Difference, DifferenceAmount } from './difference';
 
-interface CheckProps {
-  /** As the list shows it; null for a new one. */
-  record: JsonRecord | null;
-  onSaved: () => unknown;
-}
-
-export const editCheck = (props: CheckProps): Promise<void> => ask(InventoryCheckDialog, props);
+export const editCheck = (props: DocumentProps): Promise<void> => ask(InventoryCheckDialog, props, { dismissible: false });
 
 export const checkTypes = [
   { value: 'full', label: '全盘' },
@@ -40,8 +33,9 @@ const columnsOf = (form: CheckForm): readonly LineColumn<Line>[] => [
   { key: 'amount', title: '差异金额', width: '96px', align: 'end', cell: (line) => <DifferenceAmount value={difference(line) * soFar(line.price)} /> },
 ];
 
-const InventoryCheckDialog = observer(function InventoryCheckDialog({ record, onSaved, close }: CheckProps & DialogProps<void>) {
-  const form = useDocumentForm(checkRule, record, { onSaved, close });
+const InventoryCheckDialog = observer(function InventoryCheckDialog(props: DocumentProps & DialogProps<void>) {
+  const { record, close } = props;
+  const form = useDocumentForm(checkRule, props);
   const { head, lines, set } = form;
   return (
     <DocumentFrame title={record ? '编辑库存盘点' : '新增库存盘点'} icon={<CheckCircleIcon />} isBusy={form.isBusy} error={form.error} onRetry={form.load} onSave={form.save} onClose={close} onCode={form.takeCode}>

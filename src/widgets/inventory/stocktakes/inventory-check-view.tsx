@@ -9,6 +9,8 @@ import { approve, isOpen, may, readDocument, remove } from '../documents/documen
 import { showDetail, StatusBadge, statusWords } from '../documents/document-detail';
 import { figureText } from '../documents/document-form';
 import { InventoryList, type InventoryRow, type RowAction } from '../inventory-list';
+import { printDocument } from '../paper/print-document';
+import { PrintSettingsButton } from '../paper/print-settings-button';
 import { Difference, DifferenceAmount } from './difference';
 import { checkTypes, editCheck } from './inventory-check-dialog';
 
@@ -38,6 +40,7 @@ const pageButtons = (reload: Reload) => (
     <TouchButton size="small" icon={<DownloadIcon size={20} />} onClick={() => ToastUtils.info('导出功能开发中...')}>
       导出
     </TouchButton>
+    <PrintSettingsButton type={type} />
   </>
 );
 
@@ -48,11 +51,13 @@ export const InventoryCheckView = ({ args }: PageProps) => (
 
 function rowActions({ record }: InventoryRow, reload: Reload): RowAction[] {
   const see: RowAction = { label: '查看', run: () => show(record) };
-  if (!isWaiting(record)) return [see];
+  const print: RowAction = { label: '打印', run: () => printDocument(type, record) };
+  if (!isWaiting(record)) return [see, print];
   return [
     see,
     { label: '编辑', run: () => isOpen(type, record, 'edit') && editCheck({ record, onSaved: reload }) },
     { label: '审核', run: () => approve(type, record, `确定要审核通过盘点单 "${text(record.check_no) ?? ''}" 吗？\n审核后将自动调整库存。`, reload) },
+    print,
     { label: '删除', kind: 'softDanger', run: () => remove(type, record, reload) },
   ];
 }

@@ -1,5 +1,5 @@
 import { type HTMLAttributes, type MouseEvent, type PointerEvent, useRef } from 'react';
-import { TrashIcon } from '../../../widgets/shell/icons';
+import { TrashIcon } from '../shell/icons';
 import styles from './swipe-out.module.css';
 
 /** Pixels that tell a swipe from a tap. */

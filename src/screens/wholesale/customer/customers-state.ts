@@ -1,0 +1,68 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { currentId } from '../../../database/database-helper';
+import { S } from '../../../l10n/localization-service';
+import type { Member } from '../../../models/member';
+import { getMemberById } from '../../../services/members/member-lookups';
+import { refreshMembersFromCloud } from '../../../services/members/server-member';
+import { SoonSync } from '../../../services/push/soon-sync';
+import { customersOf, type DebtTotals, readDebtTotals } from '../../../services/statistics/wholesale-customers';
+import { NetworkManager } from '../../../services/sync/network-manager';
+import { shared } from '../../../utils/registry';
+import { Latest } from '../../../widgets/kit/latest';
+import { PagedRows } from '../../../widgets/kit/paged-rows';
+import { followTables } from '../../../widgets/kit/use-stored';
+import { MessageBar } from '../../../widgets/shell/messages/message-bar';
+
+/** The customers of a trader, as the till knows them, and the one whose account is open. */
+export class CustomersState {
+  search = '';
+  owesOnly = false;
+  selected: Member | null = null;
+  readonly rows = new PagedRows(customersOf({ search: '', owesOnly: false }));
+  readonly totals = new Latest<DebtTotals>(true);
+
+  constructor() {
+    makeAutoObservable(this, { selected: observableRef, rows: false, totals: false }, { deep: false, autoBind: true });
+  }
+
+  /** For as long as they are on screen: money that moves anywhere is followed. */
+  attach(): () => void {
+    void this.reload();
+    if (shared(NetworkManager).isOnline) shared(SoonSync).catchUp();
+    else MessageBar.show(S('traders.from_this_till'), { kind: 'warning', seconds: 2 });
+    const stop = followTables(['members', 'member_levels'], this.reload);
+    return () => {
+      stop();
+      this.totals.dispose();
+    };
+  }
+
+  searchFor(text: string): void {
+    this.search = text;
+    this.filter();
+  }
+
+  showOwing(owesOnly: boolean): void {
+    this.owesOnly = owesOnly;
+    this.filter();
+  }
+
+  select(member: Member | null): void {
+    this.selected = member;
+    if (member?.memberNo) void refreshMembersFromCloud(member.memberNo);
+  }
+
+  private filter(): void {
+    void this.rows.reload(customersOf(this));
+  }
+
+  private async reload(): Promise<void> {
+    void this.rows.reload();
+    void this.totals.ask(readDebtTotals);
+    const { selected } = this;
+    if (selected?.id == null) return;
+    const now = await getMemberById(currentId('members', selected.id));
+    // Whoever was deleted has no account any more; another one may have been opened meanwhile.
+    runInAction(() => this.selected === selected && (this.selected = now));
+  }
+}

@@ -1,0 +1,86 @@
+import { makeAutoObservable } from 'mobx';
+import { S } from '../../../l10n/localization-service';
+import type { SaleService } from '../../../services/cart/sale-service';
+import { setting } from '../../../services/shell/stored-settings';
+import { Money } from '../../../utils/money';
+import { lookUpsOf } from '../../../widgets/cart/look-ups';
+import { tillMessages } from '../../../widgets/cart/till-messages';
+import { checkOut } from '../../../widgets/checkout/check-out';
+import { CheckoutDialogState } from '../../../widgets/checkout/checkout-dialog-state';
+import { conclude } from '../../../widgets/checkout/conclude';
+import { changeOrderAmount, discountOrder } from '../../../widgets/checkout/order-amount';
+import { ask } from '../../../widgets/shell/layers/navigator';
+import { payOnCredit } from './pay-on-credit';
+import { ScanDialog } from './scan-dialog';
+import { speak } from './voice';
+
+export type WholesaleMethod = 'scan' | 'cash' | 'balance' | 'credit';
+
+const spoken: Readonly<Record<WholesaleMethod, string>> = { scan: '扫码支付', cash: '现金', balance: '余额', credit: '挂账' };
+
+/** The checkout of the wholesale till, which is always on screen: how the customer pays, and the cash that is typed. */
+export class PaymentState {
+  method: WholesaleMethod = setting('default_scan_pay_enabled') ? 'scan' : 'cash';
+  readonly cash: CheckoutDialogState;
+
+  constructor(private readonly service: SaleService) {
+    this.cash = new CheckoutDialogState(service, { method: 'cash' });
+    makeAutoObservable<this, 'service'>(this, { service: false, cash: false }, { autoBind: true });
+  }
+
+  /** Cash waits for what is typed; every other way begins at once. */
+  async choose(method: WholesaleMethod): Promise<void> {
+    this.method = method;
+    speak(`选择${spoken[method]}`);
+    if (method !== 'cash') await this.settle();
+  }
+
+  /** Takes what is owed in the chosen way; cash below it is a part. */
+  async settle(): Promise<void> {
+    const { cash, method } = this;
+    await this.take(() => (cash.isCovered ? cash.settle() : this.ways[method]()));
+  }
+
+  /** For a code that was scanned before anybody has chosen. */
+  payByCode(pendingCode?: string): Promise<void> {
+    return this.take(() => ask(ScanDialog, { service: this.service, pendingCode }, { dismissible: false }));
+  }
+
+  changeAmount(): Promise<void> {
+    return this.agree(changeOrderAmount, '改价为');
+  }
+
+  discount(): Promise<void> {
+    return this.agree(discountOrder, '折后金额');
+  }
+
+  private get ways(): Readonly<Record<WholesaleMethod, () => Promise<unknown>>> {
+    const { service, cash } = this;
+    return {
+      cash: cash.settle,
+      balance: () => cash.payByCard('member'),
+      scan: () => ask(ScanDialog, { service }, { dismissible: false }),
+      credit: async () => {
+        const outcome = await payOnCredit(service);
+        if (outcome) await conclude(service, outcome);
+      },
+    };
+  }
+
+  private async take(take: () => Promise<unknown>): Promise<void> {
+    const { service } = this;
+    if (service.isEmpty && !lookUpsOf(service).isRunning) {
+      speak('购物车为空，请先添加商品');
+      return tillMessages.center(S('cashier.cart_empty_add_first'), 'orange');
+    }
+    await checkOut(service, { take });
+  }
+
+  private async agree(change: (service: SaleService) => Promise<void>, words: string): Promise<void> {
+    const { service } = this;
+    if (service.isEmpty) return tillMessages.center(S('cashier.cart_empty_add_first'), 'orange');
+    const { amount } = service.sale;
+    await change(service);
+    if (service.sale.amount !== null && service.sale.amount !== amount) speak(`${words}${Money.display(service.totals.due)}元`);
+  }
+}

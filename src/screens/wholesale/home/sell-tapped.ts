@@ -1,0 +1,19 @@
+import { S } from '../../../l10n/localization-service';
+import type { Product } from '../../../models/product';
+import { isWeighedProduct, sellPiece, sellWeight } from '../../../services/cart/add-product';
+import type { SaleService } from '../../../services/cart/sale-service';
+import { TillScale } from '../../../services/scales/till-scale';
+import { shared } from '../../../utils/registry';
+import { attemptChange } from '../../../widgets/cart/attempt-change';
+import { sellLoad } from '../../../widgets/cart/sell-product';
+import { tillMessages } from '../../../widgets/cart/till-messages';
+import { speak } from './voice';
+
+/** One piece more at the price that was agreed, or what lies on the scale. */
+export function sellTapped(service: SaleService, product: Product): void {
+  if (!isWeighedProduct(product)) return void attemptChange(() => sellPiece(service, product, { scanned: true }));
+  const { weight } = shared(TillScale);
+  if (weight > 0) return void sellLoad(weight, () => attemptChange(() => sellWeight(service, product, weight)));
+  speak('请先称重');
+  tillMessages.center(S('wholesale.weigh_first'), 'orange');
+}

@@ -1,0 +1,37 @@
+import { reaction } from 'mobx';
+import type { CartItem } from '../../../models/cart-item';
+import type { Order } from '../../../models/order';
+import { chinesePaymentName } from '../../../models/payment-methods';
+import { isWeighedProduct } from '../../../services/cart/add-product';
+import { CartEntries } from '../../../services/cart/cart-entries';
+import type { SaleService } from '../../../services/cart/sale-service';
+import { TtsService } from '../../../services/voice/tts-service';
+import { Money } from '../../../utils/money';
+import { shared } from '../../../utils/registry';
+
+/** Traders look at their goods and hear what the till does. Its voice speaks Chinese only. */
+export const speak = (text: string): void => void shared(TtsService).speak(text);
+
+const amountText = (quantity: number): string => String(Number(quantity.toFixed(3)));
+
+const goneFrom = (lines: readonly CartItem[], left: readonly CartItem[]): CartItem | undefined => lines.find(({ id }) => !left.some((line) => line.id === id));
+
+const settled = ({ paymentMethod, finalAmount }: Order): string => `结算成功，${paymentMethod === 'scan' ? '扫码支付' : chinesePaymentName(paymentMethod)}${Money.format(finalAmount)}元`;
+
+/** Says what comes into the cart and leaves it, and how a sale was paid. Answers what ends it. */
+export function speakOf(service: SaleService): () => void {
+  const ends = [
+    shared(CartEntries).listen(({ till, product, quantity }) => {
+      if (till === service.sale.till) speak(`${product.name}，${isWeighedProduct(product) ? amountText(quantity) : Math.round(quantity)}${product.unit || '个'}`);
+    }),
+    reaction(
+      () => service.sale,
+      (sale, before) => {
+        const gone = sale.id === before.id && goneFrom(before.lines, sale.lines);
+        if (gone) speak(`已删除${gone.product.name}`);
+      },
+    ),
+    reaction(() => service.lastOrder, (order) => order && speak(settled(order))),
+  ];
+  return () => ends.forEach((end) => end());
+}

@@ -1,0 +1,36 @@
+import { database } from '../../database/database-helper';
+import { containing } from '../../database/like';
+import type { Member } from '../../models/member';
+import { membersWhere } from '../members/member-lookups';
+
+export interface CustomerFilter {
+  /** A part of a name or phone. */
+  search: string;
+  owesOnly: boolean;
+}
+
+/** The members to whom a trader sells, the newest first. */
+export function customersOf({ search, owesOnly }: CustomerFilter) {
+  const part = containing(search.trim());
+  const condition = `status = 1 AND (member_name LIKE ? ESCAPE '\\' OR phone LIKE ? ESCAPE '\\')${owesOnly ? ' AND debt > 0' : ''}`;
+  return {
+    async count(): Promise<number> {
+      const [row] = await database().query<{ count: number }>(`SELECT COUNT(*) AS count FROM members WHERE ${condition}`, [part, part]);
+      return row!.count;
+    },
+    load: (offset: number, limit: number): Promise<Member[]> => membersWhere(condition, [part, part], offset, limit),
+  };
+}
+
+/** What all customers owe together. */
+export interface DebtTotals {
+  customers: number;
+  owing: number;
+  /** In cents. */
+  debt: number;
+}
+
+export async function readDebtTotals(): Promise<DebtTotals> {
+  const [row] = await database().query<DebtTotals>('SELECT COUNT(*) AS customers, COUNT(CASE WHEN debt > 0 THEN 1 END) AS owing, TOTAL(CAST(ROUND(debt * 100) AS INTEGER)) AS debt FROM members WHERE status = 1');
+  return row!;
+}

@@ -1,0 +1,52 @@
+import { S } from '../../l10n/localization-service';
+import type { CartItem } from '../../models/cart-item';
+import * as lines from '../../services/cart/edit-line';
+import type { SaleService } from '../../services/cart/sale-service';
+import { listPriceOf } from '../../services/cart/till-rules';
+import { flavorGroupsOf } from '../../services/products/flavor-options';
+import { errorText } from '../../utils/error-text';
+import { Money } from '../../utils/money';
+import { attempt, attemptChange } from './attempt-change';
+import { EditLineDialog } from './dialogs/edit-line-dialog';
+import { FlavorDialog } from './dialogs/flavor-dialog';
+import { isInStock } from './sell-product';
+import { tillMessages } from './till-messages';
+import { ask } from '../shell/layers/navigator';
+
+/** The answer goes to this line, wherever it stands by then, or nowhere. */
+export async function editLine(service: SaleService, line: CartItem): Promise<void> {
+  const edit = await ask(EditLineDialog, { line, changeForGood: (price: number) => changeForGood(service, line, price), price: listPriceOf(service.sale.till, line.product) });
+  if (!edit) return;
+  if (edit.kind === 'remove') return void takeLinesOut(service, [line]);
+  if (edit.kind === 'quantity' && edit.value > line.quantity && !(await isInStock(service, line.product))) return;
+  attemptChange(() => lines.applyEdit(service, line, edit.kind === 'permanentPrice' ? { kind: 'price', value: edit.value } : edit));
+}
+
+export async function stepQuantity(service: SaleService, line: CartItem, by: 1 | -1): Promise<void> {
+  if (by < 0 || (await isInStock(service, line.product))) attemptChange(() => lines.stepQuantity(service, line, by));
+}
+
+/** Answers whether they went. */
+export const takeLinesOut = (service: SaleService, gone: readonly CartItem[]): boolean => attemptChange(() => lines.takeLinesOut(service, gone));
+
+export async function changeForGood(service: SaleService, line: Pick<CartItem, 'product'>, price: number): Promise<boolean> {
+  const change = async (): Promise<boolean> => {
+    const isStored = await lines.changeForGood(service, line, price);
+    if (isStored) tillMessages.success(S('cashier.price_for_good', { price: Money.format(price) }));
+    else tillMessages.center(S('cashier.edit_dialog.permanent_failed'), 'red');
+    return isStored;
+  };
+  return attempt(change);
+}
+
+/** Size and preparation of the line that was touched last. */
+export async function chooseFlavor(service: SaleService): Promise<void> {
+  const { sale, selectedLineId } = service;
+  const line = sale.lines.find(({ id }) => id === selectedLineId) ?? sale.lines.at(-1);
+  if (!line) return tillMessages.center(S('cashier.cart_empty_add_first'), 'orange');
+  const groups = await flavorGroupsOf(line.product.id ?? 0).catch((error: unknown) => tillMessages.error(`${S('common.load_failed')}: ${errorText(error)}`));
+  if (!groups) return;
+  if (!groups.length) return tillMessages.center(S('cashier.no_options'), 'orange');
+  const chosen = await ask(FlavorDialog, { line, groups }, { dismissible: false });
+  if (chosen) attemptChange(() => lines.applyEdit(service, line, { kind: 'flavor', value: chosen }));
+}

@@ -1,0 +1,114 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { type Bill, type BillSide, owed, payBills } from '../../../services/inventory/pay-bills';
+import { Money } from '../../../utils/money';
+import { ToastUtils } from '../../shell/messages/toast-utils';
+import { figure } from '../documents/document-form';
+import { billWords, yuan } from './bill-words';
+
+interface PaymentFor {
+  side: BillSide;
+  /** The supplier or the customer. */
+  party: number;
+  bills: readonly Bill[];
+}
+
+/** One amount for the bills that are ticked, as it is typed. */
+export class BillPayment {
+  bills: readonly Bill[];
+  ticked: ReadonlySet<number>;
+  amount = '';
+  remark = '';
+  method = 'cash';
+  isSaving = false;
+  readonly side: BillSide;
+  private readonly party: number;
+
+  constructor(
+    { side, party, bills }: PaymentFor,
+    /** Whatever was paid, the list behind it is read again. */
+    private readonly reload: () => unknown,
+    ticked: readonly number[] = [],
+  ) {
+    this.side = side;
+    this.party = party;
+    this.bills = bills;
+    this.ticked = new Set(ticked);
+    makeAutoObservable<this, 'party' | 'reload'>(this, { bills: observableRef, ticked: observableRef, side: false, party: false, reload: false }, { deep: false, autoBind: true });
+  }
+
+  /** In the order of the list, in whichever they were ticked. */
+  get chosen(): readonly Bill[] {
+    return this.bills.filter(({ id }) => this.ticked.has(id));
+  }
+
+  /** In cents. */
+  get owed(): number {
+    return this.chosen.reduce((sum, bill) => sum + owed(bill), 0);
+  }
+
+  get isAllTicked(): boolean {
+    return this.bills.every(({ id }) => this.ticked.has(id));
+  }
+
+  toggle({ id }: Bill): void {
+    this.ticked = new Set(this.ticked.has(id) ? [...this.ticked].filter((other) => other !== id) : [...this.ticked, id]);
+    this.takeAll();
+  }
+
+  toggleAll(): void {
+    this.ticked = new Set(this.isAllTicked ? [] : this.bills.map(({ id }) => id));
+    this.takeAll();
+  }
+
+  /** The whole debt of what is ticked. */
+  takeAll(): void {
+    this.amount = this.ticked.size ? (this.owed / 100).toFixed(2) : '';
+  }
+
+  set(changes: Partial<Pick<this, 'amount' | 'remark' | 'method'>>): void {
+    Object.assign(this, changes);
+  }
+
+  /** Answers whether the dialog has done its work: nobody has to look at the bills again. */
+  async pay(): Promise<boolean> {
+    const amount = figure(this.amount);
+    if (this.isSaving) return false;
+    if (!(Money.yuanToCents(amount || 0) > 0)) {
+      ToastUtils.error('请输入有效金额');
+      return false;
+    }
+    this.isSaving = true;
+    try {
+      return await this.send(amount);
+    } finally {
+      runInAction(() => (this.isSaving = false));
+    }
+  }
+
+  private async send(amount: number): Promise<boolean> {
+    const { side, party, chosen, method, remark } = this;
+    const { pay } = billWords[side];
+    const outcome = await payBills({ side, party, bills: chosen, amount, method, remark });
+    if (outcome.state === 'changed') {
+      this.show(outcome.bills);
+      ToastUtils.warning(`账单金额已有变化，请核对后重新确认${pay}`);
+      return false;
+    }
+    void this.reload();
+    if (outcome.state === 'done') {
+      ToastUtils.success(`${pay}成功`);
+      return true;
+    }
+    const before = outcome.paid ? `已${pay} ${yuan(Money.yuanToCents(outcome.paid))}，其余${pay}失败: ` : '';
+    // What nobody is sure of is followed, and told when it is known.
+    ToastUtils[outcome.state === 'unknown' ? 'warning' : 'error'](before + (outcome.message || `${pay}失败`));
+    return outcome.state === 'unknown';
+  }
+
+  /** As they are now; one that was settled meanwhile stands there with nothing owed. */
+  private show(bills: readonly Bill[]): void {
+    const now = new Map(bills.map((bill) => [bill.id, bill]));
+    this.bills = this.bills.map((bill) => now.get(bill.id) ?? bill);
+    this.takeAll();
+  }
+}

@@ -1,0 +1,81 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect, useState } from 'react';
+import { S } from '../../../l10n/localization-service';
+import { integer, text } from '../../../models/read-json';
+import { InventoryService } from '../../../services/inventory/inventory-service';
+import { nameOf, type Party } from '../../../services/inventory/parties';
+import { errorText } from '../../../utils/error-text';
+import { shared } from '../../../utils/registry';
+import { Dropdown } from '../../kit/dropdown';
+import { Field } from '../../kit/fields';
+import { TouchButton } from '../../kit/touch-button';
+import { PlusIcon } from '../../shell/icons';
+import { ToastUtils } from '../../shell/messages/toast-utils';
+import { editParty } from './edit-party';
+import { partyTexts } from './party-texts';
+
+/** A supplier or a customer, as a document names them. */
+export interface Trader {
+  id: number;
+  name: string;
+  phone?: string;
+  contact?: string;
+}
+
+/** All that the server knows, and how to read them anew. */
+export function useTraders(party: Party): { traders: readonly Trader[]; reload: () => Promise<readonly Trader[]> } {
+  const [traders, setTraders] = useState<readonly Trader[]>([]);
+  const [reload] = useState(() => async () => {
+    const rows = await shared(InventoryService).all(party === 'supplier' ? 'getSuppliers' : 'getWholesaleCustomers').catch((error: unknown) => (ToastUtils.error(errorText(error)), null));
+    const read = (rows ?? []).flatMap((row): Trader[] => {
+      const id = integer(row.id);
+      return id === null ? [] : [{ id, name: nameOf(party, row), phone: text(row.phone) ?? '', contact: text(row.contact_person) ?? '' }];
+    });
+    if (rows) setTraders(read);
+    return read;
+  });
+  useEffect(() => void reload(), [reload]);
+  return { traders, reload };
+}
+
+interface TraderFieldProps {
+  party: Party;
+  traders: readonly Trader[];
+  /** With the name: the server may not list them any more. */
+  chosen: Trader | null;
+  onChange: (trader: Trader) => void;
+  onClear?: () => void;
+}
+
+/** Found by name, phone or contact. */
+export const TraderField = observer(function TraderField({ party, traders, chosen, onChange, onClear }: TraderFieldProps) {
+  const texts = partyTexts[party];
+  const known = !chosen || traders.some(({ id }) => id === chosen.id) ? traders : [chosen, ...traders];
+  return (
+    <Field isRequired label={S(texts.field)}>
+      <Dropdown
+        isSearched
+        label={S(texts.field)}
+        hint={S(texts.hint)}
+        width={280}
+        nothingFound={S(texts.nothingFound)}
+        choices={known.map(({ id, name, phone, contact }) => ({ value: String(id), label: name || '-', note: phone, words: contact }))}
+        value={chosen ? String(chosen.id) : ''}
+        onChange={(value) => onChange(known.find(({ id }) => String(id) === value)!)}
+        onClear={onClear}
+      />
+    </Field>
+  );
+});
+
+/** Beside the field: whom the shop has not dealt with yet is chosen as soon as they are saved. */
+export function NewTraderButton({ party, reload, onAdded }: { party: Party; reload: () => Promise<readonly Trader[]>; onAdded: (trader: Trader) => void }) {
+  const add = async (): Promise<void> => {
+    const id = await editParty({ party, record: null, isQuick: true });
+    // The server may keep the id to itself; whoever is new then stands in the list.
+    const traders = id === undefined ? [] : await reload();
+    if (id) onAdded(traders.find((trader) => trader.id === id) ?? { id, name: '' });
+  };
+  const label = S(partyTexts[party].add);
+  return <TouchButton kind="soft" size="small" style={{ padding: 0 }} title={label} aria-label={label} icon={<PlusIcon size={20} />} onClick={add} />;
+}

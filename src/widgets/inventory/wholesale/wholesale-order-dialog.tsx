@@ -1,0 +1,83 @@
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { S } from '../../../l10n/localization-service';
+import { DocumentFrame } from '../../kit/document-frame';
+import { TextField } from '../../kit/fields';
+import { type LineColumn, LineTable } from '../../kit/line-table';
+import { TouchButton } from '../../kit/touch-button';
+import { BoxIcon, EditIcon, PlusIcon } from '../../shell/icons';
+import { ask, type DialogProps } from '../../shell/layers/navigator';
+import { soFar } from '../documents/document-form';
+import { barcodeColumn, DayField, HeadRow, LinesHead, NameField, PriceField, QuantityField } from '../documents/document-head';
+import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
+import { NewTraderButton, TraderField, useTraders } from '../parties/party-field';
+import { type OrderForm, orderRule } from './order-form';
+
+export const editWholesaleOrder = (props: DocumentProps): Promise<void> => ask(WholesaleOrderDialog, props, { dismissible: false });
+
+const columnsOf = (form: OrderForm): readonly LineColumn<OrderForm['lines'][number]>[] => [
+  { ...barcodeColumn, title: S('inventory.barcode') },
+  { key: 'name', title: S('wholesale.product_name'), width: '1fr', cell: (line) => <NameField line={line} form={form} /> },
+  { key: 'unit', title: S('inventory.unit'), width: '56px', cell: ({ unit }) => unit },
+  { key: 'quantity', title: S('wholesale.quantity'), width: '92px', align: 'end', cell: (line) => <QuantityField label={S('wholesale.quantity')} line={line} form={form} /> },
+  { key: 'price', title: S('wholesale.unit_price'), width: '116px', align: 'end', cell: (line) => <PriceField label={S('wholesale.unit_price')} line={line} form={form} /> },
+  { key: 'amount', title: S('wholesale.subtotal'), width: '108px', align: 'end', cell: ({ quantity, price }) => <b>¥{(soFar(quantity) * soFar(price)).toFixed(2)}</b> },
+];
+
+const WholesaleOrderDialog = observer(function WholesaleOrderDialog(props: DocumentProps & DialogProps<void>) {
+  const { record, close } = props;
+  const form = useDocumentForm(orderRule, props);
+  return (
+    <DocumentFrame title={S(record ? 'wholesale.edit_order' : 'wholesale.add_order')} icon={record ? <EditIcon /> : <BoxIcon />} isBusy={form.isBusy} error={form.error} onRetry={form.load} onSave={form.save} onClose={close} onCode={form.takeCode}>
+      <Head form={form} />
+      <LinesHead title={S('wholesale.product_detail')}>
+        <TouchButton kind="soft" size="small" icon={<PlusIcon size={20} />} onClick={form.pick}>
+          {S('wholesale.add_product')}
+        </TouchButton>
+      </LinesHead>
+      <Lines form={form} />
+      <Remark form={form} />
+    </DocumentFrame>
+  );
+});
+
+const Head = observer(function Head({ form: { head, set } }: { form: OrderForm }) {
+  const { traders, reload } = useTraders('customer');
+  return (
+    <HeadRow>
+      <TraderField party="customer" traders={traders} chosen={head.customer} onChange={(customer) => set({ customer })} onClear={() => set({ customer: null })} />
+      <NewTraderButton party="customer" reload={reload} onAdded={(customer) => set({ customer })} />
+      <DayField label={S('wholesale.order_date')} day={head.date} onChange={(date) => set({ date })} />
+    </HeadRow>
+  );
+});
+
+/** By itself: a scan or a key in one of its fields draws nothing else anew. */
+const Lines = observer(function Lines({ form }: { form: OrderForm }) {
+  const [columns] = useState(() => columnsOf(form));
+  return (
+    <LineTable
+      lines={form.lines}
+      keyOf={({ key }) => key}
+      isNew={({ isNew }) => isNew}
+      empty={S('wholesale.no_products')}
+      onRemove={({ key }) => form.remove(key)}
+      onCode={form.takeCode}
+      onPick={form.pick}
+      columns={columns}
+      totals={
+        <span>
+          {S('wholesale.total')}：<b style={{ color: 'var(--primary-dark)' }}>¥{form.amount.toFixed(2)}</b>
+        </span>
+      }
+    />
+  );
+});
+
+const Remark = observer(function Remark({ form: { head, set } }: { form: OrderForm }) {
+  return (
+    <HeadRow>
+      <TextField label={S('wholesale.remark')} placeholder={S('wholesale.remark_hint')} value={head.remark} onChange={(remark) => set({ remark })} />
+    </HeadRow>
+  );
+});

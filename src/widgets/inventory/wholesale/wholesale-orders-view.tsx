@@ -1,0 +1,87 @@
+import { S } from '../../../l10n/localization-service';
+import { type JsonRecord, text } from '../../../models/read-json';
+import { documentKinds, facts, linesOf, said, statusOf } from '../../../services/inventory/document-kinds';
+import { TouchButton } from '../../kit/touch-button';
+import type { TableColumn } from '../../kit/virtual-table';
+import { DownloadIcon, PlusIcon, ReceiptIcon, WarningIcon } from '../../shell/icons';
+import { confirm } from '../../shell/layers/confirm';
+import type { PageProps } from '../../shell/layers/navigator';
+import { ToastUtils } from '../../shell/messages/toast-utils';
+import { payDocument } from '../bills/pay-document-dialog';
+import { isOpen, may, readDocument, remove } from '../documents/document-actions';
+import { showDetail, StatusBadge } from '../documents/document-detail';
+import { InventoryList, type InventoryRow, type RowAction } from '../inventory-list';
+import { printDocument } from '../paper/print-document';
+import { PrintSettingsButton } from '../paper/print-settings-button';
+import { amountIn, lineColumns, orderWords } from './wholesale-words';
+import { editWholesaleOrder } from './wholesale-order-dialog';
+
+type Reload = () => Promise<void>;
+
+const type = 'wholesale_order';
+const kind = documentKinds[type];
+const of = ({ record }: InventoryRow): ReturnType<typeof facts> => facts(kind, record);
+
+const columns = (): readonly TableColumn<InventoryRow>[] => [
+  { key: 'number', title: S('wholesale.order_no'), width: '2fr', cell: (row) => <b>{of(row).number || '-'}</b> },
+  { key: 'customer', title: S('wholesale.customer_name'), width: '2fr', cell: (row) => of(row).party || '-' },
+  { key: 'date', title: S('wholesale.order_date'), width: '112px', cell: (row) => of(row).date || '-' },
+  { key: 'amount', title: S('wholesale.order_amount'), width: '144px', align: 'end', cell: (row) => amountIn('primary-dark', of(row).total) },
+  { key: 'paid', title: S('wholesale.paid_amount'), width: '136px', align: 'end', cell: ({ record }) => amountIn('success', record.paid_amount) },
+  { key: 'status', title: S('wholesale.status'), width: '116px', cell: ({ record }) => <StatusBadge words={orderWords()} status={said(kind, record)} /> },
+];
+
+const pageButtons = (reload: Reload) => (
+  <>
+    <TouchButton kind="go" size="small" icon={<PlusIcon size={20} />} onClick={() => may('wholesale', 'order', 'wholesale.add_order') && editWholesaleOrder({ record: null, onSaved: reload })}>
+      {S('wholesale.add_order')}
+    </TouchButton>
+    <TouchButton size="small" icon={<DownloadIcon size={20} />} onClick={() => ToastUtils.info(S('wholesale.export_developing'))}>
+      {S('wholesale.export')}
+    </TouchButton>
+    <PrintSettingsButton type={type} />
+  </>
+);
+
+/** What the back office sells to wholesale customers, page by page; an order can be paid once it is approved. */
+export const WholesaleOrdersView = ({ args }: PageProps) => (
+  <InventoryList title={S('wholesale.order_management')} action="getWholesaleOrders" keyword={text(args.keyword) ?? ''} columns={columns()} rowActions={rowActions} actionCount={5} actions={pageButtons} />
+);
+
+function rowActions({ record }: InventoryRow, reload: Reload): RowAction[] {
+  const edit = (): unknown => isOpen(type, record, 'edit') && editWholesaleOrder({ record, onSaved: reload });
+  return [
+    { label: S('wholesale.view'), run: () => show(record) },
+    { label: S('common.edit'), run: edit },
+    { label: S('wholesale.payment'), kind: 'softGo', run: async () => (statusOf(kind, record) === 'approved' ? payDocument({ side: 'wholesale', record, reload }) : (await askToApprove()) && edit()) },
+    { label: S('wholesale.print'), run: () => printDocument(type, record) },
+    { label: S('common.delete'), kind: 'softDanger', run: () => remove(type, record, reload) },
+  ];
+}
+
+const askToApprove = (): Promise<boolean> => confirm({ title: S('wholesale.order_not_approved'), icon: <WarningIcon />, content: S('wholesale.order_not_approved_msg'), yes: S('wholesale.go_approve') });
+
+async function show(row: JsonRecord): Promise<void> {
+  const sent = await readDocument(type, row);
+  if (!sent) return;
+  const { number, party, date, total } = facts(kind, sent);
+  void showDetail({
+    title: `${S('wholesale.order_detail')} - ${number || '-'}`,
+    icon: <ReceiptIcon />,
+    heading: S('wholesale.order_info'),
+    facts: [
+      [S('wholesale.order_no'), number],
+      [S('wholesale.customer_name'), party],
+      [S('wholesale.order_date'), date],
+      [S('wholesale.status'), <StatusBadge key="status" words={orderWords()} status={said(kind, sent)} />],
+    ],
+    linesHeading: S('wholesale.product_detail'),
+    lines: linesOf(kind, sent),
+    columns: lineColumns('wholesale.subtotal', 'primary-dark'),
+    total: (
+      <>
+        {S('wholesale.total_amount')}：{amountIn('primary-dark', total)}
+      </>
+    ),
+  });
+}

@@ -1,0 +1,131 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect, useState } from 'react';
+import { S } from '../../../l10n/localization-service';
+import type { JsonRecord } from '../../../models/read-json';
+import { documentKinds, facts } from '../../../services/inventory/document-kinds';
+import { InventoryService } from '../../../services/inventory/inventory-service';
+import { shared } from '../../../utils/registry';
+import { DocumentFrame } from '../../kit/document-frame';
+import { Dropdown } from '../../kit/dropdown';
+import { Field, TextField } from '../../kit/fields';
+import { Latest } from '../../kit/latest';
+import { type LineColumn, LineTable } from '../../kit/line-table';
+import { TouchButton } from '../../kit/touch-button';
+import { EditIcon, PlusIcon, UndoIcon } from '../../shell/icons';
+import { ask, type DialogProps } from '../../shell/layers/navigator';
+import { figureText, soFar } from '../documents/document-form';
+import { barcodeColumn, DayField, HeadRow, LinesHead, NameField, PriceField, QuantityField } from '../documents/document-head';
+import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
+import { type Trader, TraderField, useTraders } from '../parties/party-field';
+import { linesOfOrder, type ReturnForm, returnRule } from './return-form';
+
+export const editWholesaleReturn = (props: DocumentProps): Promise<void> => ask(WholesaleReturnDialog, props, { dismissible: false });
+
+const columnsOf = (form: ReturnForm): readonly LineColumn<ReturnForm['lines'][number]>[] => [
+  { ...barcodeColumn, title: S('inventory.barcode') },
+  { key: 'name', title: S('wholesale.product_name'), width: '1fr', cell: (line) => <NameField line={line} form={form} /> },
+  { key: 'price', title: S('wholesale.unit_price'), width: '116px', align: 'end', cell: (line) => (line.isPriceOpen ? <PriceField label={S('wholesale.unit_price')} line={line} form={form} /> : `¥${soFar(line.price).toFixed(2)}`) },
+  { key: 'unit', title: S('inventory.unit'), width: '56px', cell: ({ unit }) => unit },
+  { key: 'quantity', title: S('wholesale.return_quantity'), width: '92px', align: 'end', cell: (line) => <QuantityField label={S('wholesale.return_quantity')} line={line} form={form} /> },
+  { key: 'amount', title: S('wholesale.return_amount'), width: '108px', align: 'end', cell: ({ quantity, price }) => <b style={{ color: 'var(--danger)' }}>¥{(soFar(quantity) * soFar(price)).toFixed(2)}</b> },
+];
+
+const numberOf = (order: JsonRecord): string => facts(documentKinds.wholesale_order, order).number;
+
+const WholesaleReturnDialog = observer(function WholesaleReturnDialog(props: DocumentProps & DialogProps<void>) {
+  const { record, close } = props;
+  const form = useDocumentForm(returnRule, props);
+  return (
+    <DocumentFrame title={S(record ? 'wholesale.edit_return' : 'wholesale.add_return')} icon={record ? <EditIcon /> : <UndoIcon />} isBusy={form.isBusy} error={form.error} onRetry={form.load} onSave={form.save} onClose={close} onCode={form.takeCode}>
+      <Head form={form} />
+      <LinesHead title={S('wholesale.return_products')}>
+        <TouchButton kind="soft" size="small" icon={<PlusIcon size={20} />} onClick={form.pick}>
+          {S('wholesale.select_product')}
+        </TouchButton>
+      </LinesHead>
+      <Lines form={form} />
+    </DocumentFrame>
+  );
+});
+
+const Head = observer(function Head({ form }: { form: ReturnForm }) {
+  const { head, set, replaceLines } = form;
+  const { customer, customerName } = head;
+  const { traders } = useTraders('customer');
+  const orders = useOrders(customer);
+  useEffect(() => {
+    const named = !customer && customerName ? traders.find(({ name }) => name === customerName) : undefined;
+    if (named) set({ customer: named });
+  }, [customer, customerName, traders, set]);
+  const choose = (chosen: Trader | null): void => {
+    set({ customer: chosen, customerName: '', orderNo: '' });
+    replaceLines([]);
+  };
+  const chooseOrder = (orderNo: string): void => {
+    set({ orderNo });
+    const order = orders.find((other) => numberOf(other) === orderNo);
+    const taken = order ? linesOfOrder(order) : [];
+    if (taken.length) replaceLines(taken);
+  };
+  return (
+    <>
+      <HeadRow>
+        <TraderField party="customer" traders={traders} chosen={customer} onChange={choose} onClear={() => choose(null)} />
+        <Field label={S('wholesale.related_order')}>
+          <Dropdown
+            label={S('wholesale.related_order')}
+            width={320}
+            disabled={!orders.length}
+            choices={orders.map((order) => ({ value: numberOf(order), label: `${numberOf(order)} (¥${facts(documentKinds.wholesale_order, order).total.toFixed(2)})` }))}
+            value={head.orderNo}
+            onChange={chooseOrder}
+          />
+        </Field>
+        <DayField label={S('wholesale.return_date')} day={head.date} onChange={(date) => set({ date })} />
+      </HeadRow>
+      <HeadRow>
+        <TextField label={S('wholesale.return_reason')} placeholder={S('wholesale.return_reason_hint')} value={head.reason} onChange={(reason) => set({ reason })} />
+        <TextField label={S('wholesale.remark')} placeholder={S('wholesale.remark_hint')} value={head.remark} onChange={(remark) => set({ remark })} />
+      </HeadRow>
+    </>
+  );
+});
+
+/** By itself: a scan or a key in one of its fields draws nothing else anew. */
+const Lines = observer(function Lines({ form }: { form: ReturnForm }) {
+  const [columns] = useState(() => columnsOf(form));
+  return (
+    <LineTable
+      lines={form.lines}
+      keyOf={({ key }) => key}
+      isNew={({ isNew }) => isNew}
+      empty={S('wholesale.select_return_products')}
+      onRemove={({ key }) => form.remove(key)}
+      onCode={form.takeCode}
+      onPick={form.pick}
+      columns={columns}
+      totals={
+        <>
+          <span>
+            {S('wholesale.return_quantity')}：<b>{figureText(form.quantity)}</b>
+          </span>
+          <span>
+            {S('wholesale.return_amount')}：<b style={{ color: 'var(--danger)' }}>¥{form.amount.toFixed(2)}</b>
+          </span>
+        </>
+      }
+    />
+  );
+});
+
+/** What the chosen customer has ordered; nothing of the one before. */
+function useOrders(customer: Trader | null): readonly JsonRecord[] {
+  const [orders] = useState(() => new Latest<{ customer: number; rows: readonly JsonRecord[] }>());
+  const id = customer?.id;
+  useEffect(() => {
+    if (id !== undefined) void orders.ask(async () => ({ customer: id, rows: await shared(InventoryService).rows('getCustomerWholesaleOrders', id) }));
+    return () => orders.dispose();
+  }, [orders, id]);
+  const { answer } = orders;
+  return answer && answer.customer === id ? answer.rows.filter(numberOf) : [];
+}

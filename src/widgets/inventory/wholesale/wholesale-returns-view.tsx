@@ -1,0 +1,89 @@
+import { S } from '../../../l10n/localization-service';
+import { filledText, type JsonRecord, text } from '../../../models/read-json';
+import { documentKinds, facts, linesOf, said, statusOf } from '../../../services/inventory/document-kinds';
+import { TouchButton } from '../../kit/touch-button';
+import type { TableColumn } from '../../kit/virtual-table';
+import { DownloadIcon, PlusIcon, UndoIcon } from '../../shell/icons';
+import type { PageProps } from '../../shell/layers/navigator';
+import { ToastUtils } from '../../shell/messages/toast-utils';
+import { approve, isOpen, may, readDocument, remove } from '../documents/document-actions';
+import { showDetail, StatusBadge } from '../documents/document-detail';
+import { InventoryList, type InventoryRow, type RowAction } from '../inventory-list';
+import { printDocument } from '../paper/print-document';
+import { PrintSettingsButton } from '../paper/print-settings-button';
+import { editWholesaleReturn } from './wholesale-return-dialog';
+import { amountIn, lineColumns, returnWords } from './wholesale-words';
+
+type Reload = () => Promise<void>;
+
+const type = 'wholesale_return';
+const kind = documentKinds[type];
+const of = ({ record }: InventoryRow): ReturnType<typeof facts> => facts(kind, record);
+
+const columns = (): readonly TableColumn<InventoryRow>[] => [
+  { key: 'number', title: S('wholesale.return_no'), width: '2fr', cell: (row) => <b>{of(row).number || '-'}</b> },
+  { key: 'customer', title: S('wholesale.customer_name'), width: '2fr', cell: (row) => of(row).party || '-' },
+  { key: 'order', title: S('wholesale.original_order_no'), width: '2fr', cell: ({ record }) => filledText(record.original_order_no) ?? '-' },
+  { key: 'quantity', title: S('wholesale.return_quantity'), width: '92px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--warning)' }}>{text(record.return_quantity ?? record.item_count) ?? 0}</b> },
+  { key: 'amount', title: S('wholesale.return_amount'), width: '144px', align: 'end', cell: (row) => amountIn('danger', of(row).total) },
+  { key: 'status', title: S('wholesale.return_status'), width: '116px', cell: ({ record }) => <StatusBadge words={returnWords()} status={said(kind, record)} /> },
+];
+
+const pageButtons = (reload: Reload) => (
+  <>
+    <TouchButton kind="go" size="small" icon={<PlusIcon size={20} />} onClick={() => may('wholesale', 'return', 'wholesale.add_return') && editWholesaleReturn({ record: null, onSaved: reload })}>
+      {S('wholesale.add_return')}
+    </TouchButton>
+    <TouchButton size="small" icon={<DownloadIcon size={20} />} onClick={() => ToastUtils.info(S('wholesale.export_developing'))}>
+      {S('wholesale.export')}
+    </TouchButton>
+    <PrintSettingsButton type={type} />
+  </>
+);
+
+/** What wholesale customers give back, page by page; its approval puts the goods into stock again. */
+export const WholesaleReturnsView = ({ args }: PageProps) => (
+  <InventoryList title={S('wholesale.return_management')} action="getWholesaleReturns" keyword={text(args.keyword) ?? ''} columns={columns()} rowActions={rowActions} actionCount={5} actions={pageButtons} />
+);
+
+function rowActions(row: InventoryRow, reload: Reload): RowAction[] {
+  const { record } = row;
+  const see: RowAction = { label: S('wholesale.view'), run: () => show(record) };
+  const print: RowAction = { label: S('wholesale.print'), run: () => printDocument(type, record) };
+  if (statusOf(kind, record) !== 'waiting') return [see, print];
+  return [
+    see,
+    { label: S('common.edit'), run: () => isOpen(type, record, 'edit') && editWholesaleReturn({ record, onSaved: reload }) },
+    print,
+    { label: S('wholesale.audit'), kind: 'softGo', run: () => approve(type, record, S('wholesale.audit_confirm_msg', { returnNo: of(row).number }), reload) },
+    { label: S('common.delete'), kind: 'softDanger', run: () => remove(type, record, reload) },
+  ];
+}
+
+async function show(row: JsonRecord): Promise<void> {
+  const sent = await readDocument(type, row);
+  if (!sent) return;
+  const { number, party, date, total } = facts(kind, sent);
+  const reason = filledText(sent.return_reason);
+  void showDetail({
+    title: `${S('wholesale.return_detail')} - ${number || '-'}`,
+    icon: <UndoIcon />,
+    heading: S('wholesale.return_info'),
+    facts: [
+      [S('wholesale.return_no'), number],
+      [S('wholesale.customer_name'), party],
+      [S('wholesale.return_date'), date],
+      [S('wholesale.return_status'), <StatusBadge key="status" words={returnWords()} status={said(kind, sent)} />],
+      ...(reason ? [[S('wholesale.return_reason'), reason] as const] : []),
+    ],
+    linesHeading: S('wholesale.return_products'),
+    // Of an order's lines, those that nobody gave back stand there with nothing.
+    lines: linesOf(kind, sent).filter(({ quantity }) => quantity > 0),
+    columns: lineColumns('wholesale.amount', 'danger'),
+    total: (
+      <>
+        {S('wholesale.return_total')}：{amountIn('danger', total)}
+      </>
+    ),
+  });
+}

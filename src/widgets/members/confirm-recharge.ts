@@ -1,0 +1,31 @@
+import { S } from '../../l10n/localization-service';
+import type { Member } from '../../models/member';
+import type { Recharge } from '../../services/members/money/recharge';
+import { tillMessages } from '../cart/till-messages';
+import { CenteredToast } from '../shell/messages/centered-toast';
+import type { QuickRechargeState } from './quick-recharge-state';
+import { takeRecharge } from './take-recharge';
+
+/** Once nobody has to wait any longer: with the member's new balance, or with none where the money is still followed. */
+export type RechargeEnd = (credited: Member | null, wanted: Recharge) => void;
+
+/** Takes the money and tells of it. Answers what went wrong, in words for the cashier. */
+export async function creditCard(state: QuickRechargeState, onEnd: RechargeEnd, wanted: Recharge, code?: string): Promise<string | null> {
+  const outcome = await takeRecharge(state, wanted, code);
+  if (!outcome) return null;
+  if (outcome.state === 'refused') return outcome.message;
+  if (outcome.state === 'done') state.tell(outcome, wanted);
+  else CenteredToast.info(S('dialogs.quick_recharge.under_way'));
+  onEnd(outcome.state === 'done' ? outcome.member : null, wanted);
+  return null;
+}
+
+/** What the button of a recharge does: it takes cash, or asks for the customer's code. */
+export async function confirmRecharge(state: QuickRechargeState, onEnd: RechargeEnd): Promise<void> {
+  const { obstacle } = state;
+  if (obstacle?.kind === 'right') return tillMessages.noPermission('rights.recharge');
+  if (obstacle) return CenteredToast.error(obstacle.kind === 'card' ? obstacle.message : S('dialogs.quick_recharge.enter_amount'));
+  if (state.method === 'scan') return state.scan();
+  const failure = await creditCard(state, onEnd, state.wanted);
+  if (failure) CenteredToast.error(failure);
+}

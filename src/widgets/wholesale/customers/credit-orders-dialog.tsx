@@ -1,0 +1,114 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect, useState } from 'react';
+import { S } from '../../../l10n/localization-service';
+import type { Member } from '../../../models/member';
+import { paymentName } from '../../../models/payment-methods';
+import type { AskRepaid, OpenCreditOrder } from '../../../services/orders/credit-orders';
+import { localTimeText } from '../../../utils/local-time';
+import { Money } from '../../../utils/money';
+import { Badge } from '../../kit/badge';
+import { Notice } from '../../kit/notice';
+import { TouchButton } from '../../kit/touch-button';
+import { type TableColumn, VirtualTable } from '../../kit/virtual-table';
+import { CardIcon, CheckCircleIcon } from '../../shell/icons';
+import { confirm } from '../../shell/layers/confirm';
+import { DialogFrame } from '../../shell/layers/dialog-frame';
+import { ask, type DialogProps } from '../../shell/layers/navigator';
+import { CenteredToast } from '../../shell/messages/centered-toast';
+import { CreditOrders } from './credit-orders';
+import { CustomerHead } from './customer-head';
+import styles from './customers.module.css';
+import { useAccount } from './use-account';
+import { WaysToRepay } from './ways-to-repay';
+
+/** Shows what a customer has bought on credit and not paid for, to be paid order by order. */
+export const showCreditOrders = (member: Member): Promise<void> => ask(CreditOrdersDialog, { member }, { name: 'CreditOrdersDialog' });
+
+/** Less is owed than is open: whoever stands at the till knows whether the rest was paid. */
+const askRepaid: AskRepaid = ({ orderNo }, rest) =>
+  confirm({ title: S('traders.credit_orders'), content: S('traders.repaid_before', { orderNo, amount: Money.format(rest) }), yes: S('traders.repaid_before_yes'), no: S('traders.repaid_before_no') }, { dismissible: false });
+
+const columns = (): readonly TableColumn<OpenCreditOrder>[] => [
+  {
+    key: 'order',
+    title: S('traders.credit_orders'),
+    width: '1fr',
+    cell: ({ order: { orderNo, createdAt } }) => (
+      <span className={styles.order}>
+        <b dir="ltr">{orderNo}</b> <Badge color="warning">{S('common.on_credit')}</Badge>
+        <small dir="ltr">{createdAt && localTimeText(createdAt).slice(0, 16).replace('T', ' ')}</small>
+      </span>
+    ),
+  },
+  { key: 'goods', title: '', width: '130px', cell: ({ order }) => S('traders.goods_count', { count: order.items.length }) },
+  { key: 'left', title: S('traders.debt'), width: '150px', align: 'end', cell: ({ left }) => <b>¥{Money.display(left)}</b> },
+];
+
+const CreditOrdersDialog = observer(function CreditOrdersDialog({ member: given, close }: { member: Member } & DialogProps<void>) {
+  const member = useAccount(given);
+  const [orders] = useState(() => new CreditOrders(given));
+  useEffect(() => {
+    void orders.load();
+    return () => orders.open.dispose();
+  }, [orders]);
+  const { open, ticked, sum, method, isSettling } = orders;
+  const all = open.answer ?? [];
+
+  const settle = async (): Promise<void> => {
+    const [count, amount] = [ticked.length, Money.display(sum)];
+    const question = S('traders.settle_question', { count, amount, method: paymentName(method) });
+    if (!(await confirm({ title: S('traders.settle_confirm'), content: question, yes: S('traders.settle_confirm') }))) return;
+    if (!(await orders.settle(askRepaid))) return CenteredToast.error(S('traders.settle_failed'));
+    close();
+    CenteredToast.success(S('traders.settled', { count }));
+  };
+  /** What becomes of the orders is told here. */
+  const leave = (): void => {
+    if (!orders.isSettling) close();
+  };
+  const actions = (
+    <>
+      <TouchButton disabled={isSettling} onClick={leave}>
+        {S('common.close')}
+      </TouchButton>
+      {all.length > 0 && (
+        <TouchButton kind="go" busy={isSettling} disabled={!ticked.length} onClick={settle}>
+          {S('traders.settle', { amount: Money.display(sum) })}
+        </TouchButton>
+      )}
+    </>
+  );
+  return (
+    <DialogFrame title={S('traders.credit_orders')} icon={<CardIcon size={26} />} width={860} actions={actions} onClose={leave}>
+      <div className={styles.list}>
+        <CustomerHead member={member}>
+          <Badge color={member.debt > 0 ? 'danger' : 'success'}>
+            {S('traders.total_debt')}: <bdi dir="ltr">¥{Money.format(member.debt)}</bdi>
+          </Badge>
+        </CustomerHead>
+        <fieldset className={styles.rows} disabled={isSettling}>
+          <VirtualTable
+            columns={columns()}
+            rows={all}
+            rowHeight={60}
+            isLoading={open.isLoading && !open.answer}
+            error={open.answer ? null : open.error}
+            onRetry={orders.load}
+            empty={
+              <Notice icon={<CheckCircleIcon size={44} />} title={S('traders.no_credit_orders')}>
+                {S('traders.no_credit_orders_hint')}
+              </Notice>
+            }
+            ticks={{ isTicked: (order) => ticked.includes(order), isAllTicked: ticked.length === all.length, tick: orders.tick }}
+          />
+        </fieldset>
+        {all.length > 0 && (
+          <fieldset className={styles.foot} disabled={isSettling}>
+            <span>{S('traders.chosen_orders', { count: ticked.length, amount: Money.display(sum) })}</span>
+            <WaysToRepay label={S('traders.settle_method')} value={method} onChange={orders.payBy} />
+          </fieldset>
+        )}
+      </div>
+    </DialogFrame>
+  );
+});

@@ -1,0 +1,63 @@
+import { expect } from 'vitest';
+import { browserTest, logIn, type OpenedTill, openTill } from './browser';
+import { cashierAt, piecesOf } from './keyboard-cashier';
+
+/** Through the settings, as a trader does it the first time. */
+async function openWholesale(): Promise<OpenedTill & { home: ReturnType<OpenedTill['page']['locator']> }> {
+  const till = await openTill();
+  const { page } = till;
+  await logIn(page);
+  await page.locator('header nav button', { hasText: '设置' }).click();
+  await page.getByRole('button', { name: '模式', exact: true }).click();
+  await page.getByRole('button', { name: '进入' }).click();
+  const home = page.locator('main').last();
+  await home.locator('[data-product]').first().waitFor();
+  return { ...till, home };
+}
+
+browserTest('a trader sells on credit, and another till takes the place of this one', async () => {
+  const till = await openWholesale();
+  const { page, demo, home } = till;
+  const { scan, sees } = cashierAt(page);
+  const members = demo.control.shop().records('members');
+  // Another till has sold to the same customer since.
+  const customer = members.change(members.all()[0]!, { credit_limit: 10, debt: 9.5 });
+  const piece = piecesOf(till).find(({ wholesale_price }) => Number(wholesale_price) > 1)!;
+  await scan(piece.barcode);
+  await home.getByRole('button', { name: '挂账' }).click();
+  await page.getByRole('dialog').locator('input').fill(String(customer.phone));
+  await page.getByRole('dialog').getByText(String(customer.member_name)).first().waitFor();
+  await page.keyboard.press('Enter');
+  await sees('超出信用额度');
+  await page.getByRole('button', { name: '强制挂账' }).click();
+  await sees('上笔订单（挂账）');
+  const price = Number(piece.wholesale_price);
+  await expect.poll(() => demo.control.shop().records('orders').all(), { timeout: 10_000 }).toMatchObject([{ payment_status: 'pending', paid_amount: 0, final_amount: price, member_no: customer.member_no }]);
+  expect(members.get(Number(customer.id))!.debt).toBeCloseTo(9.5 + price, 2);
+
+  await page.locator('nav button', { hasText: '系统设置' }).click();
+  await home.getByRole('button', { name: '模式', exact: true }).click();
+  await home.getByLabel('触屏模式').click({ force: true });
+  await page.locator('header nav').waitFor();
+});
+
+browserTest('cash and a code pay together, across a restart that leads back to the wholesale till', async () => {
+  const till = await openWholesale();
+  const { page, demo, home } = till;
+  const { scan, sees } = cashierAt(page);
+  const piece = piecesOf(till).find(({ wholesale_price }) => Number(wholesale_price) > 2)!;
+  const due = Number(piece.wholesale_price);
+  await scan(piece.barcode);
+  await home.getByRole('button', { name: '现金' }).click();
+  await home.getByRole('button', { name: '1', exact: true }).last().click();
+  await home.getByRole('button', { name: /^结算/ }).click();
+  await sees(`支付 ¥1.00 成功，还需支付 ¥${(due - 1).toFixed(2)}`);
+
+  await page.reload();
+  await home.getByRole('button', { name: `结算 ¥${(due - 1).toFixed(2)}` }).waitFor();
+  await home.getByRole('button', { name: '扫码', exact: true }).click();
+  await page.getByPlaceholder('扫描或输入付款码').waitFor();
+  await scan('134567890123456781');
+  await sees('上笔订单');
+  await expect.poll(() => demo.control.shop().records('orders').all(), { timeout: 15_000 }).toMatchObject([{ payment_method: 'mixed', final_amount: due, cash_amount: 1, wechat_amount: due - 1 }]);
+});
