@@ -45,6 +45,8 @@ export class Backend {
   labelPrinter: DemoLabelPrinter | undefined;
   scale: DemoScale | undefined;
   labelScale: DemoLabelScale | undefined;
+  /** What the camera over the scale shows. */
+  cameraPicture: Uint8Array | undefined;
   readonly push = new DemoPush(this);
   private readonly storage: Storage | undefined;
   private readonly kept = new Map<string, Records>();

@@ -7,6 +7,7 @@ import { DeviceHost } from './device';
 import { FilesHost } from './files';
 import { HttpHost } from './http';
 import { LanServerHost } from './lan-server';
+import { NetworkCamera } from './network-camera';
 import { PreferencesHost } from './preferences';
 import { SecretsHost } from './secrets';
 import { SerialHost } from './serial';
@@ -23,6 +24,8 @@ export interface MachineSettings {
   program: string;
   /** The base address of the merchant back-end server. */
   server: string;
+  /** Where a camera in the shop's network shows what lies on the scale, if there is one. */
+  camera?: string | undefined;
 }
 
 /** The classes that serve the page, over one data folder. Tests use them as they are, without a page. */
@@ -43,6 +46,8 @@ export class Machine implements Capabilities, PlatformEventSource {
   readonly bluetoothPrinter = noBluetoothPrinter;
   readonly qihuaScale = noQihuaScale;
   readonly presentation = noPresentation;
+  readonly camera: NetworkCamera;
+  readonly cameraList: NetworkCamera;
   readonly device: DeviceHost;
   private readonly events = new EventEmitter();
 
@@ -54,6 +59,7 @@ export class Machine implements Capabilities, PlatformEventSource {
     this.preferences = new PreferencesHost(join(data, 'preferences.json'));
     this.secrets = new SecretsHost(join(data, 'secrets.json'), join(data, 'secrets.key'));
     this.http = new HttpHost(this.files, (progress) => this.events.emit('http.progress', progress));
+    this.camera = this.cameraList = new NetworkCamera(settings.camera);
     this.device = new DeviceHost(settings, end);
   }
 

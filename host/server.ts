@@ -39,7 +39,8 @@ const mediaTypes: Record<string, string> = {
 
 const pagePolicy = [
   "default-src 'self' data: blob:",
-  "script-src 'self'",
+  // The model that knows goods runs as WebAssembly.
+  "script-src 'self' 'wasm-unsafe-eval'",
   "style-src 'self' 'unsafe-inline'",
   "img-src 'self' data: blob: http: https:",
   "media-src 'self' data: blob: http: https:",

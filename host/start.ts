@@ -10,7 +10,7 @@ import { PreferencesHost } from './preferences';
 import { SecretsHost } from './secrets';
 import { HostServer } from './server';
 
-const { TILL_PORT = '5180', TILL_DATA, TILL_PAGE, TILL_SERVER, TILL_OPEN } = process.env;
+const { TILL_PORT = '5180', TILL_DATA, TILL_PAGE, TILL_SERVER, TILL_CAMERA, TILL_OPEN } = process.env;
 const program = join(import.meta.dirname, '..');
 const data = resolve(TILL_DATA ?? join(program, 'data'));
 const page = resolve(TILL_PAGE ?? join(program, 'dist/page'));
@@ -88,7 +88,9 @@ async function start(): Promise<void> {
   await keepPrivate(data);
   await buildAssets(program);
   buildPage(program, page);
-  const machine = new Machine({ data, program, server: TILL_SERVER || (await startDemo()) }, (code) => setImmediate(() => void stop(code)));
+  const server = TILL_SERVER || (await startDemo());
+  const camera = TILL_CAMERA || (TILL_SERVER ? undefined : `${server}/counter/camera`);
+  const machine = new Machine({ data, program, server, camera }, (code) => setImmediate(() => void stop(code)));
   const host = new HostServer(machine, page);
   const address = await host.listen(port);
   running.push(() => host.close());

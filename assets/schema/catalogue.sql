@@ -80,7 +80,8 @@ CREATE TABLE IF NOT EXISTS products (
   spec_group_id INTEGER,
   practice_group_id INTEGER,
   addition_group_id INTEGER,
-  sort_order INTEGER DEFAULT 0
+  sort_order INTEGER DEFAULT 0,
+  is_absent INTEGER DEFAULT 0 -- the server has deleted it: its barcode is free again
 );
 CREATE INDEX IF NOT EXISTS idx_products_barcode ON products(barcode);
 CREATE INDEX IF NOT EXISTS idx_products_plu_code ON products(plu_code);

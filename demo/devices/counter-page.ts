@@ -1,5 +1,6 @@
 import type { Routes } from '../call';
 import { demoMerchant } from '../logins';
+import { cameraPanel } from './camera';
 import { labelPanel } from './label-panel';
 import { labelScalePanel, shelfLabelPanel } from './price-panels';
 import { pushPanel } from '../push-panel';
@@ -94,7 +95,7 @@ const customerPanel: CounterPanel = {
 };
 
 /** What stands on the counter, from left to right. */
-export const counterPanels: CounterPanel[] = [printerPanel, labelPanel, scalePanel, customerPanel, pushPanel, labelScalePanel, shelfLabelPanel];
+export const counterPanels: CounterPanel[] = [printerPanel, labelPanel, scalePanel, cameraPanel, customerPanel, pushPanel, labelScalePanel, shelfLabelPanel];
 
 const style = `
   body { display: flex; flex-wrap: wrap; gap: 24px; margin: 24px; background: #e9ecef; color: #20262d; font: 16px system-ui, sans-serif; }

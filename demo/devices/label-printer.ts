@@ -61,18 +61,46 @@ export function readLabel(job: Uint8Array): PrintedLabel {
   return { ...writtenLabel(new TextDecoder('gbk').decode(job)), isUpsideDown };
 }
 
+/** How each language has the printer write a text: where it stands, its size in dots, and how often that is enlarged. */
+const texts: readonly [RegExp, (size: number) => number][] = [
+  [/^TEXT (?<x>\d+),(?<y>\d+),"TSS(?<size>\d+)\.BF2",0,(?<times>\d),\d,"(?<text>.*)"$/gm, (size) => size],
+  [/^\^FO(?<x>\d+),(?<y>\d+)\^A0N,(?<size>\d+),\d+\^FD(?<text>.*)\^FS$/gm, (size) => size],
+  [/^TEXT (?<size>\d) \d (?<x>\d+) (?<y>\d+) (?<text>.*)$/gm, (font) => 8 * font - 16],
+  [/^A(?<x>\d+),(?<y>\d+),0,(?<size>\d),(?<times>\d),\d,N,"(?<text>.*)"$/gm, (font) => 8 + 4 * font],
+];
+
+/** And how it draws a bar code. */
+const codes: readonly RegExp[] = [
+  /^BARCODE (?<x>\d+),(?<y>\d+),"[^"]+",(?<high>\d+),\d,0,(?<bar>\d),\d,"(?<code>.*)"$/gm,
+  /^\^FO(?<x>\d+),(?<y>\d+)\^BY(?<bar>\d+)\^BCN,(?<high>\d+),.\^FD(?<code>.*)\^FS$/gm,
+  /^BARCODE 128 (?<bar>\d) 1 (?<high>\d+) (?<x>\d+) (?<y>\d+) (?<code>.*)$/gm,
+  /^B(?<x>\d+),(?<y>\d+),0,1,(?<bar>\d),\d,(?<high>\d+),.,"(?<code>.*)"$/gm,
+];
+
+/** The label's width and height, in millimetres or in dots. */
+const sizes: readonly [RegExp, number][] = [
+  [/^SIZE (?<wide>[\d.]+) mm, ?(?<high>[\d.]+) mm/m, 8],
+  [/^\^PW(?<wide>\d+)\n\^LL(?<high>\d+)/m, 1],
+  [/^! 0 200 200 (?<high>\d+) /m, 1],
+  [/^q(?<wide>\d+)\nQ(?<high>\d+),/m, 1],
+];
+
+type Parts = Readonly<Record<string, string | undefined>>;
+const partsOf = (commands: string, forms: readonly RegExp[]): Parts[] => forms.flatMap((form) => [...commands.matchAll(form)].map(({ groups }) => groups ?? {}));
+
 /** The printer's own letters and bars. */
-function writtenLabel(commands: string): Omit<PrintedLabel, 'isUpsideDown'> {
-  const [, across = 40, down = 30] = /^SIZE ([\d.]+) mm, ?([\d.]+) mm/m.exec(commands) ?? [];
-  const [wide, height] = [Number(across), Math.round(Number(down) * 8)];
+function writtenLabel(job: string): Omit<PrintedLabel, 'isUpsideDown'> {
+  const commands = job.replaceAll('\r\n', '\n');
+  const [size = {}, unit = 1] = sizes.flatMap(([form, dots]): [Parts, number][] => (form.test(commands) ? [[form.exec(commands)!.groups!, dots]] : []))[0] ?? [];
+  const [wide, height] = [Math.ceil((Number(size.wide ?? 320 / unit) * unit) / 8), Math.round(Number(size.high ?? 240 / unit) * unit)];
   const bytes = new Uint8Array(wide * height);
-  const texts = [...commands.matchAll(/^TEXT (\d+),(\d+),"TSS(\d+)\.BF2",0,(\d),\d,"(.*)"\r$/gm)].map(([, x, y, font, times, text]) => ({ text: text!, x: Number(x), y: Number(y), size: Number(font) * Number(times) }));
-  for (const [, x, y, high, narrow, code] of commands.matchAll(/^BARCODE (\d+),(\d+),"[^"]+",(\d+),\d,0,(\d),\d,"(.*)"\r$/gm)) {
+  for (const { x, y, high, bar, code } of partsOf(commands, codes)) {
     let place = Number(x);
     barWidths(code!).forEach((width, index) => {
-      const end = place + width * Number(narrow);
+      const end = place + width * Number(bar);
       for (; place < end; place++) if (index % 2 === 0) for (let row = Number(y); row < Number(y) + Number(high); row++) bytes[row * wide + (place >> 3)]! |= 0x80 >> (place & 7);
     });
   }
-  return { width: wide * 8, height, bytes, texts };
+  const written = texts.flatMap(([form, dotsOf]) => partsOf(commands, [form]).map(({ x, y, text, size: font, times = 1 }) => ({ text: text!, x: Number(x), y: Number(y), size: dotsOf(Number(font)) * Number(times) })));
+  return { width: wide * 8, height, bytes, texts: written };
 }

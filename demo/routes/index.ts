@@ -1,4 +1,5 @@
 import type { Routes } from '../call';
+import { cameraRoutes } from '../devices/camera';
 import { counterRoutes } from '../devices/counter-page';
 import { labelRoutes } from '../devices/label-panel';
 import { deviceRoutes } from './device';
@@ -44,6 +45,7 @@ export const routes: Routes = {
   ...stationRoutes,
   ...reportRoutes,
   ...counterRoutes,
+  ...cameraRoutes,
   ...labelRoutes,
   ...pricePanelRoutes,
   ...pushRoutes,

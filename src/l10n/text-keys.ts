@@ -23,6 +23,7 @@ import type printing from '../../assets/texts/printing.json';
 import type productList from '../../assets/texts/product-list.json';
 import type products from '../../assets/texts/products.json';
 import type promotions from '../../assets/texts/promotions.json';
+import type recognition from '../../assets/texts/recognition.json';
 import type session from '../../assets/texts/session.json';
 import type settings from '../../assets/texts/settings.json';
 import type shell from '../../assets/texts/shell.json';
@@ -35,4 +36,4 @@ import type traders from '../../assets/texts/traders.json';
 import type wholesale from '../../assets/texts/wholesale.json';
 
 /** Every text of the till, by its key. A new file of texts is named here, so that the compiler knows its keys. */
-export type TextKey = keyof typeof cart | keyof typeof checkout | keyof typeof cloudOrders | keyof typeof common | keyof typeof database | keyof typeof displays | keyof typeof inventory | keyof typeof keyboardTill | keyof typeof labels | keyof typeof labelPrinting | keyof typeof labelScales | keyof typeof kitchen | keyof typeof logs | keyof typeof maintenance | keyof typeof members | keyof typeof memberDetail | keyof typeof memberList | keyof typeof memberTerms | keyof typeof orders | keyof typeof payments | keyof typeof phrases | keyof typeof printing | keyof typeof productList | keyof typeof products | keyof typeof promotions | keyof typeof session | keyof typeof settings | keyof typeof shell | keyof typeof sorting | keyof typeof statistics | keyof typeof sync | keyof typeof timesCards | keyof typeof touchTill | keyof typeof traders | keyof typeof wholesale;
+export type TextKey = keyof typeof cart | keyof typeof checkout | keyof typeof cloudOrders | keyof typeof common | keyof typeof database | keyof typeof displays | keyof typeof inventory | keyof typeof keyboardTill | keyof typeof labels | keyof typeof labelPrinting | keyof typeof labelScales | keyof typeof kitchen | keyof typeof logs | keyof typeof maintenance | keyof typeof members | keyof typeof memberDetail | keyof typeof memberList | keyof typeof memberTerms | keyof typeof orders | keyof typeof payments | keyof typeof phrases | keyof typeof printing | keyof typeof productList | keyof typeof products | keyof typeof promotions | keyof typeof recognition | keyof typeof session | keyof typeof settings | keyof typeof shell | keyof typeof sorting | keyof typeof statistics | keyof typeof sync | keyof typeof timesCards | keyof typeof touchTill | keyof typeof traders | keyof typeof wholesale;

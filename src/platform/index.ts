@@ -1,4 +1,5 @@
 import type { AssetsPlatform } from './assets';
+import type { CameraListPlatform, CameraPlatform } from './camera';
 import type { DevicePlatform } from './device';
 import type { FilesPlatform } from './files';
 import type { HttpPlatform, HttpProgress } from './http';
@@ -32,6 +33,8 @@ export interface Capabilities {
   bluetoothPrinter: BluetoothPrinterPlatform;
   qihuaScale: QihuaScalePlatform;
   presentation: PresentationPlatform;
+  cameraList: CameraListPlatform;
+  camera: CameraPlatform;
   device: DevicePlatform;
 }
 

@@ -24,6 +24,8 @@ export const calls: { readonly [Capability in keyof Capabilities]: Names<Capabil
   bluetoothPrinter: { isConnected: true, print: true },
   qihuaScale: { open: true, close: true, zero: true, tare: true },
   presentation: { displays: true, show: true, hide: true, transfer: true },
+  cameraList: { enumerateCameras: true },
+  camera: { open: true, snapshot: true, close: true },
   device: { serverBase: true, information: true, network: true, package: true, memory: true, storage: true, releaseMemory: true, installable: true, installPackage: true, exit: true },
 };
 
@@ -38,6 +40,8 @@ const nativeNames: Partial<Record<keyof Capabilities | keyof PlatformEvents, str
   'serial.data': 'co.tamsu.norvex/native_serial_stream',
   usbPrinter: 'co.tamsu.norvex/usb_printer',
   qihuaScale: 'co.tamsu.norvex/qihua_scale',
+  cameraList: 'com.norvextamsu/camera',
+  camera: 'co.tamsu.norvex/uvc_frame',
   'qihuaScale.reading': 'co.tamsu.norvex/qihua_scale_stream',
 };
 

@@ -1,16 +1,13 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
-import { TtsService } from '../../services/voice/tts-service';
-import { shared } from '../../utils/registry';
 import { tillMessages } from '../../widgets/cart/till-messages';
 import { ConstructionIcon } from '../../widgets/shell/icons';
 import { LazyView } from '../shell/lazy-view';
+import { speak } from './home/voice';
 import { type WholesaleView, wholesaleViews } from './views';
 import { keepWholesale } from './wholesale-mode';
 import styles from './wholesale-screen.module.css';
-
-const speak = (text: string): void => void shared(TtsService).speak(text);
 
 /** The whole screen of a wholesale trader: a column of buttons, and one view beside it. It comes back with the next start, until another till is chosen. */
 export const WholesaleScreen = observer(function WholesaleScreen() {

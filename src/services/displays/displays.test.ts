@@ -73,6 +73,8 @@ test('the second screen follows the sale, tells the change, and keeps nothing of
 
   const keyboardTill = saleAt('keyboard');
   keyboardTill.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, second!) }));
+  expect(told.get('cart_update')).toMatchObject({ cartItems: [{ product: { name: first!.name } }] });
+  await saveSettings({ operation_mode: 'keyboard' });
   expect(told.get('cart_update')).toMatchObject({ cartItems: [{ product: { name: second!.name } }] });
 
   await display.disable();

@@ -1,10 +1,12 @@
 import { makeAutoObservable, reaction } from 'mobx';
 import type { CartItem } from '../../models/cart-item';
 import type { Order } from '../../models/order';
-import type { Sale } from '../../models/sale';
+import type { Sale, Till } from '../../models/sale';
+import { platform } from '../../platform';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { saleAt, type SaleService } from '../cart/sale-service';
+import { setting } from '../shell/stored-settings';
 
 /** Milliseconds that change, or what was paid, stays in sight while no new sale begins. */
 const outcomeShown = 5000;
@@ -17,9 +19,11 @@ export interface SaleOutcome {
   change: number;
 }
 
-/** What customers may see of the tills: the sale that was changed last and, for a while, what the one before it came to. */
+/** The one on the screen: what was left in the cart of another is nobody's who stands here. */
+const tillInUse = (): Till => (platform.preferences.getBool('last_mode_wholesale') ? 'wholesale' : setting('operation_mode'));
+
+/** What customers may see of the tills: the sale at the one in use and, for a while, what the one before it came to. */
 export class SaleInSight {
-  till: SaleService = saleAt('touch');
   /** The line that came last, or grew. */
   lastAdded: CartItem | null = null;
   outcome: SaleOutcome | null = null;
@@ -28,10 +32,12 @@ export class SaleInSight {
 
   constructor() {
     makeAutoObservable<this, 'timer' | 'stops'>(this, { timer: false, stops: false }, { deep: false, autoBind: true });
-    this.stops = (['touch', 'keyboard', 'wholesale'] as const).map(saleAt).flatMap((till) => [
-      reaction(() => till.sale, (sale, before) => this.follow(till, sale, before)),
-      reaction(() => till.lastOrder, (order) => order && this.showOutcome(till, order)),
-    ]);
+    const tills = (['touch', 'keyboard', 'wholesale'] as const).map(saleAt);
+    this.stops = [reaction(() => this.till.sale, this.follow), ...tills.map((till) => reaction(() => till.lastOrder, (order) => order && this.showOutcome(till, order)))];
+  }
+
+  get till(): SaleService {
+    return saleAt(tillInUse());
   }
 
   dispose(): void {
@@ -39,8 +45,7 @@ export class SaleInSight {
     clearTimeout(this.timer);
   }
 
-  private follow(till: SaleService, sale: Sale, before: Sale): void {
-    this.till = till;
+  private follow(sale: Sale, before: Sale): void {
     this.lastAdded = lastAdded(before.lines, sale.lines, this.lastAdded);
     if (sale.lines.length > 0) this.forgetOutcome();
   }

@@ -1,9 +1,12 @@
+import { database } from '../../database/database-helper';
 import type { Executor } from '../../database/executor';
+import { S } from '../../l10n/localization-service';
 import { integer, type JsonRecord, real, text } from '../../models/read-json';
 import { objectOf } from '../../utils/json';
 import { shared } from '../../utils/registry';
-import { type ChangeRule, changeRules, type ServerChange } from '../sync/change-rules';
+import { type ChangeRule, changeRules, type Obstacle, type ServerChange } from '../sync/change-rules';
 import { type ChangeOutcome, sendChange } from '../sync/send-change';
+import { isStockAwaited } from '../sync/unsent-stock';
 import { approvedText, type DocumentKind, documentKinds, type DocumentLine, type DocumentType, facts, idOf, linesOf, statusOf } from './document-kinds';
 import { forgetInbound, goodsIn } from './goods-in';
 import { InventoryService } from './inventory-service';
@@ -91,8 +94,26 @@ function isSame(kind: DocumentKind, stored: JsonRecord, sent: JsonRecord): boole
   return sameLines && sameStatus && agree(partyOf(stored), partyOf(sent)) && agree(text(stored.remark)?.trim(), text(sent.remark)?.trim());
 }
 
+/** Whether a text of its head that was to be changed stands there as it stood. */
+const isAsBefore = (before: JsonRecord, now: JsonRecord, sent: JsonRecord): boolean =>
+  Object.entries(sent).some(([field, value]) => typeof value === 'string' && now[field] !== undefined && !field.endsWith('status') && said(now[field]) !== said(value) && said(now[field]) === said(before[field]));
+
+/** A day is one with or without its midnight. */
+const said = (value: unknown): string => (text(value) ?? '').trim().replace(/^(\d{4}-\d\d-\d\d)[ T]00:00.*$/, '$1');
+
 const isSameLine = (one: DocumentLine, other: DocumentLine): boolean =>
   (one.productId && other.productId ? one.productId === other.productId : one.name === other.name) && Math.abs(one.quantity - other.quantity) < 0.0005 && Math.abs(one.price - other.price) < 0.005;
+
+/**
+ * As long as the server waits for this till's own figure of some goods, as after an inbound, no other document moves them:
+ * the figure would take that back.
+ */
+async function stockAwaited(change: ServerChange, lines: JsonRecord): Promise<Obstacle | null> {
+  const kind = kindOf(change);
+  if (kind.type === 'purchase_inbound' || statusOf(kind, dataOf(change).body) !== 'approved') return null;
+  const isAwaited = await isStockAwaited(await database().database(), linesOf(kind, lines).flatMap(({ productId }) => productId ?? []));
+  return isAwaited ? { refusal: S('inventory.stock_awaited') } : null;
+}
 
 const hasNew = (before: unknown, now: unknown): boolean => Array.isArray(now) && now.some((id) => !(Array.isArray(before) && before.includes(id)));
 
@@ -100,6 +121,7 @@ Object.assign(changeRules, {
   addDocument: {
     ...common,
     look: lookForSame,
+    obstacle: (_before, change) => stockAwaited(change, dataOf(change).body),
     send: (change) => shared(InventoryService).post(kindOf(change).add, dataOf(change).body, change.no),
     // A new one that is not quite like it may be somebody else's, or this one as the server keeps it.
     hasHappened: (before, now) => hasNew(before.alike, now.alike) || (hasNew(before.similar, now.similar) ? null : false),
@@ -107,14 +129,17 @@ Object.assign(changeRules, {
   updateDocument: {
     ...common,
     look: detailOf,
-    obstacle: (before, change) => (statusOf(kindOf(change), before) === 'approved' ? { refusal: approvedText(kindOf(change), 'edit') } : null),
+    obstacle: (before, change) => (statusOf(kindOf(change), before) === 'approved' ? { refusal: approvedText(kindOf(change), 'edit') } : stockAwaited(change, dataOf(change).body)),
     send: (change) => shared(InventoryService).post(kindOf(change).update, dataOf(change).body, change.no),
-    hasHappened: (_before, now, change) => isSame(kindOf(change), now, dataOf(change).body),
+    hasHappened(before, now, change) {
+      const [kind, { body }] = [kindOf(change), dataOf(change)];
+      return isSame(kind, now, body) && (statusOf(kind, now) === 'approved' || !isAsBefore(before, now, body));
+    },
   },
   approveDocument: {
     ...common,
     look: detailOf,
-    obstacle: (before, change) => (statusOf(kindOf(change), before) === 'approved' ? { isDone: true } : null),
+    obstacle: (before, change) => (statusOf(kindOf(change), before) === 'approved' ? { isDone: true } : stockAwaited(change, before)),
     send: (change) => shared(InventoryService).post(kindOf(change).approve!, dataOf(change).body, change.no),
     hasHappened: (_before, now, change) => statusOf(kindOf(change), now) === 'approved',
   },

@@ -1,7 +1,8 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { Control, Fault } from '../../../demo/control';
 import { openShop } from '../../../test/shop';
 import { shared } from '../../utils/registry';
+import { changeRules } from '../sync/change-rules';
 import { approveDocument, deleteDocument, saveDocument } from './document-changes';
 import { documentKinds, facts, idOf, linesOf, statusOf } from './document-kinds';
 import { InventoryService } from './inventory-service';
@@ -73,4 +74,33 @@ test('one amount is shared out in whole cents, and a bill is never paid twice', 
   // Pressed once more over the old figures, it shows the new ones.
   expect(await payBills(payment)).toMatchObject({ state: 'changed', bills: [{ paid: 500 }, { paid: 1500 }] });
   expect(server.timesApplied('addInboundPayment')).toBe(2);
+});
+
+/** What nobody answers is no longer on its way. */
+function giveUpAtOnce(kind: 'payBill' | 'updateDocument'): void {
+  changeRules[kind]!.lostAfter = 0;
+  onTestFinished(() => void delete changeRules[kind]!.lostAfter);
+}
+
+test('a payment that was found out late does not pass for the next one of the same bill', async () => {
+  const bills = server.shop().records('purchase_inbounds');
+  const { id } = bills.add({ supplier_id: 1, total_amount: 100, paid_amount: 0, audit_status: 'approved' });
+  const pay = async (amount: number) => payBills({ side: 'purchase', party: 1, bills: await readBills('purchase', 1), amount, method: 'cash', remark: '' });
+  giveUpAtOnce('payBill');
+  server.fail('lose-answer', { action: 'addInboundPayment', times: 1 });
+  server.fail({ status: 503 }, { action: 'getSupplierBillDetails', when: () => bills.get(id)!.paid_amount === 40 });
+  expect(await pay(40)).toMatchObject({ state: 'unknown' });
+  server.heal();
+  expect([await pay(60), bills.get(id)!.paid_amount]).toMatchObject([{ state: 'changed', bills: [{ paid: 4000 }] }, 40]);
+  expect([await pay(60), bills.get(id)!.paid_amount]).toEqual([{ state: 'done' }, 100]);
+});
+
+test('a changed day that was lost on its way is not reported as saved', async () => {
+  const body = { loss_date: '2026-12-01', loss_reason: '烂', audit_status: 'draft', remark: '', products: [{ product_id: 1, product_name: '苹果', loss_quantity: 1, retail_price: 6 }] };
+  expect(await saveDocument('1', 'inventory_loss', null, body)).toMatchObject({ state: 'done' });
+  const { id, loss_no } = server.shop().records('inventory_losses').all()[0]!;
+  giveUpAtOnce('updateDocument');
+  server.fail('drop', { action: 'updateInventoryLoss', times: 1 });
+  const change = (no: string) => saveDocument(no, 'inventory_loss', { id, number: String(loss_no) }, { ...body, id, loss_date: '2026-12-05' });
+  expect([await change('2'), await change('3')]).toMatchObject([{ state: 'refused' }, { state: 'done' }]);
 });

@@ -75,18 +75,22 @@ async function readAnew(side: BillSide, party: number, bills: readonly Bill[]): 
 
 /** Pays bill by bill, and stops at the first that nobody is sure of. */
 export async function payBills({ side, party, bills, amount, method, remark }: BillPayment): Promise<BillOutcome> {
-  const now = await readAnew(side, party, bills).catch((error: unknown) => errorText(error));
-  if (typeof now === 'string') return { state: 'refused', message: now, paid: 0 };
-  if (now.some(({ paid, total }, index) => paid !== bills[index]!.paid || total !== bills[index]!.total)) return { state: 'changed', bills: now };
-
   let paid = 0;
-  for (const [index, share] of sharesOf(bills, Money.yuanToCents(amount)).entries()) {
-    if (share <= 0) continue;
-    const outcome = await payBill(side, party, bills[index]!, share, method, remark);
-    if (outcome.state !== 'done') return { ...outcome, paid: Money.centsToYuan(paid) };
-    paid += share;
+  try {
+    const now = await readAnew(side, party, bills);
+    if (now.some(({ paid: already, total }, index) => already !== bills[index]!.paid || total !== bills[index]!.total)) return { state: 'changed', bills: now };
+    for (const [index, share] of sharesOf(bills, Money.yuanToCents(amount)).entries()) {
+      if (share <= 0) continue;
+      const outcome = await payBill(side, party, bills[index]!, share, method, remark);
+      if (outcome.state !== 'done') return { ...outcome, paid: Money.centsToYuan(paid) };
+      // An earlier payment was found, of which nobody had known: this one was not sent.
+      if (outcome.isEarlier) return { state: 'changed', bills: await readAnew(side, party, bills) };
+      paid += share;
+    }
+    return { state: 'done' };
+  } catch (error) {
+    return { state: 'refused', message: errorText(error), paid: Money.centsToYuan(paid) };
   }
-  return { state: 'done' };
 }
 
 function payBill(side: BillSide, party: number, { id, number }: Bill, share: number, method: string, remark: string): ReturnType<typeof sendChange> {

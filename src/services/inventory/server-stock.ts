@@ -1,8 +1,10 @@
 import { localFrom } from '../../database/adopt-server-id';
 import { currentId, database } from '../../database/database-helper';
 import { places } from '../../database/executor';
+import { inOwnWords } from '../../l10n/known-phrases';
 import { S } from '../../l10n/localization-service';
 import { shared } from '../../utils/registry';
+import { hasFetched } from '../sync/download/completeness';
 import { SyncManager } from '../sync/sync-manager';
 import { unclearStocks, unsentMovements } from '../sync/unsent-stock';
 
@@ -14,15 +16,13 @@ const patience = { wait: 15_000 };
  * new figures afterwards.
  */
 export class ServerStock {
-  private isAhead = false;
-
   /** Before a document is saved. `counts`: it says what lies there, so no sale may still be on its way. Throws what people read. */
   async hearFirst(productIds: readonly number[], counts = false): Promise<void> {
-    await shared(SyncManager).syncUpload(patience);
+    await exchange('syncUpload');
     const books = database();
     const isUnnumbered = (): boolean => productIds.some((id) => books.currentId('products', id) >= localFrom);
     // Where the server has a product with its barcode already, the two become one with the next download.
-    if (isUnnumbered()) await shared(SyncManager).syncDownload(patience);
+    if (isUnnumbered()) await exchange('syncDownload');
     if (isUnnumbered()) throw new Error(S('inventory.goods_unsent'));
     if (!counts) return;
     const ids = productIds.map((id) => books.currentId('products', id));
@@ -38,20 +38,26 @@ export class ServerStock {
       return goods.find((_, index) => !known.has(ids[index]!))?.name;
     };
     if ((await missing()) === undefined) return;
-    await shared(SyncManager).syncDownload(patience);
+    await exchange('syncDownload');
     const name = await missing();
     if (name !== undefined) throw new Error(S('inventory.goods_missing', { name }));
   }
 
   /** After an approval. */
   moved(): void {
-    this.isAhead = true;
-    void this.fetch();
+    void this.fetch().catch(() => undefined);
   }
 
-  /** Whether this till knows the server's stock; what it adds to its own figure would be lost otherwise. */
+  /** Whether this till knows by now what documents and other tills have moved: what it adds to an older figure would undo that. */
   async fetch(): Promise<boolean> {
-    if (this.isAhead && (await shared(SyncManager).syncDownload(patience))) this.isAhead = false;
-    return !this.isAhead;
+    return (await exchange('syncDownload')) && (await hasFetched('products'));
   }
+}
+
+/** Whoever has asked is still logged in afterwards: nothing of theirs reaches another shop. Throws otherwise. */
+async function exchange(direction: 'syncUpload' | 'syncDownload'): Promise<boolean> {
+  const books = await database().database();
+  const isDone = await shared(SyncManager)[direction](patience);
+  if (!books.isOpen) throw new Error(inOwnWords('登录已变更'));
+  return isDone;
 }

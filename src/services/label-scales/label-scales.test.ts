@@ -166,3 +166,20 @@ test('one key fills all scales side by side', async () => {
   await scale.unplug();
   expect(await all()).toMatchObject({ success: false, failCount: 2, message: expect.stringContaining('一号: 无法连接') });
 });
+
+test('what another merchant has sent to the scales meanwhile is replaced', async () => {
+  const { scale } = await addScale('一号');
+  await apples(3);
+  const manager = shared(BarcodeScaleSyncManager);
+  await manager.start();
+  await manager.setAutoSync(true);
+  manager.stop();
+  await database().switchToMerchant(13);
+  await product(2, '别家的梨', 7, { merchant_id: 13 });
+  await manager.start();
+  expect(scale.goods.get(2)?.name).toBe('别家的梨');
+  manager.stop();
+  await database().switchToMerchant(12);
+  await manager.start();
+  expect(scale.goods.get(2)?.name).toBe('苹果2');
+});

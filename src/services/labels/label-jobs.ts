@@ -4,7 +4,7 @@ import { drawLabel } from './draw-label';
 import type { LabelFields } from './label-data';
 import { toDots, turnOf } from './label-marks';
 import { languageOf, pictureJob } from './printer-languages';
-import { tsplJob } from './tspl-job';
+import { writtenJob } from './written-labels';
 
 /** The bytes of a label that looks as it was drawn, on whatever printer. */
 export async function drawnLabel(printer: PrinterConfigModel, layout: LabelTemplateModel, fields: LabelFields, rotation = 0): Promise<Uint8Array> {
@@ -19,9 +19,10 @@ export async function drawnLabel(printer: PrinterConfigModel, layout: LabelTempl
   return pictureJob(language, { dots, width: isLying ? layout.height : layout.width, height: isLying ? layout.width : layout.height, gap: layout.gap, isUpsideDown });
 }
 
-/** The bytes of a label in the printer's own fonts; drawn where they lack something, or it must be moved. Only one language has Chinese at all. */
-export async function writtenLabel(printer: PrinterConfigModel, layout: LabelTemplateModel, fields: LabelFields): Promise<Uint8Array> {
-  const isMoved = printer.offsetRight !== 0 || printer.offsetDown !== 0;
-  const written = languageOf(printer) === 'tspl' && !isMoved ? tsplJob(layout, fields, printer.rotation === 180) : null;
-  return written ?? drawnLabel(printer, layout, fields, printer.rotation);
+/** The bytes of a label in the printer's own fonts; drawn where they lack something, or it must be moved or turned. */
+export async function writtenLabel(printer: PrinterConfigModel, layout: LabelTemplateModel, fields: LabelFields, rotation = 0): Promise<Uint8Array> {
+  const language = languageOf(printer);
+  const isUpsideDown = turnOf(rotation) === 180 && language === 'tspl';
+  const liesAsWritten = !printer.offsetRight && !printer.offsetDown && (isUpsideDown || turnOf(rotation) === 0);
+  return (liesAsWritten && writtenJob(language, layout, fields, isUpsideDown)) || drawnLabel(printer, layout, fields, rotation);
 }

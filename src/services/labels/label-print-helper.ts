@@ -7,7 +7,7 @@ import { shared } from '../../utils/registry';
 import { ESCPOSReceiptPrinter } from '../printing/escpos-receipt-printer';
 import { PrinterConfigService } from '../printing/printer-config-service';
 import type { LabelFields } from './label-data';
-import { drawnLabel } from './label-jobs';
+import { drawnLabel, writtenLabel } from './label-jobs';
 import { layoutOf } from './label-marks';
 import { LabelTemplateService } from './label-template-service';
 import { withTrace } from './label-trace';
@@ -24,6 +24,8 @@ export interface LabelChoice {
   templateId?: string;
   /** Degrees; 0 leaves it to the template. */
   rotation?: number;
+  /** In the printer's own fonts, where it has all that the label needs. */
+  isWritten?: boolean;
 }
 
 /** Between two copies. */
@@ -62,8 +64,9 @@ export class LabelPrintHelper {
   }
 
   /** A layout that need not be stored. */
-  printLayout(layout: LabelTemplateModel, fields: LabelFields, rotation = 0): Promise<LabelPrintResult> {
-    return this.inTurn(() => this.send((printer) => drawnLabel(printer, layout, fields, rotation)));
+  printLayout(layout: LabelTemplateModel, fields: LabelFields, { rotation, isWritten = false }: Omit<LabelChoice, 'templateId'> = {}): Promise<LabelPrintResult> {
+    const bytesOf = isWritten ? writtenLabel : drawnLabel;
+    return this.inTurn(() => this.send((printer) => bytesOf(printer, layout, fields, rotation)));
   }
 
   /** One blank label goes by. */
@@ -75,12 +78,13 @@ export class LabelPrintHelper {
     });
   }
 
-  private async print(fields: LabelFields, { templateId, rotation }: LabelChoice): Promise<LabelPrintResult> {
+  private async print(fields: LabelFields, { templateId, rotation, isWritten }: LabelChoice): Promise<LabelPrintResult> {
     await this.initialize();
     const templates = shared(LabelTemplateService);
     const template = (templateId && templates.getTemplateById(templateId)) || templates.getDefaultTemplate('productLabel');
     if (!template) return failed(S('label_printing.no_template'));
-    return this.send((printer) => drawnLabel(printer, withTrace(layoutOf(template), fields), fields, rotation || template.rotation));
+    const bytesOf = isWritten ? writtenLabel : drawnLabel;
+    return this.send((printer) => bytesOf(printer, withTrace(layoutOf(template), fields), fields, rotation || template.rotation));
   }
 
   private async send(label: (printer: PrinterConfigModel) => Uint8Array | Promise<Uint8Array>): Promise<LabelPrintResult> {

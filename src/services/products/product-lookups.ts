@@ -39,7 +39,7 @@ export function getProductByBarcode(code: string): Promise<Product | null> {
 
 /** The name of goods that were taken off sale, and keep their barcode. */
 export async function nameOffSale(barcode: string): Promise<string | null> {
-  const [row] = await database().query<{ name: string }>("SELECT COALESCE(product_name, '') AS name FROM products WHERE barcode = ? AND merchant_id = ? AND status <> 1", [barcode, database().currentMerchantIdStr]);
+  const [row] = await database().query<{ name: string }>("SELECT COALESCE(product_name, '') AS name FROM products WHERE barcode = ? AND merchant_id = ? AND status <> 1 AND is_absent = 0", [barcode, database().currentMerchantIdStr]);
   return row?.name ?? null;
 }
 

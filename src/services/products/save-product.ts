@@ -177,11 +177,11 @@ export const saveProductToLocal = (product: Product): Promise<boolean> => savePr
 
 const codesOf = ({ barcode, extraBarcodes }: Product): string[] => [barcode, ...(extraBarcodes ?? [])].filter((code): code is string => !!code);
 
-/** A barcode belongs to one product, on sale or not; a further code only as long as its product is on sale. */
+/** A barcode belongs to one product, on sale or not, until it is deleted; a further code only as long as its product is on sale. */
 async function mustBeFree(txn: Executor, codes: readonly string[], ownId = 0): Promise<void> {
   if (!codes.length) return;
   const [holder] = await txn.query<{ code: string; name: string }>(
-    `SELECT barcode AS code, COALESCE(product_name, '') AS name FROM products WHERE barcode IN (${places(codes)}) AND merchant_id = ? AND id <> ?
+    `SELECT barcode AS code, COALESCE(product_name, '') AS name FROM products WHERE barcode IN (${places(codes)}) AND merchant_id = ? AND id <> ? AND (status = 1 OR is_absent = 0)
      UNION ALL
      SELECT further.barcode, COALESCE(product_name, '') FROM product_extra_barcodes further JOIN products ON products.id = further.product_id
        WHERE further.barcode IN (${places(codes)}) AND merchant_id = ? AND products.id <> ? AND status = 1

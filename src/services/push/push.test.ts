@@ -45,8 +45,10 @@ const one = async (sql: string, ...args: (string | number)[]) => (await all(sql,
 const downloads = () => control.requests.filter(({ action }) => action === 'get_levels').length;
 const tell = (event: string, data?: unknown) => control.push.tell(event, data);
 
-test('a pushed price is there at once; what was not named, and what was changed here and not sent, stays', async () => {
-  const [apple, pear, tea, nuts] = there('products').all() as [{ id: number }, { id: number }, { id: number }, { id: number }];
+type Known = { id: number };
+
+test('a pushed price is there at once; what was not named or can’t be read, and what was changed here and not sent, stays', async () => {
+  const [apple, pear, tea, nuts, figs] = there('products').all() as [Known, Known, Known, Known, Known];
   const before = await one('SELECT product_name, current_stock, unit, member_price FROM products WHERE id = ?', apple.id);
   await database().update('products', { retail_price: 5 }, 'id = ?', [pear.id]);
   await database().addToSyncQueue('products', pear.id, 'UPDATE', { id: pear.id, retail_price: 5 });
@@ -54,6 +56,7 @@ test('a pushed price is there at once; what was not named, and what was changed 
   const push = (id: number, product: object) => tell('products:updated', { action: 'updated', product_id: id, product: { id, ...product } });
   push(apple.id, { retail_price: '8.80' });
   push(pear.id, { retail_price: 9, product_name: '雪梨' });
+  push(figs.id, { retail_price: null, stock: 3 });
   push(tea.id, { retail_price: 7 });
   push(nuts.id, { retail_price: 7 });
   tell('products:deleted', { product_ids: [tea.id] });
@@ -63,6 +66,7 @@ test('a pushed price is there at once; what was not named, and what was changed 
   expect(await one('SELECT product_name, current_stock, unit, member_price FROM products WHERE id = ?', apple.id)).toEqual(before);
   expect(await one('SELECT retail_price FROM products WHERE id = ?', apple.id)).toEqual({ retail_price: 8.8 });
   expect(await one('SELECT retail_price, product_name FROM products WHERE id = ?', pear.id)).toEqual({ retail_price: 5, product_name: '雪梨' });
+  expect(await one('SELECT retail_price, current_stock FROM products WHERE id = ?', figs.id)).toEqual({ retail_price: there('products').get(figs.id)!.retail_price, current_stock: 3 });
   expect(await all('SELECT id FROM products WHERE id = ?', tea.id)).toEqual([]);
 });
 

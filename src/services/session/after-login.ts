@@ -33,6 +33,7 @@ export const afterLoginSteps: AfterLoginStep[] = [
   { name: '已撤销的会员操作', delay: 0, offline: true, run: () => shared(UnwantedMoves).follow(), end: () => shared(UnwantedMoves).dispose() },
   { name: '未完成的退款', delay: 0, offline: true, run: () => shared(RefundService).resumeAll(), end: () => shared(RefundService).pause() },
   { name: '批量任务', delay: 0, offline: true, run: () => undefined, end: endLongJobs },
+  { name: '线上订单打印', delay: 0, offline: true, run: async () => shared((await import('../labels/remote/remote-print-service')).RemotePrintService).keepToMerchant() },
   // Also where the server was away: it may come back.
   { name: '推送通道', delay: 5000, offline: true, run: () => shared(WebSocketService).initialize(), end: () => void shared(WebSocketService).disconnect() },
   {

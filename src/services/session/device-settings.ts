@@ -5,7 +5,7 @@ const deviceSettings = new Set([
   'ai_recognition_provider', 'ai_model_type', 'ai_feature_dimension', 'ai_similarity_threshold', 'ai_max_results', 'ai_trigger_weight',
   'ai_auto_learn', 'ai_auto_add_to_cart', 'ai_auto_add_delay', 'ai_multi_object', 'ai_dialog_style', 'ai_empty_pan_registered',
   'ai_comm_port', 'ai_comm_baud_rate', 'ai_comm_protocol', 'ai_comm_scale_enabled', 'ai_scale_unit_jin', 'isScaleMode',
-  'unit_jin_display_enabled', 'quick_weigh_mode', 'barcode_scales', 'electronic_price_tags', 'barcode_scale_auto_sync', 'nfc_enabled',
+  'unit_jin_display_enabled', 'quick_weigh_mode', 'barcode_scales', 'electronic_price_tags', 'barcode_scale_auto_sync', 'barcode_scale_merchant', 'nfc_enabled',
   'nfc_sn', 'nfc_abcp_dir', 'face_recognition_enabled', 'face_camera_index', 'baidu_face_app_id', 'baidu_face_api_key',
   'baidu_face_secret_key', 'baidu_face_access_token', 'baidu_face_token_expire', 'baidu_face_key_source', 'baidu_face_config_time',
   'glm_api_key', 'auto_print_receipt', 'auto_print_label', 'auto_print_normal_label', 'auto_print_weight_label', 'receipt_print_enabled',

@@ -84,6 +84,8 @@ const settings = {
   ai_comm_protocol: text('顶尖'),
   comm_scale_mode: oneOf('stable', 'fast'),
   barcode_scale_auto_sync: flag(false),
+  /** Whose goods the label scales have. */
+  barcode_scale_merchant: text(''),
   led_display_enabled: flag(false),
   led_display_port: serialPort('/dev/ttyS3'),
   led_display_baud_rate: text('2400'),
@@ -102,6 +104,24 @@ const settings = {
   face_camera_index: whole(0),
   ai_recognition_enabled: flag(true),
   ai_camera_index: text(''),
+
+  // What lies on the scale
+  ai_recognition_provider: text('local'),
+  /** Grams from which on goods lie there. */
+  ai_trigger_weight: whole(10),
+  ai_auto_learn: flag(true),
+  ai_auto_add_to_cart: flag(false),
+  /** In milliseconds. */
+  ai_auto_add_delay: whole(1000),
+  /** From 5 to 9.9. */
+  ai_similarity_threshold: real(7.5),
+  ai_feature_centering_v2: flag(false),
+  ai_model_type: oneOf('resnet18', 'efficientnet'),
+  /** The part of the picture that shows the pan, in the dots of the camera. */
+  ai_camera_x: whole(0),
+  ai_camera_y: whole(0),
+  ai_camera_width: whole(0),
+  ai_camera_height: whole(0),
 
   // The pre-pack station
   ai_scale_unit_jin: flag(false),

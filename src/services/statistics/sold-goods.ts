@@ -9,8 +9,6 @@ import type { Period } from '../shifts/takings';
 export interface SoldGoods {
   name: string;
   barcode: string;
-  /** Of a product alone. */
-  unit: string;
   quantity: number;
   sales: number;
   cost: number;
@@ -78,24 +76,21 @@ const unnamed: Readonly<Record<GoodsGroup, string>> = { product: '未知商品',
 interface GoodsOptions {
   /** A part of a product's name or barcode. */
   search?: string;
-  /** Usual for products alone. */
   countsOrders?: boolean;
-  /** Whether goods count that their customers have still to pay for. */
-  includesCredit?: boolean;
   signal?: AbortSignal;
 }
 
 /** The best sellers first. */
-export async function readSoldGoods(period: Period, by: GoodsGroup, { search = '', countsOrders = by === 'product', includesCredit = false, signal }: GoodsOptions = {}): Promise<SoldGoods[]> {
+export async function readSoldGoods(period: Period, by: GoodsGroup, { search = '', countsOrders = false, signal }: GoodsOptions = {}): Promise<SoldGoods[]> {
   const groups = new Map<string, SoldGoods>();
   const groupOf = new Map<number, SoldGoods>();
-  for (const product of await readProducts(period, search, by === 'product' && countsOrders ? 'orders' : 'lines', includesCredit ? isSoldOrOwed : isSold)) {
+  for (const product of await readProducts<ProductSums>(period, { search, counted: by === 'product' ? 'orders' : 'lines' })) {
     const [id, name] = keyColumns[by].map((column) => product[column]);
     const key = `${id}|${name}`;
-    const group = groups.get(key) ?? { name: String(name ?? unnamed[by]), barcode: (by === 'product' && product.barcode) || '', unit: (by === 'product' && product.unit) || '', quantity: 0, sales: 0, cost: 0, products: 0, orders: 0 };
+    const group = groups.get(key) ?? { name: String(name ?? unnamed[by]), barcode: (by === 'product' && product.barcode) || '', quantity: 0, sales: 0, cost: 0, products: 0, orders: 0 };
     groups.set(key, group);
     for (const column of ['quantity', 'sales', 'cost'] as const) group[column] += product[column];
-    if (by === 'product' && countsOrders) group.orders = product.orders;
+    if (by === 'product') group.orders = product.orders;
     // One that was renamed has two rows.
     const number = product.product_id ?? 0;
     if (!groupOf.has(number)) group.products++;
@@ -107,11 +102,36 @@ export async function readSoldGoods(period: Period, by: GoodsGroup, { search = '
     .sort((one, other) => other.sales - one.sales);
 }
 
-async function readProducts({ from, until }: Period, search: string, counted: Counted, counts: string): Promise<ProductSums[]> {
+export interface BestSellers {
+  /** Of all that was sold, in cents. */
+  cost: number;
+  /** Different products. */
+  products: number;
+  best: readonly (Pick<SoldGoods, 'name' | 'quantity' | 'sales'> & { unit: string })[];
+}
+
+/** So many of a trader's best sellers, who is still owed for some of them. The others stay in the database. */
+export async function readBestSellers(period: Period, most: number): Promise<BestSellers> {
+  const ranked = (products: string): string => `SELECT *, TOTAL(cost) OVER () AS allCost, COUNT(*) OVER () AS products FROM (${products}) ORDER BY sales DESC LIMIT ${most}`;
+  const rows = await readProducts<ProductSums & { allCost: number; products: number }>(period, { counted: 'lines', counts: isSoldOrOwed, ranked });
+  const best = rows.map(({ product_name: name, unit, quantity, sales }) => ({ name: name ?? '', unit: unit ?? '', quantity: Math.round(quantity * 1000) / 1000, sales: Money.yuanToCents(sales) }));
+  return { cost: Money.yuanToCents(rows[0]?.allCost ?? 0), products: rows[0]?.products ?? 0, best };
+}
+
+interface ProductsQuestion {
+  search?: string;
+  counted: Counted;
+  /** Which orders count. */
+  counts?: string;
+  /** What is done to the query of all products. */
+  ranked?: (products: string) => string;
+}
+
+async function readProducts<Row extends ProductSums>({ from, until }: Period, { search = '', counted, counts = isSold, ranked = (products) => products }: ProductsQuestion): Promise<Row[]> {
   const bounds = [dayjs(from).unix(), dayjs(until).unix()];
   const condition = search ? 'WHERE sums.product_name LIKE ? OR product.barcode LIKE ?' : '';
   const args = search ? [`%${search}%`, `%${search}%`] : [];
-  const read = (sums: string, bounds: readonly Bindable[]): Promise<ProductSums[]> => database().query<ProductSums>(productQuery(sums, condition), [...bounds, ...args]);
+  const read = (sums: string, bounds: readonly Bindable[]): Promise<Row[]> => database().query<Row>(ranked(productQuery(sums, condition)), [...bounds, ...args]);
   if (dayjs(until).diff(from, 'day') <= 31) return read(sumsByOrder(counted, counts), bounds);
   const [ids] = await database().query<{ first: number | null; last: number | null }>('SELECT MIN(id) AS first, MAX(id) AS last FROM orders WHERE created_at >= ? AND created_at < ?', bounds);
   return read(sumsByProduct(counted, counts), [ids!.first, ids!.last, ids!.first, ids!.last, ...bounds]);

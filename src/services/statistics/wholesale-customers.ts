@@ -3,6 +3,9 @@ import { containing } from '../../database/like';
 import type { Member } from '../../models/member';
 import { membersWhere } from '../members/member-lookups';
 
+/** Empty for who has none: they are filed under their card. */
+export const phoneOf = ({ phone, memberNo }: Pick<Member, 'phone' | 'memberNo'>): string => (!phone || phone === memberNo || phone.startsWith('WX_') ? '' : phone);
+
 export interface CustomerFilter {
   /** A part of a name or phone. */
   search: string;

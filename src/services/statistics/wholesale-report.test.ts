@@ -140,7 +140,7 @@ test('the figures are those of a notebook, after random sales, returns, repaymen
 });
 
 test('a spreadsheet runs no name as a formula, and keeps a comma in its cell', () => {
-  const none = { sales: 0, orders: 0, profit: 0, customers: 0, paid: { cash: 0, scan: 0, credit: 0, balance: 0 }, debt: 5000, newDebt: 0, repaid: 0, bestCustomers: [], bestGoods: [], period: { from: new Date(), until: new Date() } };
+  const none = { sales: 0, orders: 0, profit: 0, customers: 0, products: 0, paid: { cash: 0, scan: 0, credit: 0, balance: 0 }, debt: 5000, newDebt: 0, repaid: 0, bestCustomers: [], bestGoods: [], period: { from: new Date(), until: new Date() } };
   const debtors = ['=1+1', '张三,李四', '"老王"'].map((name, id) => ({ id, name, phone: '', debt: 1250 }));
   expect(reportCsv({ tab: 'debt', range: '今日', report: { ...none, debtors } })).toBe(
     '\uFEFF批发报表 - 欠款管理\n总欠款,¥50.00\n\n客户名称,电话,欠款金额\n\'=1+1,-,¥12.50\n"张三,李四",-,¥12.50\n"""老王""",-,¥12.50',

@@ -2,8 +2,8 @@ import { database } from '../../database/database-helper';
 import { localDateText } from '../../utils/local-time';
 import type { Period } from '../shifts/takings';
 import { eachMonth } from './each-month';
-import { isSoldOrOwed, readSoldGoods, type SoldGoods } from './sold-goods';
-import { readDebtTotals } from './wholesale-customers';
+import { type BestSellers, isSoldOrOwed, readBestSellers } from './sold-goods';
+import { phoneOf, readDebtTotals } from './wholesale-customers';
 
 export interface CustomerSales {
   /** Without one the customer is no longer known. */
@@ -31,6 +31,8 @@ export interface WholesaleReport {
   profit: number;
   /** Different ones, among those who have a name. */
   customers: number;
+  /** Different ones that were sold. */
+  products: number;
   paid: Readonly<Record<TradePayment, number>>;
   /** Owed by now, whatever the period. */
   debt: number;
@@ -38,7 +40,7 @@ export interface WholesaleReport {
   repaid: number;
   /** The best ones first. */
   bestCustomers: readonly CustomerSales[];
-  bestGoods: readonly SoldGoods[];
+  bestGoods: BestSellers['best'];
   /** All who owe, the largest debt first. */
   debtors: readonly Debtor[];
 }
@@ -49,15 +51,14 @@ const ranked = 10;
 export async function readWholesaleReport(period: Period, signal?: AbortSignal): Promise<WholesaleReport> {
   const [sold, goods, debts, debtors, moved] = await Promise.all([
     readSales(period, signal),
-    readSoldGoods(period, 'product', { countsOrders: false, includesCredit: true }),
+    readBestSellers(period, ranked),
     readDebtTotals(),
     readDebtors(),
     readDebtChanges(period),
   ]);
   const { customers, ...sales } = sold;
-  const cost = goods.reduce((sum, { cost }) => sum + cost, 0);
   const bestCustomers = await nameBest(customers);
-  return { ...sales, ...moved, period, profit: sales.sales - cost, customers: customers.size, debt: debts.debt, bestCustomers, bestGoods: goods.slice(0, ranked), debtors };
+  return { ...sales, ...moved, period, profit: sales.sales - goods.cost, customers: customers.size, products: goods.products, debt: debts.debt, bestCustomers, bestGoods: goods.best, debtors };
 }
 
 type Bought = Pick<CustomerSales, 'orders' | 'amount'>;
@@ -111,17 +112,28 @@ async function readSales(period: Period, signal?: AbortSignal) {
   return { ...totals, paid, customers };
 }
 
+interface Named {
+  id: number;
+  name: string;
+  phone: string | null;
+  memberNo: string | null;
+}
+
+const named = "id, COALESCE(member_name, '') AS name, phone, member_no AS memberNo";
+
 async function nameBest(customers: ReadonlyMap<number, Bought>): Promise<CustomerSales[]> {
   const best = [...customers].sort(([, one], [, other]) => other.amount - one.amount).slice(0, ranked);
-  const rows = await database().query<{ id: number; name: string | null; phone: string | null }>(`SELECT id, member_name AS name, phone FROM members WHERE id IN (${best.map(([id]) => id).join()})`);
+  const rows = await database().query<Named>(`SELECT ${named} FROM members WHERE id IN (${best.map(([id]) => id).join()})`);
   return best.map(([id, bought]) => {
     const known = rows.find((row) => row.id === id);
-    return { ...bought, name: known?.name ?? null, phone: known?.phone ?? '' };
+    return { ...bought, name: known?.name ?? null, phone: known ? phoneOf(known) : '' };
   });
 }
 
-const readDebtors = (): Promise<Debtor[]> =>
-  database().query<Debtor>(`SELECT id, COALESCE(member_name, '') AS name, COALESCE(phone, '') AS phone, ${cents('debt')} AS debt FROM members WHERE status = 1 AND debt > 0 ORDER BY debt DESC, id`);
+async function readDebtors(): Promise<Debtor[]> {
+  const rows = await database().query<Named & { debt: number }>(`SELECT ${named}, ${cents('debt')} AS debt FROM members WHERE status = 1 AND debt > 0 ORDER BY debt DESC, id`);
+  return rows.map((row) => ({ id: row.id, name: row.name, phone: phoneOf(row), debt: row.debt }));
+}
 
 /** What was sold on credit, and what was paid for it: a debt that fell because goods came back names no payment. */
 async function readDebtChanges({ from, until }: Period): Promise<Pick<WholesaleReport, 'newDebt' | 'repaid'>> {

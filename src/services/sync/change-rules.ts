@@ -23,7 +23,7 @@ export interface ChangeRule {
   /** What the server shows of it; throws where it does not answer. */
   look(change: ServerChange): Promise<JsonObject>;
   /** By what was seen before it is sent. */
-  obstacle?(before: JsonObject, change: ServerChange): Obstacle | null;
+  obstacle?(before: JsonObject, change: ServerChange): Obstacle | null | Promise<Obstacle | null>;
   send(change: ServerChange): Promise<ServerAnswer>;
   /** Null where that cannot be told from what the server shows. */
   hasHappened(before: JsonObject, now: JsonObject, change: ServerChange): boolean | null;

@@ -1,5 +1,6 @@
 import type { DatabaseConnection } from '../../database/connection';
 import { database } from '../../database/database-helper';
+import { inOwnWords } from '../../l10n/known-phrases';
 import { S } from '../../l10n/localization-service';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
@@ -40,14 +41,15 @@ const unwritten = new Set<string>();
 export function sendChange(change: ServerChange): Promise<ChangeOutcome> {
   const place = `${change.kind} ${ruleOf(change).target(change)}`;
   const before = running.get(place) ?? Promise.resolve();
-  const outcome = before.then(() => carryOut(change)).finally(() => running.get(place) === outcome && running.delete(place));
+  // It stands in line for whoever is logged in now.
+  const books = database().database();
+  const outcome = before.then(async () => carryOut(await books, change)).finally(() => running.get(place) === outcome && running.delete(place));
   running.set(place, outcome);
   return outcome;
 }
 
-async function carryOut(change: ServerChange): Promise<ChangeOutcome> {
+async function carryOut(books: DatabaseConnection, change: ServerChange): Promise<ChangeOutcome> {
   const rule = ruleOf(change);
-  const books = await database().database();
   const earlier = await settleEarlier(books, change);
   if (earlier) return earlier;
   let seen: JsonObject;
@@ -56,7 +58,8 @@ async function carryOut(change: ServerChange): Promise<ChangeOutcome> {
   } catch (error) {
     return { state: 'refused', message: errorText(error) };
   }
-  const obstacle = rule.obstacle?.(seen, change);
+  if (!books.isOpen) return { state: 'refused', message: inOwnWords('登录已变更') };
+  const obstacle = await rule.obstacle?.(seen, change);
   if (obstacle && 'refusal' in obstacle) return { state: 'refused', message: obstacle.refusal };
   if (obstacle) return { state: 'done', data: seen };
 
@@ -149,6 +152,12 @@ export async function settleChanges(): Promise<ServerChange[]> {
     else if (isOver) undecided.push(change);
   }
   return undecided;
+}
+
+/** Of those whose end nobody knows yet, whether each can still be on its way. */
+export async function openChanges(): Promise<boolean[]> {
+  const open = await database().query<Pick<SentChange, 'kind' | 'sent_at'>>('SELECT kind, sent_at FROM server_changes');
+  return open.map(({ kind, sent_at }) => !isLost(sent_at, changeRules[kind]?.lostAfter));
 }
 
 /** What is left to do stands there until somebody has read it. */

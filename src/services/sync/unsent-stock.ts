@@ -37,6 +37,18 @@ export async function unsentMovements(executor: Executor, productIds: readonly n
   return new Map(rows.map(({ id, quantity }) => [id, quantity]));
 }
 
+/** Of approved inbounds that nobody has answered: the server may have added the goods, and this till has not. */
+const awaitedGoods = `SELECT COALESCE(master.id, product.id) AS id FROM server_changes change, json_each(change.data, '$.body.products') item
+  JOIN products product ON product.id = COALESCE(json_extract(item.value, '$.product_id'), json_extract(item.value, '$.id'))
+  LEFT JOIN products master ON master.barcode = product.master_product_barcode AND product.master_product_barcode != ''
+  WHERE change.data ->> '$.type' = 'purchase_inbound' AND change.data ->> '$.body.audit_status' = 'approved'`;
+
+/** Whether this till has yet to tell the server how much of these products lies here: what moves them there meanwhile would be taken back. */
+export async function isStockAwaited(executor: Executor, productIds: readonly number[]): Promise<boolean> {
+  const figures = `SELECT record_id AS id FROM sync_queue WHERE table_name = 'products' AND json_valid(data) AND data ->> '$.current_stock' IS NOT NULL AND data ->> '$.stock_change_quantity' IS NULL`;
+  return (await executor.query(`SELECT id FROM (${awaitedGoods} UNION ALL ${figures}) WHERE id IN (${places(productIds)}) LIMIT 1`, productIds)).length > 0;
+}
+
 /** The products of which a movement or a delivery was sent without an answer: until it is settled nobody knows the stock there. */
 export async function unclearStocks(executor: Executor, productIds: readonly number[], exceptRow = 0): Promise<Set<number>> {
   const rows = await executor.query<{ id: number }>(
@@ -47,11 +59,7 @@ export async function unclearStocks(executor: Executor, productIds: readonly num
        SELECT json_extract(data, '$.id') FROM unclear WHERE table_name = 'products' AND json_extract(data, '$.stock_change_quantity') IS NOT NULL
        UNION ALL SELECT json_extract(data, '$.product_id') FROM unclear WHERE table_name IN ('stock_changes', 'stock_records')
        UNION ALL SELECT json_extract(item.value, '$.product_id') FROM unclear, json_each(data, '$.items') item
-       -- An approved inbound that nobody has answered: the server may have added its goods, and this till has not.
-       UNION ALL SELECT COALESCE(master.id, product.id) FROM server_changes change, json_each(change.data, '$.body.products') item
-         JOIN products product ON product.id = COALESCE(json_extract(item.value, '$.product_id'), json_extract(item.value, '$.id'))
-         LEFT JOIN products master ON master.barcode = product.master_product_barcode AND product.master_product_barcode != ''
-         WHERE change.data ->> '$.type' = 'purchase_inbound' AND change.data ->> '$.body.audit_status' = 'approved'
+       UNION ALL ${awaitedGoods}
      )
      SELECT DISTINCT CAST(id AS INTEGER) AS id FROM concerned WHERE CAST(id AS INTEGER) IN (${places(productIds)})`,
     [exceptRow, ...productIds],

@@ -56,7 +56,7 @@ export class TtsService {
     if (!engine) return Promise.resolve(false);
     const utterance = new SpeechSynthesisUtterance(text);
     utterance.lang = 'zh-CN';
-    engine.cancel();
+    if (engine.speaking || engine.pending) engine.cancel();
     return new Promise((resolve) => {
       utterance.onstart = () => resolve(true);
       utterance.onerror = () => resolve(false);

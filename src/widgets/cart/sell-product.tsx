@@ -4,6 +4,7 @@ import { isWeighedProduct, mayBeSold, sellPiece, sellTemporary, sellWeight } fro
 import type { SaleService } from '../../services/cart/sale-service';
 import { labelSoldGoods } from '../../services/labels/label-sold-goods';
 import { ProductCatalogue } from '../../services/products/search/product-catalogue';
+import { Placement } from '../../services/recognition/placement';
 import { TillScale } from '../../services/scales/till-scale';
 import { PermissionService } from '../../services/session/permission-service';
 import { SettingsService } from '../../services/shell/settings-service';
@@ -50,7 +51,9 @@ export async function tapProduct(service: SaleService, product: Product, traceNo
   }
 
   const sellWeighed = (kilograms: number): void => {
-    if (sellLoad(kilograms, () => sellNow(() => sellWeight(service, product, kilograms, traceNo)))) label(fromKilograms(kilograms, product.unit));
+    if (!sellLoad(kilograms, () => sellNow(() => sellWeight(service, product, kilograms, traceNo)))) return;
+    label(fromKilograms(kilograms, product.unit));
+    shared(Placement).choose(product);
   };
   // One that is switched off says nothing, though its line stands: the cashier types the weight.
   const { weight, hasReading } = shared(TillScale);

@@ -1,10 +1,14 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { download, openShop } from '../../../test/shop';
+import { startTill } from '../../../test/till';
+import { database } from '../../database/database-helper';
 import { platform } from '../../platform';
-import { SaleService } from '../../services/cart/sale-service';
+import { saleAt, SaleService } from '../../services/cart/sale-service';
+import { TillScale } from '../../services/scales/till-scale';
 import { NetworkManager } from '../../services/sync/network-manager';
-import { shared } from '../../utils/registry';
+import { registerShared, shared } from '../../utils/registry';
 import { takeCode } from './take-code';
+import { tillMessages } from './till-messages';
 
 test('a phone number puts on the sale whom another till has just made a member, and nobody twice', async () => {
   const control = await openShop();
@@ -16,4 +20,21 @@ test('a phone number puts on the sale whom another till has just made a member, 
   const count = members.size;
   await takeCode({ service: shared(SaleService), openCheckout: async () => undefined }, '13755550001');
   expect([shared(SaleService).sale.member?.id, members.size]).toEqual([id, count]);
+});
+
+test('a trader’s weighed goods count with what lies on the scale, else as one; a code that nobody knows makes no new goods', async () => {
+  await startTill();
+  await database().switchToMerchant(100001);
+  await database().insert('products', { merchant_id: '100001', product_name: '米', barcode: '6900000000012', retail_price: 7, wholesale_price: 6, unit: 'kg', is_weighed: 1, status: 1 });
+  const scale = { weight: 2.5, isConnected: true };
+  registerShared(TillScale, scale as TillScale);
+  const told = vi.spyOn(tillMessages, 'center');
+  const service = saleAt('wholesale');
+  const scan = (code: string): Promise<void> => takeCode({ service, openCheckout: async () => undefined }, code);
+  await scan('6900000000012');
+  scale.weight = 0;
+  await scan('6900000000012');
+  await scan('6900000000099');
+  expect(service.sale.lines.map(({ quantity, subtotal }) => [quantity, subtotal])).toEqual([[2.5, 15], [1, 6]]);
+  expect(told).toHaveBeenLastCalledWith('wholesale.product_not_found', 'orange');
 });

@@ -50,7 +50,7 @@ export const InventoryList = observer(function InventoryList({ title, action, ke
 const actionColumn = (rowActions: InventoryListProps['rowActions'], count: number, reload: () => Promise<void>): TableColumn<InventoryRow> => ({
   key: 'actions',
   title: S('common.actions'),
-  width: `${count * (shared(LocalizationService).currentLanguage.code === 'zh' ? 68 : 92) + 8}px`,
+  width: `${count * (shared(LocalizationService).currentLanguage.code === 'zh' ? 68 : 80) + 8}px`,
   cell: (row) => (
     <span className={styles.actions}>
       {rowActions(row, reload).map(({ label, kind = 'soft', run }) => (

@@ -13,6 +13,9 @@ export interface Paper {
 
 const millimetre = 96 / 25.4;
 
+/** Takes away what was printed last: some web views never say that they are done. */
+let endLast = (): void => undefined;
+
 /**
  * Prints one element and nothing else of the page: a sheet of its own size, or as many as it takes. The system asks on which
  * printer. False where this web view does not print.
@@ -20,6 +23,7 @@ const millimetre = 96 / 25.4;
  *     printAlone(<Sheet … />, { width: 210, height: 297, margins });
  */
 export function printAlone(element: ReactNode, paper: Paper): boolean {
+  endLast();
   const { width, margins } = paper;
   const place = document.createElement('div');
   place.className = styles.paper!;
@@ -28,19 +32,21 @@ export function printAlone(element: ReactNode, paper: Paper): boolean {
   const root = createRoot(place);
   document.body.append(place);
   flushSync(() => root.render(element));
-  const sheet = new CSSStyleSheet();
-  sheet.replaceSync(rulesOf(paper, place));
-  document.adoptedStyleSheets.push(sheet);
+  const rules = document.createElement('style');
+  rules.textContent = rulesOf(paper, place);
+  document.head.append(rules);
   const printed = new AbortController();
   const end = (): void => {
+    if (printed.signal.aborted) return;
     printed.abort();
-    document.adoptedStyleSheets = document.adoptedStyleSheets.filter((other) => other !== sheet);
+    rules.remove();
     root.unmount();
     place.remove();
   };
+  endLast = end;
   let hasBegun = false;
-  addEventListener('beforeprint', () => (hasBegun = true), printed);
-  addEventListener('afterprint', end, printed);
+  addEventListener('beforeprint', () => (hasBegun = true), { signal: printed.signal });
+  addEventListener('afterprint', end, { signal: printed.signal });
   print();
   // A web view that can't print passes over it without a word.
   if (!hasBegun) end();

@@ -14,6 +14,7 @@ test.each([
   ['10.5', { decimals: 0 }, NaN],
   ['10.', { decimals: 0 }, 10],
   ['101', { most: 100 }, NaN],
+  ['6990000003566', undefined, NaN],
 ])('%s is read as it stands, or not at all', (text, rule, value) => {
   expect(typedNumber(text, rule)).toBe(value);
 });

@@ -61,7 +61,7 @@ export const TestPrintDialog = observer(function TestPrintDialog({ template, rot
 TestPrintDialog.displayName = 'TestPrintDialog';
 
 async function printTest(template: SavedLabelTemplate, rotation: number): Promise<void> {
-  const result = await shared(LabelPrintHelper).printLayout(layoutOf(template), testFields, rotation);
+  const result = await shared(LabelPrintHelper).printLayout(layoutOf(template), testFields, { rotation });
   void ask(PrintedDialog, { fault: result.success ? null : result.message }, { dismissible: false });
 }
 

@@ -5,10 +5,12 @@ import { takeMember } from './choose-member';
 import { showMemberDetail } from './member-detail/show-member-detail';
 import { QuickRechargeDialog } from './quick-recharge-dialog';
 
+const rechargeQuickly = (member: Member): Promise<Member | undefined> => ask(QuickRechargeDialog, { member }, { dismissible: false });
+
 /** Tops up the card of the sale's member, who then pays with the new balance. Answers the member; null where nothing has come yet. */
-export async function topUp(service: SaleService, member: Member): Promise<Member | null> {
+export async function topUp(service: SaleService, member: Member, recharge = rechargeQuickly): Promise<Member | null> {
   const { id } = service.sale;
-  const credited = await ask(QuickRechargeDialog, { member }, { dismissible: false });
+  const credited = await recharge(member);
   if (!credited) return null;
   const isStillHere = service.sale.id === id && service.sale.member?.memberNo === credited.memberNo;
   if (isStillHere && !service.refusal('memberFollows')) service.change('memberFollows', (sale) => ({ ...sale, member: credited }));

@@ -1,8 +1,9 @@
 import { when } from 'mobx';
 import { S } from '../../l10n/localization-service';
+import { SoonSync } from '../../services/push/soon-sync';
 import { changeRules, type ServerChange } from '../../services/sync/change-rules';
 import { NetworkManager } from '../../services/sync/network-manager';
-import { decideChange, settleChanges } from '../../services/sync/send-change';
+import { decideChange, openChanges, settleChanges } from '../../services/sync/send-change';
 import { tell } from '../../services/shell/notices';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
@@ -33,6 +34,9 @@ const rulesOfPages = [
   () => import('../../services/inventory/parties'),
 ];
 
+/** Milliseconds. */
+const lookAgainEvery = 3000;
+
 /** For as long as somebody works: with each connection it is found out what became of changes that nobody had answered. */
 export function followChanges(): () => void {
   const ended = new AbortController();
@@ -40,11 +44,29 @@ export function followChanges(): () => void {
     await Promise.all(rulesOfPages.map((fetch) => fetch()));
     while (!ended.signal.aborted) {
       await when(() => shared(NetworkManager).isOnline, { signal: ended.signal });
-      for (const change of await settleChanges()) ask(change);
+      await settleAll(ended.signal);
       await when(() => !shared(NetworkManager).isOnline, { signal: ended.signal });
     }
   })().catch((error: unknown) => ended.signal.aborted || debugLog(`⚠️ [单据] 核对失败: ${String(error)}`));
   return () => ended.abort();
+}
+
+/** What was sent right before a restart may still be on its way: it is looked at until that is over. */
+async function settleAll(signal: AbortSignal): Promise<void> {
+  const asked = new Set<string>();
+  let before = (await openChanges()).length;
+  while (before && !signal.aborted && shared(NetworkManager).isOnline) {
+    for (const change of await settleChanges()) {
+      if (!asked.has(change.no)) ask(change);
+      asked.add(change.no);
+    }
+    const open = await openChanges();
+    // What has happened lies at the server only.
+    if (open.length < before) shared(SoonSync).ask();
+    if (!open.includes(true)) return;
+    before = open.length;
+    await new Promise((resolve) => setTimeout(resolve, lookAgainEvery));
+  }
 }
 
 function ask(change: ServerChange): void {

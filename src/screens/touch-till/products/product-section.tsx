@@ -1,8 +1,11 @@
 import { observer } from 'mobx-react-lite';
 import { S } from '../../../l10n/localization-service';
+import { SaleService } from '../../../services/cart/sale-service';
+import { shared } from '../../../utils/registry';
 import { AppsIcon } from '../../../widgets/cart/cart-icons';
 import { CategoryDialog } from '../../../widgets/cart/dialogs/category-dialog';
 import { ask } from '../../../widgets/shell/layers/navigator';
+import { LiveResults } from '../../../widgets/recognition/live-results';
 import { ErrorIcon } from '../../../widgets/shell/icons';
 import { BottomBar } from './bottom-bar';
 import { ProductGrid } from './product-grid';
@@ -16,6 +19,7 @@ export const ProductSection = observer(function ProductSection({ state }: { stat
     <section className={styles.section}>
       <CategoryTabs state={state} />
       {state.loadError ? <LoadError state={state} /> : <ProductGrid state={state} />}
+      <LiveResults service={shared(SaleService)} />
       <BottomBar state={state} />
       {state.isSearchShown && <ProductSearch onClose={() => state.showSearch(false)} />}
     </section>

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import type { ComponentType } from 'react';
+import { type ComponentType, useRef } from 'react';
 import { S } from '../../../l10n/localization-service';
 import type { TextKey } from '../../../l10n/text-keys';
 import type { Member } from '../../../models/member';
@@ -39,6 +39,13 @@ const actions: readonly AccountAction[] = [
 
 export const ActionPanel = observer(function ActionPanel({ state }: { state: CustomersState }) {
   const { selected } = state;
+  const isRunning = useRef(false);
+  /** Some ask the server before their dialog opens: a second tap starts nothing. */
+  const start = async (run: AccountAction['run']): Promise<void> => {
+    if (!selected || isRunning.current) return;
+    isRunning.current = true;
+    await run(selected).finally(() => (isRunning.current = false));
+  };
   const choose = async (): Promise<void> => {
     const chosen = await ask(MemberSelectDialog, { currentMember: selected }, { dismissible: false });
     if (chosen && chosen !== 'none') state.select(chosen);
@@ -58,7 +65,7 @@ export const ActionPanel = observer(function ActionPanel({ state }: { state: Cus
         </TouchButton>
       </div>
       {actions.map(({ label, Icon, color, run, isApart }) => (
-        <button type="button" key={label} data-apart={isApart} disabled={!selected} style={{ '--color': color } as object} onClick={() => selected && void run(selected)}>
+        <button type="button" key={label} data-apart={isApart} disabled={!selected} style={{ '--color': color } as object} onClick={() => void start(run)}>
           <Icon size={26} />
           {S(label)}
         </button>

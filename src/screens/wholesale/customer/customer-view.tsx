@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { S } from '../../../l10n/localization-service';
 import type { Member } from '../../../models/member';
+import { phoneOf } from '../../../services/statistics/wholesale-customers';
 import { Money } from '../../../utils/money';
 import { Badge } from '../../../widgets/kit/badge';
 import { Notice } from '../../../widgets/kit/notice';
@@ -50,10 +51,10 @@ const columns = (): readonly TableColumn<Member>[] => [
     key: 'customer',
     title: S('traders.customer'),
     width: 'minmax(0, 1fr)',
-    cell: ({ name, phone, debt }) => (
+    cell: (customer) => (
       <span className={styles.customer}>
-        <b>{name}</b> {debt > 0 && <Badge color="danger">{S('traders.debt')}</Badge>}
-        <small dir="ltr">{phone || '-'}</small>
+        <b>{customer.name}</b> {customer.debt > 0 && <Badge color="danger">{S('traders.debt')}</Badge>}
+        <small dir="ltr">{phoneOf(customer) || '-'}</small>
       </span>
     ),
   },

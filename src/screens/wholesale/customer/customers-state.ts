@@ -20,9 +20,11 @@ export class CustomersState {
   selected: Member | null = null;
   readonly rows = new PagedRows(customersOf({ search: '', owesOnly: false }));
   readonly totals = new Latest<DebtTotals>(true);
+  /** Whoever was found on the server may not be here yet. */
+  private isStored = false;
 
   constructor() {
-    makeAutoObservable(this, { selected: observableRef, rows: false, totals: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'isStored'>(this, { selected: observableRef, rows: false, totals: false, isStored: false }, { deep: false, autoBind: true });
   }
 
   /** For as long as they are on screen: money that moves anywhere is followed. */
@@ -49,6 +51,7 @@ export class CustomersState {
 
   select(member: Member | null): void {
     this.selected = member;
+    this.isStored = false;
     if (member?.memberNo) void refreshMembersFromCloud(member.memberNo);
   }
 
@@ -62,7 +65,9 @@ export class CustomersState {
     const { selected } = this;
     if (selected?.id == null) return;
     const now = await getMemberById(currentId('members', selected.id));
-    // Whoever was deleted has no account any more; another one may have been opened meanwhile.
-    runInAction(() => this.selected === selected && (this.selected = now));
+    // Another account may have been opened meanwhile; whoever was deleted has none any more.
+    if (this.selected !== selected || (!now && !this.isStored)) return;
+    this.isStored = now !== null;
+    runInAction(() => (this.selected = now));
   }
 }

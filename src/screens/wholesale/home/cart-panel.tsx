@@ -14,6 +14,7 @@ import { leaveMember, selectMember } from '../../../widgets/members/choose-membe
 import { topUp } from '../../../widgets/members/top-up';
 import { ScanIcon } from '../../../widgets/payments/payment-look';
 import { HistoryIcon, TrashIcon, UserIcon } from '../../../widgets/shell/icons';
+import { rechargeCustomer } from '../../../widgets/wholesale/customers/recharge-dialog';
 import { CartRow } from './cart-row';
 import styles from './cart-panel.module.css';
 import type { HomeState } from './home-state';
@@ -74,7 +75,7 @@ const Customer = observer(function Customer({ state: { service } }: { state: Hom
         <span>{S('wholesale.points', { points: points.toFixed(0) })}</span>
       </p>
       <div className={styles.buttons}>
-        <TouchButton size="small" kind="soft" onClick={() => void topUp(service, member)}>
+        <TouchButton size="small" kind="soft" onClick={() => void topUp(service, member, rechargeCustomer)}>
           {S('checkout.recharge')}
         </TouchButton>
         <TouchButton size="small" onClick={() => void leave()}>

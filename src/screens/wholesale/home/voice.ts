@@ -9,8 +9,15 @@ import { TtsService } from '../../../services/voice/tts-service';
 import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
 
+/** Milliseconds: of what happens at once, the last is heard, and the screen does not wait for the voice. */
+const breath = 100;
+let next: ReturnType<typeof setTimeout> | undefined;
+
 /** Traders look at their goods and hear what the till does. Its voice speaks Chinese only. */
-export const speak = (text: string): void => void shared(TtsService).speak(text);
+export function speak(text: string): void {
+  clearTimeout(next);
+  next = setTimeout(() => void shared(TtsService).speak(text), breath);
+}
 
 const amountText = (quantity: number): string => String(Number(quantity.toFixed(3)));
 

@@ -4,7 +4,7 @@ import { getMemberById } from '../../../services/members/member-lookups';
 import { PermissionService } from '../../../services/session/permission-service';
 import { paidInAll, quantityText, shareOf } from '../../../services/statistics/wholesale-report-paper';
 import type { CustomerSales, Debtor, TradePayment, WholesaleReport } from '../../../services/statistics/wholesale-report';
-import type { SoldGoods } from '../../../services/statistics/sold-goods';
+import type { BestSellers } from '../../../services/statistics/sold-goods';
 import { shared } from '../../../utils/registry';
 import { tillMessages } from '../../../widgets/cart/till-messages';
 import { Notice } from '../../../widgets/kit/notice';
@@ -75,7 +75,7 @@ export const ProductReport = ({ report }: PartProps) => (
   <>
     <Card>
       <Figures places={2}>
-        <Figure label={S('traders.goods_sold')} value={String(report.bestGoods.length)} color={colors.alipay} />
+        <Figure label={S('traders.goods_sold')} value={String(report.products)} color={colors.alipay} />
         <Figure label={S('traders.sales')} value={money(report.sales)} color={colors.wechat} note={orderCount(report)} />
       </Figures>
     </Card>
@@ -83,7 +83,7 @@ export const ProductReport = ({ report }: PartProps) => (
   </>
 );
 
-export const DebtReport = ({ report }: PartProps) => (
+export const DebtReport = ({ report, reload }: PartProps & { reload: () => void }) => (
   <>
     <Card>
       <Figures places={3}>
@@ -93,7 +93,7 @@ export const DebtReport = ({ report }: PartProps) => (
       </Figures>
     </Card>
     <div className={styles.debtors}>
-      <VirtualTable columns={debtorColumns()} rows={report.debtors} rowHeight={60} look="list" empty={<Notice icon={<CheckCircleIcon size={44} />} title={S('traders.no_debtors')} />} />
+      <VirtualTable columns={debtorColumns(reload)} rows={report.debtors} rowHeight={60} look="list" empty={<Notice icon={<CheckCircleIcon size={44} />} title={S('traders.no_debtors')} />} />
     </div>
   </>
 );
@@ -132,7 +132,7 @@ const customerColumns = (hasPhone = false): readonly TableColumn<CustomerSales>[
   { key: 'amount', title: S('traders.sales'), width: '140px', align: 'end', cell: ({ amount }) => <b>{money(amount)}</b> },
 ];
 
-const goodsColumns = (): readonly TableColumn<SoldGoods>[] => [
+const goodsColumns = (): readonly TableColumn<BestSellers['best'][number]>[] => [
   rank,
   { key: 'name', title: S('traders.goods'), width: 'minmax(0, 2fr)', cell: ({ name }) => name },
   { key: 'quantity', title: S('traders.quantity'), width: '110px', align: 'end', cell: ({ quantity, unit }) => quantityText(quantity, unit) },
@@ -145,7 +145,7 @@ async function repay({ id }: Debtor): Promise<void> {
   if (member) await takeRepayment(member);
 }
 
-const debtorColumns = (): readonly TableColumn<Debtor>[] => [
+const debtorColumns = (reload: () => void): readonly TableColumn<Debtor>[] => [
   { key: 'name', title: S('traders.customer'), width: 'minmax(0, 2fr)', cell: ({ name }) => <b>{name}</b> },
   { key: 'phone', title: S('traders.phone'), width: 'minmax(0, 1fr)', cell: ({ phone }) => <bdi dir="ltr">{phone || '-'}</bdi> },
   { key: 'debt', title: S('traders.debt'), width: '180px', align: 'end', cell: ({ debt }) => <b className={styles.owed}>{money(debt)}</b> },
@@ -155,7 +155,7 @@ const debtorColumns = (): readonly TableColumn<Debtor>[] => [
     width: '170px',
     align: 'center',
     cell: (debtor) => (
-      <TouchButton kind="softGo" size="small" onClick={() => repay(debtor)}>
+      <TouchButton kind="softGo" size="small" onClick={() => repay(debtor).then(reload)}>
         {S('traders.repay')}
       </TouchButton>
     ),

@@ -15,7 +15,7 @@ import { exportReport, printReport } from './put-out';
 import { CustomerReport, DebtReport, OverviewReport, PaymentReport, ProductReport } from './report-parts';
 import styles from './reports-view.module.css';
 
-const tabs: Readonly<Record<ReportTab, { label: TextKey; Part: ComponentType<{ report: WholesaleReport }> }>> = {
+const tabs: Readonly<Record<ReportTab, { label: TextKey; Part: ComponentType<{ report: WholesaleReport; reload: () => void }> }>> = {
   overview: { label: 'traders.report_overview', Part: OverviewReport },
   customer: { label: 'traders.report_customer', Part: CustomerReport },
   product: { label: 'traders.report_product', Part: ProductReport },
@@ -56,7 +56,7 @@ export const ReportsView = observer(function ReportsView({ args }: PageProps) {
         </div>
       </header>
       <Tabs choices={(Object.keys(tabs) as ReportTab[]).map((value) => ({ value, label: S(tabs[value].label) }))} value={tab} onChange={setTab} />
-      <div className={styles.content}>{report ? <Part report={report} /> : <Pending error={loading.error} retry={range.renew} />}</div>
+      <div className={styles.content}>{report ? <Part report={report} reload={range.renew} /> : <Pending error={loading.error} retry={range.renew} />}</div>
     </div>
   );
 });

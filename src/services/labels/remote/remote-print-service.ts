@@ -1,9 +1,11 @@
+import { database } from '../../../database/database-helper';
 import { S } from '../../../l10n/localization-service';
 import { integer, text } from '../../../models/read-json';
 import { debugLog } from '../../../utils/debug-logger';
 import { errorText } from '../../../utils/error-text';
 import { type JsonObject, objectOf } from '../../../utils/json';
-import { tell } from '../../shell/notices';
+import { shared } from '../../../utils/registry';
+import { Notices, tell } from '../../shell/notices';
 import { labelsOf } from './remote-labels';
 import { receiptOf } from './remote-receipt';
 
@@ -23,23 +25,35 @@ export interface RemotePrintTask {
 /** Prints, and answers what is still to be printed; null where nothing is, also because no such printer is in use. */
 export type PrintJob = () => Promise<PrintJob | null>;
 
+interface Waiting {
+  id: string;
+  print: PrintJob;
+  /** Whose customer waits for it. */
+  merchant: string | null;
+}
+
 const pause = 200;
+const topic = 'remote-print';
 
 /** Jobs from outside, printed one at a time. What fails is told, and can be printed then. */
 export class RemotePrintService {
-  private readonly queue: { id: string; print: PrintJob }[] = [];
-  private missing: { id: string; print: PrintJob }[] = [];
+  private queue: Waiting[] = [];
+  private missing: Waiting[] = [];
   private isPrinting = false;
 
   handlePrintEvent(payload: JsonObject, eventType: string): void {
     const task = readTask(payload, eventType);
     console.log(`[远程打印] ${eventType} ${task.type} ${task.id}`);
-    this.add(task.id, jobOf(task));
+    this.queue.push({ id: task.id, print: jobOf(task), merchant: database().currentMerchantIdStr });
+    void this.processQueue();
   }
 
-  private add(id: string, print: PrintJob): void {
-    this.queue.push({ id, print });
-    void this.processQueue();
+  /** After a login. What was ordered from another merchant is not to come out here. */
+  keepToMerchant(): void {
+    const isOurs = ({ merchant }: Waiting): boolean => merchant === database().currentMerchantIdStr;
+    this.queue = this.queue.filter(isOurs);
+    this.missing = this.missing.filter(isOurs);
+    if (!this.missing.length) shared(Notices).takeBack(topic);
   }
 
   private async processQueue(): Promise<void> {
@@ -51,7 +65,7 @@ export class RemotePrintService {
         debugLog(`❌ [远程打印] ${id}: ${errorText(error)}`);
         return print;
       });
-      if (rest) this.missing.push({ id, print: rest });
+      if (rest) this.missing.push({ ...job, print: rest });
       await new Promise((resolve) => setTimeout(resolve, pause));
     }
     this.isPrinting = false;
@@ -61,9 +75,10 @@ export class RemotePrintService {
   /** Nobody stands at the printer when an order comes in by itself. */
   private tellMissing(): void {
     const printMissing = (): void => {
-      for (const { id, print } of this.missing.splice(0)) this.add(id, print);
+      this.queue.push(...this.missing.splice(0));
+      void this.processQueue();
     };
-    tell(S('printing.remote_missing', { count: this.missing.length }), { kind: 'error', topic: 'remote-print', action: { text: S('printing.print_missing'), run: printMissing } });
+    tell(S('printing.remote_missing', { count: this.missing.length }), { kind: 'error', topic, action: { text: S('printing.print_missing'), run: printMissing } });
   }
 }
 

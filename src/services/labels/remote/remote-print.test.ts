@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setUpPrinter } from '../../../../test/printer';
 import { startTill } from '../../../../test/till';
+import { database } from '../../../database/database-helper';
 import { shared } from '../../../utils/registry';
 import { PrinterConfigService } from '../../printing/printer-config-service';
 import { Notices } from '../../shell/notices';
@@ -27,7 +28,7 @@ const order = {
 const print = (payload: object, event = 'print:task') => shared(RemotePrintService).handlePrintEvent({ ...payload }, event);
 const notices = () => shared(Notices).current;
 
-test('the slip of an online order says for whom it is; one that fails is told, and printed when somebody asks', async () => {
+test('the slip of an online order says for whom it is; one that fails is told, and printed when somebody of that merchant asks', async () => {
   const { printer, config } = await setUpPrinter();
   print({ id: 7, type: 'receipt', source: 'miniprogram', data: order });
   await expect.poll(() => printer.slips.length).toBe(1);
@@ -42,6 +43,15 @@ test('the slip of an online order says for whom it is; one that fails is told, a
   await shared(PrinterConfigService).savePrinter({ ...config, port: printer.port });
   shared(Notices).answer(notices()[0]!);
   await expect.poll(() => printer.slips.at(-1)!.text).toContain('MP8');
+  expect(notices()).toEqual([]);
+
+  await printer.unplug();
+  print({ id: 9, type: 'receipt', data: order });
+  await expect.poll(notices).toHaveLength(1);
+  shared(RemotePrintService).keepToMerchant();
+  expect(notices()).toHaveLength(1);
+  await database().switchToMerchant(13);
+  shared(RemotePrintService).keepToMerchant();
   expect(notices()).toEqual([]);
 });
 

@@ -30,9 +30,10 @@ changeRules.importProducts = {
       auto_create_supplier: true,
     };
     const answer = await callServer({ method: 'POST', path, query: { action: 'import' }, headers: { 'X-Merchant-ID': merchant }, body, idempotencyKey: no, timeouts: { receive: 120_000 } });
-    // A refusal of some rows is none of the others.
-    const hasSome = answer.verdict === 'refused' && Number(objectOf(answer.body.data)?.success_count) > 0;
-    return hasSome ? { ...answer, verdict: 'accepted' } : answer;
+    // A refusal that speaks of single rows says of each what became of it.
+    const { success_count, errors } = objectOf(answer.body.data) ?? {};
+    const isByRow = answer.verdict === 'refused' && (Number(success_count) > 0 || (Array.isArray(errors) && errors.length > 0));
+    return isByRow ? { ...answer, verdict: 'accepted' } : answer;
   },
 };
 

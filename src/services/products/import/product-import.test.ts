@@ -54,6 +54,14 @@ test('what a spreadsheet holds is sold here right after, row by row as the serve
   expect(control.shop().records('products').all().filter(({ product_name }) => product_name === '进口货2')).toHaveLength(1);
 });
 
+test('of each row that the server refuses its own reason is told, also where it takes none', async () => {
+  const control = await openOnline();
+  const work = shared(ProductImport);
+  for (const barcode of ['771', '773']) control.shop().records('products').add({ barcode, product_name: '馕', retail_price: 5, status: 1 });
+  work.take('a.xlsx', (await readImportRows(sheet(4))).filter(({ barcode }) => barcode));
+  expect(await work.start()).toMatchObject({ succeeded: 0, failures: [{ reason: '条码 771 已存在' }, { reason: '条码 773 已存在' }] });
+});
+
 test('an answer that is lost is found out, and nothing is there twice', async () => {
   const control = await openOnline();
   const work = shared(ProductImport);

@@ -1,5 +1,6 @@
 import { type Executor, places } from '../../../database/executor';
 import { isAddress, isWeighedType, productFields } from '../../../models/product';
+import { real } from '../../../models/read-json';
 import { supplierFields } from '../../../models/supplier';
 import { isOwnBarcode } from '../../products/codes/own-codes';
 import { separateOwnCodes } from '../../products/codes/separate-own-codes';
@@ -30,6 +31,11 @@ function productFieldsOf(row: Draft): void {
   const image = [row.product_image, row.image, row.image_url].find((address) => !missing(address));
   for (const name of ['product_image', 'image', 'image_url']) delete row[name];
   if (isAddress(image)) Object.assign(row, { product_image: image, cloud_image_url: image });
+}
+
+/** Goods whose price can't be read keep the one that they have: they would be given away. */
+function keepPrices({ drafts }: Slice): void {
+  for (const draft of drafts.values()) if ('retail_price' in draft && !((real(draft.retail_price) ?? -1) >= 0)) delete draft.retail_price;
 }
 
 /**
@@ -84,8 +90,12 @@ const products: SaveRule = {
   sameBy: ['barcode'],
   name: 'product_name',
   isAlive: ({ barcode }) => !isOwnBarcode(barcode),
-  merge: addUnsentMovements,
+  async merge(slice, txn) {
+    keepPrices(slice);
+    await addUnsentMovements(slice, txn);
+  },
   absent: 'off-sale',
+  absentMark: 'is_absent',
   neverEmpty: true,
   afterwards: ({ connection }) => separateOwnCodes(connection),
 };

@@ -15,6 +15,9 @@ export async function noteFetched({ connection }: SyncRun, { tableName }: DataSy
   );
 }
 
+/** Whether the last download brought this one. */
+export const hasFetched = async (table: string): Promise<boolean> => (await database().query('SELECT 1 FROM sync_metadata WHERE table_name = ? AND last_sync_time > 0', [table])).length > 0;
+
 /** Whether the last download brought everything. Nobody is troubled where that can't be read. */
 export async function hasCompleteData(): Promise<boolean> {
   const fetched = await database().query<{ name: string }>('SELECT table_name AS name FROM sync_metadata WHERE last_sync_time > 0').catch(() => null);

@@ -3,7 +3,10 @@ import type { Control } from '../../../../demo/control';
 import { demoMerchant } from '../../../../demo/server';
 import { download, openShop, upload } from '../../../../test/shop';
 import { database } from '../../../database/database-helper';
+import { Product } from '../../../models/product';
 import { shared } from '../../../utils/registry';
+import { nameOffSale } from '../../products/product-lookups';
+import { createProduct } from '../../products/save-product';
 import { NetworkManager } from '../network-manager';
 import { SyncManager } from '../sync-manager';
 
@@ -141,6 +144,23 @@ test('what the server has deleted goes, unless something unsent speaks against i
   for (const kept of there('products').all()) there('products').remove(kept);
   await download();
   expect(await one('SELECT COUNT(*) AS count FROM products WHERE status = 0')).toEqual({ count: 1 });
+});
+
+test('the barcode of a product that was deleted elsewhere is free again', async () => {
+  await download();
+  const old = there('products').all()[0]!;
+  there('products').remove(old);
+  await download();
+  const barcode = String(old.barcode);
+  expect(await nameOffSale(barcode)).toBeNull();
+  await createProduct(Product.create({ name: '新胶棒', price: 5, barcode }));
+  control.fail('lose-answer', { action: 'create', times: 1 });
+  await upload();
+  await download();
+  await upload();
+  expect(control.timesApplied('create')).toBe(1);
+  const { id } = there('products').find({ barcode })!;
+  expect(await all('SELECT id FROM products WHERE barcode = ? AND status = 1', barcode)).toEqual([{ id }]);
 });
 
 test('the gifts of a recharge package follow the server, and keep their numbers', async () => {

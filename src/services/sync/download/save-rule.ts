@@ -44,6 +44,8 @@ export interface SaveRule {
   merge?: (slice: Slice, txn: Executor) => Promise<void>;
   /** What becomes of a record that the server no longer has: deleted when absent. */
   absent?: 'delete' | 'keep' | 'off-sale';
+  /** The column that marks such a record where it stays. */
+  absentMark?: string;
   /** Whether an absent record may go at all. */
   mayGo?: (local: Row) => boolean;
   /** An empty list is not believed: nothing goes because of it. */

@@ -85,7 +85,7 @@ export async function mergeRecords(txn: Executor, table: string, rule: SaveRule,
 
 /** The server's rows in the form of the table: its column names, only its columns, nested values as JSON. */
 export function adapt(run: SyncRun, rule: SaveRule, rows: readonly ServerRow[], columns: ReadonlySet<string>, known: KnownRecords): Pick<Slice, 'drafts' | 'sources'> {
-  const { key = 'id', fields, record, single, defaults = {} } = rule;
+  const { key = 'id', fields, record, single, defaults = {}, absentMark } = rule;
   const drafts = new Map<number, Draft>();
   const sources = new Map<number, ServerRow>();
   const [own] = known;
@@ -102,6 +102,7 @@ export function adapt(run: SyncRun, rule: SaveRule, rows: readonly ServerRow[], 
       if (columns.has(column) && value !== undefined) draft[column] = typeof value === 'object' && value !== null ? JSON.stringify(value) : value;
     }
     draft[key] = id;
+    if (absentMark) draft[absentMark] = 0;
     drafts.set(id, draft);
     sources.set(id, row);
   }
@@ -153,7 +154,7 @@ export async function possibleTwins(txn: Executor, table: string, { name }: Save
 }
 
 async function removeAbsent(run: SyncRun, table: string, rule: SaveRule, known: KnownRecords, listed: ReadonlySet<number>, ownWrites: OwnWrites): Promise<void> {
-  const { key = 'id', absent = 'delete', mayGo = () => true, single, sameBy = [], isAlive = () => true } = rule;
+  const { key = 'id', absent = 'delete', absentMark, mayGo = () => true, single, sameBy = [], isAlive = () => true } = rule;
   const missing = absent === 'keep' || single ? [] : [...known].filter((id) => !listed.has(id));
   for (let start = 0; start < missing.length; start += sliceSize) {
     run.check();
@@ -167,6 +168,7 @@ async function removeAbsent(run: SyncRun, table: string, rule: SaveRule, known: 
       if (!gone.length) return;
       if (absent === 'delete') await txn.delete(table, `"${key}" IN (${places(gone)})`, gone);
       else await txn.update(table, { status: 0, updated_at: localTimeText() }, `"${key}" IN (${places(gone)}) AND (status IS NULL OR status != 0)`, gone);
+      if (absentMark) await txn.update(table, { [absentMark]: 1 }, `"${key}" IN (${places(gone)}) AND ${absentMark} = 0`, gone);
     });
   }
 }

@@ -47,6 +47,8 @@ export async function approve(type: DocumentType, row: JsonRecord, question: str
 
 export async function approveAtOnce(type: DocumentType, row: JsonRecord, reload: () => unknown): Promise<void> {
   if (documentKinds[type].key === 'id' && idOf(row) === null) return ToastUtils.error('ID无效');
+  // What came in or was sold here a moment ago is known there first.
+  await shared(ServerStock).hearFirst([]);
   const outcome = await approveDocument(crypto.randomUUID(), type, storedOf(type, row));
   if (outcome.state === 'done') shared(ServerStock).moved();
   settle(outcome, S('wholesale.audit_success'), S('wholesale.audit_failed'), reload);

@@ -1,7 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Control } from '../../../../demo/control';
-import { download, openShop } from '../../../../test/shop';
+import { download, openShop, upload } from '../../../../test/shop';
+import { AuthService } from '../../../services/session/auth-service';
+import { SyncManager } from '../../../services/sync/sync-manager';
+import { shared } from '../../../utils/registry';
 import { lossRule } from '../losses/loss-form';
+import { inboundRule, SupplierPrices } from '../purchasing/inbound-form';
+import { checkRule, fetchBooks } from '../stocktakes/check-form';
 import { DocumentForm } from './document-form';
 
 let server: Control;
@@ -11,6 +16,8 @@ beforeEach(async () => {
 });
 
 const losses = () => server.shop().records('inventory_losses');
+const apple = () => server.shop().records('products').get(1)!;
+const place = { onSaved: () => undefined, close: () => undefined };
 
 test('scans in a hurry count one line up, and what is typed outlasts a refusal', async () => {
   let closed = 0;
@@ -51,4 +58,45 @@ test('a stored document that does not come, or was approved meanwhile, is never 
   losses().change(row, { audit_status: 'approved' });
   await edited.load();
   expect([closed, edited.lines.length]).toEqual([1, 0]);
+});
+
+test('goods that another till has sold meanwhile neither come back with a delivery nor go twice with a stocktake', async () => {
+  const sold = (current_stock: number) => server.shop().records('products').change(apple(), { current_stock });
+  sold(70);
+  let asked = 0;
+  const rule = { ...inboundRule(new SupplierPrices()), ask: async (form: { set: (head: { status: 'approved' }) => void }) => (asked++, form.set({ status: 'approved' }), true) };
+  const delivery = new DocumentForm(rule, null, place);
+  await delivery.takeCode(String(apple().barcode));
+  delivery.set({ supplier: { id: 1, name: '绿源' } });
+  await Promise.all([delivery.save(), delivery.save()]);
+  await delivery.save();
+  await upload();
+  expect([asked, server.shop().records('purchase_inbounds').size, apple().current_stock]).toEqual([1, 1, 71]);
+
+  sold(50);
+  const count = new DocumentForm(checkRule, null, place);
+  const fetching = fetchBooks(count);
+  await count.takeCode(String(apple().barcode));
+  await fetching;
+  expect(count.lines).toMatchObject([{ formerQuantity: 50, quantity: '50' }]);
+  count.set({ status: 'approved' });
+  count.setLine(count.lines[0]!.key, { quantity: '49' });
+  await count.save();
+  expect(apple().current_stock).toBe(49);
+});
+
+test('a document that waits for the data sync does not reach the shop that logs in meanwhile', async () => {
+  const neighbour = { merchantId: '100002', phone: '13900139000', password: '654321', name: '二店' };
+  server.openShop(neighbour);
+  const form = new DocumentForm(lossRule, null, place);
+  await form.takeCode(String(apple().barcode));
+  form.set({ reason: '烂' });
+  let end!: () => void;
+  const exchange = shared(SyncManager).exclusive('full', () => new Promise<void>((resolve) => (end = resolve))).catch(() => undefined);
+  const saving = form.save();
+  await shared(AuthService).logout();
+  expect(await shared(AuthService).loginWithPhone(neighbour.phone, neighbour.password)).toMatchObject({ success: true });
+  end();
+  await Promise.all([exchange, saving]);
+  expect([losses().size, server.shop(neighbour.merchantId).records('inventory_losses').size]).toEqual([0, 0]);
 });

@@ -113,6 +113,9 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   private codes: Promise<void> = Promise.resolve();
   private lastKey = 0;
   private isClosed = false;
+  private isSaving = false;
+  /** It is at the server, or on its way there for good: its dialog goes. */
+  private isSent = false;
 
   constructor(
     readonly rule: FormRule<Head, Line>,
@@ -122,9 +125,9 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   ) {
     this.kind = documentKinds[rule.type];
     this.head = rule.head(null);
-    makeAutoObservable<this, 'kind' | 'codes' | 'lastKey' | 'isClosed' | 'record' | 'place'>(
+    makeAutoObservable<this, 'kind' | 'codes' | 'lastKey' | 'isClosed' | 'isSaving' | 'isSent' | 'record' | 'place'>(
       this,
-      { head: observableRef, lines: observableRef, error: observableRef, kind: false, codes: false, lastKey: false, isClosed: false, record: false, place: false, rule: false },
+      { head: observableRef, lines: observableRef, error: observableRef, kind: false, codes: false, lastKey: false, isClosed: false, isSaving: false, isSent: false, record: false, place: false, rule: false },
       { deep: false, autoBind: true },
     );
     if (record || place.sent) void this.load();
@@ -203,22 +206,11 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
     this.add(...(picked ?? []).filter(({ productId }) => !known.has(productId)).map(this.rule.ofPicked));
   }
 
+  /** A second tap asks and sends nothing. */
   async save(): Promise<void> {
-    // What was scanned a moment ago belongs to it.
-    await this.codes;
-    if (this.isBusy || this.error !== null) return;
-    const fault = this.rule.fault(this) ?? this.unreadable();
-    if (fault !== null) return ToastUtils.error(fault);
-    if (this.rule.ask && !(await this.rule.ask(this))) return;
-    if (this.isBusy) return;
-    this.isBusy = true;
-    try {
-      await this.send();
-    } catch (error) {
-      this.say(errorText(error) || '操作失败', 'error');
-    } finally {
-      runInAction(() => (this.isBusy = false));
-    }
+    if (this.isSaving || this.isSent) return;
+    this.isSaving = true;
+    await this.saveOnce().finally(() => (this.isSaving = false));
   }
 
   open(): void {
@@ -233,6 +225,23 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   private read(record: JsonRecord): Promise<JsonRecord> {
     const { key, detail } = this.kind;
     return shared(InventoryService).detail(detail, key === 'id' ? this.id : facts(this.kind, record).number);
+  }
+
+  private async saveOnce(): Promise<void> {
+    // What was scanned a moment ago belongs to it.
+    await this.codes;
+    if (this.isBusy || this.error !== null) return;
+    const fault = this.rule.fault(this) ?? this.unreadable();
+    if (fault !== null) return ToastUtils.error(fault);
+    if (this.rule.ask && !(await this.rule.ask(this))) return;
+    runInAction(() => (this.isBusy = true));
+    try {
+      await this.send();
+    } catch (error) {
+      this.say(errorText(error) || '操作失败', 'error');
+    } finally {
+      runInAction(() => (this.isBusy = false));
+    }
   }
 
   private async send(): Promise<void> {
@@ -262,6 +271,7 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   }
 
   private end(message: string, kind: 'success' | 'warning'): void {
+    this.isSent = true;
     if (!this.isClosed) this.place.close();
     this.place.onSaved();
     this.say(message, kind);

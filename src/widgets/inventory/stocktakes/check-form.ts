@@ -1,4 +1,8 @@
+import { database } from '../../../database/database-helper';
+import { places } from '../../../database/executor';
 import { type JsonRecord, text } from '../../../models/read-json';
+import { ServerStock } from '../../../services/inventory/server-stock';
+import { shared } from '../../../utils/registry';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import { dayOf } from '../documents/document-head';
 import { type DocumentForm, figureText, type FormLine, type FormRule, pickedLine, productLine, soFar, storedLine } from '../documents/document-form';
@@ -18,6 +22,21 @@ export const difference = ({ quantity, formerQuantity }: FormLine): number => so
 
 /** Everything counts as found until somebody has counted it. */
 const counted = (line: FormLine): FormLine => ({ ...line, quantity: figureText(line.formerQuantity) });
+
+/**
+ * For a new stocktake: what other tills have sold by now is fetched while the first goods are counted, and corrects what the
+ * books say of those.
+ */
+export async function fetchBooks(form: CheckForm): Promise<void> {
+  if (!(await shared(ServerStock).fetch())) return;
+  const ids = form.lines.flatMap(({ productId }) => productId ?? []);
+  const products = await database().query<{ id: number; stock: number }>(`SELECT id, COALESCE(current_stock, 0) AS stock FROM products WHERE id IN (${places(ids)})`, ids);
+  const stocks = new Map(products.map(({ id, stock }) => [id, stock]));
+  for (const { key, productId, quantity, formerQuantity } of form.lines) {
+    const stock = stocks.get(productId!) ?? formerQuantity;
+    form.setLine(key, { formerQuantity: stock, ...(quantity === figureText(formerQuantity) && { quantity: figureText(stock) }) });
+  }
+}
 
 export const checkRule: FormRule<CheckHead, FormLine> = {
   type: 'inventory_check',

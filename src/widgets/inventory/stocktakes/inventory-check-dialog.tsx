@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
 import { DocumentFrame } from '../../kit/document-frame';
 import { Dropdown } from '../../kit/dropdown';
 import { Field, TextField } from '../../kit/fields';
@@ -9,7 +10,7 @@ import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { figureText, soFar } from '../documents/document-form';
 import { ApprovalField, barcodeColumn, DayField, HeadRow, LinesHead, QuantityField } from '../documents/document-head';
 import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
-import { type CheckForm, checkRule, difference } from './check-form';
+import { type CheckForm, checkRule, difference, fetchBooks } from './check-form';
 import { Difference, DifferenceAmount } from './difference';
 
 export const editCheck = (props: DocumentProps): Promise<void> => ask(InventoryCheckDialog, props, { dismissible: false });
@@ -34,8 +35,11 @@ const columnsOf = (form: CheckForm): readonly LineColumn<Line>[] => [
 ];
 
 const InventoryCheckDialog = observer(function InventoryCheckDialog(props: DocumentProps & DialogProps<void>) {
-  const { record, close } = props;
+  const { record, sent, close } = props;
   const form = useDocumentForm(checkRule, props);
+  useEffect(() => {
+    if (form.isNew && !sent) void fetchBooks(form).catch(() => undefined);
+  }, [form, sent]);
   const { head, lines, set } = form;
   return (
     <DocumentFrame title={record ? '编辑库存盘点' : '新增库存盘点'} icon={<CheckCircleIcon />} isBusy={form.isBusy} error={form.error} onRetry={form.load} onSave={form.save} onClose={close} onCode={form.takeCode}>

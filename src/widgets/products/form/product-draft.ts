@@ -212,7 +212,7 @@ export class ProductDraft implements EntryHolder {
     const before = stored && { ...stored, ...recordOf(entryOf(stored)) };
     const linked = linkedProducts(links, entry, product);
     const ids = await new ProductService().saveProducts([{ product, before }, ...linked]);
-    if (!ids) return { kind: 'refused', message: S('product_edit_form.save_failed') };
+    if (!ids) return { kind: 'refused', message: `${S('product_edit_form.save_failed')}: ${S('product_management.no_such_product')}` };
     for (const plu of this.numbers) plu.forget();
     return { kind: 'saved', product: { ...product, id: ids[0]! }, subCode: links.subCode && (links.subCode.target ? 'bound' : 'created') };
   }

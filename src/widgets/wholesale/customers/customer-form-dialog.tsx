@@ -74,7 +74,7 @@ const CustomerFormDialog = observer(function CustomerFormDialog({ customer, clos
       {levels.length > 0 && (
         <div className={styles.levels} role="radiogroup" aria-label={S('traders.level')}>
           {levels.map((level) => (
-            <button type="button" key={level.id} role="radio" aria-checked={level.id === entry.level?.id} onClick={() => set({ level })}>
+            <button type="button" key={level.id} role="radio" aria-checked={level.id === state.levelId} onClick={() => set({ level })}>
               {level.levelName}
             </button>
           ))}

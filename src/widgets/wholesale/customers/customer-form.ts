@@ -5,6 +5,7 @@ import { S } from '../../../l10n/localization-service';
 import { createMember, isCardTaken } from '../../../services/members/new-member';
 import { saveMember } from '../../../services/members/save-member';
 import { setting } from '../../../services/shell/stored-settings';
+import { phoneOf } from '../../../services/statistics/wholesale-customers';
 import { sha256 } from '../../../utils/sha256';
 import { TypedForm } from '../../kit/typed-form';
 
@@ -19,6 +20,7 @@ interface Entry {
   hasPassword: boolean;
   /** Empty keeps the stored one, which is never shown. */
   password: string;
+  /** Chosen anew. */
   level: MemberLevel | null;
 }
 
@@ -26,7 +28,7 @@ const numbers = { creditLimit: { label: 'traders.credit_limit', decimals: 2, oth
 
 const entryOf = (customer: Member | null): Entry => ({
   name: customer?.name ?? '',
-  phone: customer?.phone ?? '',
+  phone: customer ? phoneOf(customer) : '',
   memberNo: customer?.memberNo ?? '',
   birthday: customer?.birthday ?? '',
   address: customer?.address ?? '',
@@ -48,10 +50,14 @@ export class CustomerForm {
     this.form = new TypedForm(entryOf(customer), numbers, customer === null);
   }
 
+  /** The one that is chosen, or was before. */
+  get levelId(): number | null {
+    return this.form.entry.level?.id ?? this.customer?.levelId ?? null;
+  }
+
   /** New customers begin on the shop's usual terms; others keep theirs until another level is chosen. */
   offer(levels: readonly MemberLevel[]): void {
-    const level = (this.customer ? levels.find(({ id }) => id === this.customer!.levelId) : (levels.find(({ isDefault }) => isDefault) ?? levels[0])) ?? null;
-    if (!this.form.isTouched) this.form.begin({ ...this.form.entry, level });
+    if (!this.customer && !this.form.entry.level) this.form.set({ level: levels.find(({ isDefault }) => isDefault) ?? levels[0] ?? null });
   }
 
   /** Once at a time. Answers why not, in words for the user, or empty where the form itself shows it; null once it is saved. */
@@ -73,7 +79,7 @@ export class CustomerForm {
         payPasswordEnabled: hasPassword,
         payPassword: entry.hasPassword && entry.password ? await sha256(entry.password) : undefined,
       });
-      refused = await (this.customer ? saveMember({ ...this.customer, ...changes, ...(level && termsOf(level)) }, this.customer) : add(changes, entry.level));
+      refused = await (this.customer ? saveMember({ ...this.customer, ...changes, ...(level && termsOf(level)) }, this.customer) : add(changes, entry.level ?? undefined));
     });
     return isSaved ? refused : '';
   }
@@ -89,7 +95,7 @@ export class CustomerForm {
 
 const termsOf = ({ id, levelName, discountRate, enableMemberPrice }: MemberLevel): Partial<Member> => ({ levelId: id, levelName, discountRate: discountRate / 100, enableMemberPrice });
 
-async function add(customer: Partial<Member>, level: MemberLevel | null): Promise<string | null> {
+async function add(customer: Partial<Member>, level?: MemberLevel): Promise<string | null> {
   const made = await createMember(customer, level);
   return typeof made === 'string' ? made : null;
 }

@@ -1,0 +1,36 @@
+import { expect } from 'vitest';
+import { browserTest, logIn, openTill } from './browser';
+
+const made = '2026-12-01T10:00:00.000';
+const printer = { id: '1', name: 'A4', type: 'PrinterType.document', connectionMode: 'ConnectionMode.usb', createdAt: made, updatedAt: made };
+
+browserTest('a document of 100 lines is printed by itself, on paper of its template’s size', async () => {
+  const { page, demo, machine } = await openTill();
+  const shop = demo.control.shop();
+  const details = Array.from({ length: 100 }, (_, line) => ({ product_name: `苹果 ${line + 1}`, quantity: 1, unit_price: 2, total_price: 2 }));
+  shop.records('wholesale_orders').add({ wholesale_no: 'PF1', customer_name: '老王水果店', total_amount: 200, details });
+  shop.records('print_templates').add({ template_type: 'wholesale_order', template_name: '批发订单', template_content: { paper: { size: 'A5' } } });
+  await machine.preferences.write({ printer_config_1: { type: 'string', value: JSON.stringify(printer) } });
+  // The browser's own dialog would wait for a person.
+  await page.addInitScript(() => (window.print = () => void dispatchEvent(new Event('beforeprint'))));
+  await page.reload();
+  await logIn(page);
+  await page.locator('header nav').getByRole('button', { name: '库存' }).click();
+  await page.getByRole('button', { name: '打印', exact: true }).click();
+  await page.getByText('苹果 100').waitFor();
+  await page.getByRole('button', { name: '打印', exact: true }).last().click();
+  await expect.poll(() => page.getByText('打印预览').count()).toBe(0);
+
+  await page.emulateMedia({ media: 'print' });
+  const printed = await page.locator('body').innerText();
+  expect(printed).toMatch(/^\s*单据\s+单据号：\s*PF1/);
+  expect(printed).toContain('苹果 100');
+  expect(printed).not.toContain('批发订单管理');
+  const pages = (await page.pdf({ preferCSSPageSize: true })).toString('latin1').match(/\/MediaBox \[[^\]]*/g)!;
+  expect([pages.length > 4, ...new Set(pages)]).toEqual([true, '/MediaBox [0 0 420 594.95996']);
+
+  // The paper is gone, and the till is there again.
+  await page.emulateMedia({ media: 'screen' });
+  await expect.poll(() => page.getByText('苹果 100').count()).toBe(0);
+  await page.getByRole('button', { name: '打印设置' }).waitFor();
+});

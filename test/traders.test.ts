@@ -1,0 +1,33 @@
+import { expect } from 'vitest';
+import { browserTest, logIn, openTill } from './browser';
+
+browserTest('a repayment and a recharge whose answers are lost are booked once, and the account follows', async () => {
+  const { page, demo } = await openTill();
+  const members = demo.control.shop().records('members');
+  const { id, member_name } = members.change(members.all()[0]!, { debt: 100, principal_balance: 0, gift_balance: 0, total_balance: 0 });
+  await logIn(page);
+  await page.locator('header nav button', { hasText: '设置' }).click();
+  await page.getByRole('button', { name: '模式', exact: true }).click();
+  await page.getByRole('button', { name: '进入' }).click();
+  await page.locator('nav button', { hasText: '客户管理' }).click();
+  await page.getByRole('radio', { name: '有欠款' }).click();
+  await page.getByRole('row', { name: String(member_name) }).click();
+
+  demo.control.fail('lose-answer', { action: 'update', times: 1 });
+  await page.getByRole('button', { name: '登记还款' }).click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByRole('button', { name: '全部还清' }).click();
+  for (const key of ['6', '0']) await dialog.getByRole('button', { name: key, exact: true }).click();
+  await dialog.getByRole('button', { name: '确认还款' }).click();
+  await page.getByText('还款成功: ¥60.00').waitFor();
+  expect(members.get(Number(id))!.debt).toBe(40);
+  await page.locator('section').getByText('¥40.00').waitFor();
+
+  demo.control.fail('lose-answer', { action: 'recharge', times: 1 });
+  await page.getByRole('button', { name: '客户充值' }).click();
+  await dialog.getByRole('button', { name: '¥100 送¥5' }).click();
+  await dialog.getByRole('button', { name: '确认充值 ¥100' }).click();
+  await page.locator('section').getByText('¥105.00').waitFor();
+  expect(members.get(Number(id))).toMatchObject({ total_balance: 105, debt: 40 });
+  expect(demo.control.requests.filter(({ action }) => action === 'recharge')).toHaveLength(1);
+});
