@@ -9,6 +9,8 @@ export default defineConfig({
     testTimeout: 60_000,
     // What is waited for comes late on a busy machine; a test that fails waits longer, and no other does.
     expect: { poll: { timeout: 30_000 } },
+    // A till fetches in advance what it needs later: a test that is over by then has not failed.
+    onUnhandledError: ({ name }) => name !== 'EnvironmentTeardownError',
     projects: [
       { extends: true, test: { name: 'till', include: ['src/**/*.test.{ts,tsx}', 'host/**/*.test.ts', 'demo/**/*.test.ts'] } },
       { extends: true, test: { name: 'browser', include: ['test/**/*.test.ts'], testTimeout: 120_000, hookTimeout: 120_000 } },

@@ -77,6 +77,7 @@ const asTill = [
   '--start-maximized',
   '--disable-popup-blocking',
   '--autoplay-policy=no-user-gesture-required',
+  '--auto-accept-camera-and-microphone-capture',
   '--no-first-run',
   '--no-default-browser-check',
   '--password-store=basic',

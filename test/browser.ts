@@ -2,8 +2,10 @@ import { join } from 'node:path';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import { afterAll, onTestFinished, test } from 'vitest';
 import { demoMerchant, type DemoServer, startDemoServer } from '../demo/server';
+import { connectScale, DemoScale } from '../demo/devices/scale';
 import { findBrowser } from '../host/desktop';
 import { Machine } from '../host/machine';
+import { PreferencesHost } from '../host/preferences';
 import { HostServer } from '../host/server';
 import { programFolder } from './program-folder';
 import { temporaryFolder } from './till';
@@ -19,6 +21,8 @@ export interface ServeTillOptions {
   data?: string;
   /** Another back-end than the demo server that each till gets. */
   server?: string;
+  /** With the counter's scale, and the camera over it. */
+  hasPan?: boolean;
 }
 
 export interface OpenTillOptions extends ServeTillOptions {
@@ -53,14 +57,23 @@ export async function openTill({ viewport, prepare, ...options }: OpenTillOption
  * A demo back-end, and a host on a temporary folder that serves the built page.
  * The page must have been built before, as `npm test` does (into `TILL_PAGE`, where that is set).
  */
-export async function serveTill({ data = temporaryFolder(), server }: ServeTillOptions = {}): Promise<ServedTill> {
-  const demo = await startDemoServer({ port: 0 });
+export async function serveTill({ data = temporaryFolder(), server, hasPan }: ServeTillOptions = {}): Promise<ServedTill> {
+  const scale = hasPan ? await plugInScale(data) : undefined;
+  const demo = await startDemoServer({ port: 0, ...(scale && { scale }) });
   onTestFinished(() => demo.close());
-  const machine = new Machine({ data, program: programFolder, server: server ?? demo.url }, () => void host.close());
+  const machine = new Machine({ data, program: programFolder, server: server ?? demo.url, camera: hasPan ? `${demo.url}/counter/camera` : undefined }, () => void host.close());
   const host = new HostServer(machine, process.env.TILL_PAGE ?? join(programFolder, 'dist/page'));
   const address = await host.listen(0);
   onTestFinished(() => host.close());
   return { address, data, machine, host, demo };
+}
+
+async function plugInScale(data: string): Promise<DemoScale> {
+  const scale = new DemoScale();
+  await scale.plugIn();
+  onTestFinished(() => scale.unplug());
+  await connectScale(scale, new PreferencesHost(join(data, 'preferences.json')));
+  return scale;
 }
 
 /** From the login screen to the open till. */

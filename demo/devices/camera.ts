@@ -4,11 +4,10 @@ import type { CounterPanel } from './counter-page';
 /** What can be laid on the scale: its weight in kilograms, its colours, how many there are, and how it is drawn. */
 const goods = [
   ['苹果', 0.86, ['#b3202a', '#d8b25a'], 4, 'round'],
-  ['橙子', 1.12, ['#ef8a17', '#f6a83c'], 4, 'round'],
   ['香蕉', 0.74, ['#f2cf2f', '#8a6a1f'], 4, 'long'],
-  ['黄瓜', 0.52, ['#2f6b2b', '#7fa552'], 3, 'long'],
-  ['葡萄', 0.63, ['#4b2a63', '#7d5a96'], 22, 'small'],
-  ['西红柿', 0.94, ['#d93a22', '#4c7a2c'], 5, 'round'],
+  ['葡萄', 0.63, ['#2c2566', '#5a4f9a'], 40, 'small'],
+  ['菠菜', 0.42, ['#1f5a1c', '#6fae3c'], 26, 'leaf'],
+  ['土豆', 1.12, ['#b08a4e', '#8d6b36'], 5, 'rough'],
 ];
 
 /** The camera over the scale sees what is tapped here: each time it lies elsewhere, in another light. */
@@ -22,7 +21,9 @@ export const cameraPanel: CounterPanel = {
     const some = (least, most) => least + Math.random() * (most - least);
     const shapes = {
       round: (color) => { const r = some(52, 64); ball(r, r * some(0.92, 1), color[0]); pen.fillStyle = color[1]; pen.beginPath(); pen.arc(some(-12, 12), some(-12, 12), 8, 0, 7); pen.fill(); },
-      small: (color) => ball(some(17, 22), some(17, 22), color[Math.random() < 0.8 ? 0 : 1]),
+      small: (color) => ball(some(12, 16), some(12, 16), color[Math.random() < 0.8 ? 0 : 1]),
+      leaf: (color) => { pen.rotate(some(0, 6.28)); for (const [wide, tone] of [[24, color[0]], [18, color[1]], [7, color[0]]]) { pen.fillStyle = tone; pen.beginPath(); pen.ellipse(30, 0, wide * 2.2, wide, 0, 0, 7); pen.fill(); } },
+      rough: (color) => { pen.rotate(some(0, 6.28)); const wide = some(50, 62); pen.fillStyle = color[0]; pen.beginPath(); pen.ellipse(0, 0, wide, wide * 0.72, 0, 0, 7); pen.fill(); pen.fillStyle = color[1]; for (let i = 0; i < 40; i++) pen.fillRect(some(-0.7, 0.7) * wide, some(-0.45, 0.45) * wide, 5, 4); },
       long: (color) => { pen.lineCap = 'round'; for (const [width, tone] of [[46, color[0]], [8, color[1]]]) { pen.lineWidth = width; pen.strokeStyle = tone; pen.beginPath(); pen.arc(0, 150, 170, -2.2, -0.95); pen.stroke(); } },
     };
     const ball = (wide, high, color) => {
@@ -54,11 +55,13 @@ export const cameraPanel: CounterPanel = {
     };
     const lay = async (kind) => {
       draw(kind);
-      const picture = await new Promise((resolve) => canvas.toBlob(resolve, 'image/jpeg', 0.9));
+      // At once, even where this page lies behind the till's.
+      const picture = Uint8Array.from(atob(canvas.toDataURL('image/jpeg', 0.9).split(',')[1]), (letter) => letter.charCodeAt(0));
       await fetch('/counter/camera', { method: 'POST', headers: { 'Content-Type': 'image/jpeg' }, body: picture });
       await fetch('/counter/scale?load=' + (kind ? (kind[1] * some(0.9, 1.1)).toFixed(3) : 0), { method: 'POST' });
     };
-    for (const kind of [null, ...goods]) document.getElementById('goods').append(Object.assign(document.createElement('button'), { textContent: kind ? kind[0] : '拿走', onclick: () => lay(kind) }));
+    let work = Promise.resolve();
+    for (const kind of [null, ...goods]) document.getElementById('goods').append(Object.assign(document.createElement('button'), { textContent: kind ? kind[0] : '拿走', onclick: () => (work = work.then(() => lay(kind))) }));
     draw(null);`,
 };
 

@@ -6,6 +6,7 @@ import { deviceRoutes } from './device';
 import { displayMediaRoutes } from './display-media';
 import { groupCouponRoutes } from './group-coupons';
 import { inventoryRoutes } from './inventory';
+import { languageModelRoutes } from './language-model';
 import { memberMoneyRoutes } from './member-money';
 import { memberRoutes } from './members';
 import { paymentChannelRoutes } from '../payment-channels';
@@ -49,4 +50,5 @@ export const routes: Routes = {
   ...labelRoutes,
   ...pricePanelRoutes,
   ...pushRoutes,
+  ...languageModelRoutes,
 };

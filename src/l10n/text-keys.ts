@@ -11,6 +11,7 @@ import type labels from '../../assets/texts/labels.json';
 import type labelPrinting from '../../assets/texts/label-printing.json';
 import type kitchen from '../../assets/texts/kitchen.json';
 import type logs from '../../assets/texts/logs.json';
+import type lossPrevention from '../../assets/texts/loss-prevention.json';
 import type maintenance from '../../assets/texts/maintenance.json';
 import type members from '../../assets/texts/members.json';
 import type memberDetail from '../../assets/texts/member-detail.json';
@@ -33,7 +34,8 @@ import type sync from '../../assets/texts/sync.json';
 import type timesCards from '../../assets/texts/times-cards.json';
 import type touchTill from '../../assets/texts/touch-till.json';
 import type traders from '../../assets/texts/traders.json';
+import type voice from '../../assets/texts/voice.json';
 import type wholesale from '../../assets/texts/wholesale.json';
 
 /** Every text of the till, by its key. A new file of texts is named here, so that the compiler knows its keys. */
-export type TextKey = keyof typeof cart | keyof typeof checkout | keyof typeof cloudOrders | keyof typeof common | keyof typeof database | keyof typeof displays | keyof typeof inventory | keyof typeof keyboardTill | keyof typeof labels | keyof typeof labelPrinting | keyof typeof labelScales | keyof typeof kitchen | keyof typeof logs | keyof typeof maintenance | keyof typeof members | keyof typeof memberDetail | keyof typeof memberList | keyof typeof memberTerms | keyof typeof orders | keyof typeof payments | keyof typeof phrases | keyof typeof printing | keyof typeof productList | keyof typeof products | keyof typeof promotions | keyof typeof recognition | keyof typeof session | keyof typeof settings | keyof typeof shell | keyof typeof sorting | keyof typeof statistics | keyof typeof sync | keyof typeof timesCards | keyof typeof touchTill | keyof typeof traders | keyof typeof wholesale;
+export type TextKey = keyof typeof cart | keyof typeof checkout | keyof typeof cloudOrders | keyof typeof common | keyof typeof database | keyof typeof displays | keyof typeof inventory | keyof typeof keyboardTill | keyof typeof labels | keyof typeof labelPrinting | keyof typeof labelScales | keyof typeof kitchen | keyof typeof logs | keyof typeof lossPrevention | keyof typeof maintenance | keyof typeof members | keyof typeof memberDetail | keyof typeof memberList | keyof typeof memberTerms | keyof typeof orders | keyof typeof payments | keyof typeof phrases | keyof typeof printing | keyof typeof productList | keyof typeof products | keyof typeof promotions | keyof typeof recognition | keyof typeof session | keyof typeof settings | keyof typeof shell | keyof typeof sorting | keyof typeof statistics | keyof typeof sync | keyof typeof timesCards | keyof typeof touchTill | keyof typeof traders | keyof typeof voice | keyof typeof wholesale;

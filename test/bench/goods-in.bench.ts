@@ -10,7 +10,8 @@ const helpers = `
     for (const key of code) press(key);
     const start = performance.now();
     press('Enter');
-    await until(() => document.body.textContent.includes(code));
+    const lines = [...document.querySelectorAll('section')].at(-1);
+    await until(() => lines.textContent.includes(code));
     return performance.now() - start;
   };
 `;

@@ -81,3 +81,18 @@ test('every tag says what its product costs by then; a list with failures stays'
   expect(printed.map(({ price }) => price)).toEqual(['1.00', '1.00', '9.90', '9.90']);
   expect([ordered(state), told()]).toEqual([[], 'success']);
 });
+
+test('hundreds of tags do not wait one by one for a printer that is switched off', async () => {
+  let [waited, tries] = [0, 0];
+  const now = performance.now.bind(performance);
+  vi.spyOn(performance, 'now').mockImplementation(() => now() + waited);
+  vi.spyOn(shared(LabelPrintHelper), 'printProductLabel').mockImplementation(async () => {
+    [waited, tries] = [waited + 20_000, tries + 1];
+    return { success: false, message: '' };
+  });
+  const state = new ShelfLabelState();
+  await state.search('690');
+  state.order(state.orders[0]!.product, 300);
+  await state.print();
+  expect([tries, ordered(state), told()]).toEqual([2, [['苹果', 300]], 'warning']);
+});

@@ -4,6 +4,7 @@ import { PaymentSwitches } from '../../widgets/payments/payment-switches';
 import { CustomerDisplayCard } from '../../widgets/displays/customer-display-card';
 import { CustomerWindowCard, DisplayLayoutCard, MemberCodeCard } from '../../widgets/displays/customer-display-cards';
 import { DisplayMediaCard } from '../../widgets/displays/display-media-card';
+import { RecognitionCard } from '../../widgets/recognition/recognition-card';
 import { QuickWeighCard } from '../../widgets/scales/quick-weigh-card';
 import { ScaleModeCard } from '../../widgets/scales/scale-mode-card';
 import { TillScaleCard } from '../../widgets/scales/till-scale-card';
@@ -16,7 +17,7 @@ export const SystemSection = () => <CardColumns start={[PaymentSwitches, Payment
 
 export const DevicesSection = () => <CardColumns start={[ScaleModeCard, SpeechCard, QuickWeighCard]} end={[CustomerDisplayCard]} />;
 
-export const RecognitionSection = () => <CardColumns start={[TillScaleCard]} end={[]} />;
+export const RecognitionSection = () => <CardColumns start={[TillScaleCard]} end={[RecognitionCard]} />;
 
 export const CustomerDisplaySection = () => <CardColumns start={[CustomerWindowCard, DisplayLayoutCard, MemberCodeCard]} end={[DisplayMediaCard]} />;
 

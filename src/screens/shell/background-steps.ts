@@ -7,7 +7,9 @@ import { continueShift } from '../../services/shifts/shift';
 import { NetworkManager } from '../../services/sync/network-manager';
 import { SyncManager } from '../../services/sync/sync-manager';
 import { TimeSyncService } from '../../services/sync/time-sync-service';
+import { TtsService } from '../../services/voice/tts-service';
 import { shared } from '../../utils/registry';
+import { tellOfAlarms } from '../../widgets/loss-prevention/tell-of-alarms';
 import { fetchView } from './lazy-view';
 import { pages } from './pages';
 import { loadFrame } from './routes';
@@ -28,5 +30,7 @@ export const backgroundSteps: readonly Step[] = [
   { failure: '⚠️ 主界面加载异常', run: () => fetchView(loadFrame) },
   // And its pages, so that each stands at the first tap.
   { failure: '⚠️ 页面加载异常', run: async () => { for (const { load } of pages) if (load) await fetchView(load); } },
+  { failure: '⚠️ 防损提醒异常', run: tellOfAlarms },
   { failure: '⚠️ 标签准备异常', run: async () => (await import('../../services/labels/label-sold-goods')).prepareLabels() },
+  { failure: '⚠️ TTS初始化异常', run: () => shared(TtsService).initialize() },
 ];

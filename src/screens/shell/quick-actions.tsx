@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { S } from '../../l10n/localization-service';
-import { type IconProps, ToolIcon } from '../../widgets/shell/icons';
+import { type IconProps, SpeakerIcon, ToolIcon } from '../../widgets/shell/icons';
 import { ask } from '../../widgets/shell/layers/navigator';
 
 export interface QuickAction {
@@ -19,5 +19,12 @@ export const quickActions: readonly QuickAction[] = [
     Icon: ToolIcon,
     color: '#EF6C00',
     run: async () => ask((await import('../../widgets/maintenance/maintenance-tools-dialog')).MaintenanceToolsDialog, {}),
+  },
+  {
+    name: 'announcements',
+    label: () => S('settings.promo_title'),
+    Icon: SpeakerIcon,
+    color: '#7B3FA0',
+    run: async () => ask((await import('../../widgets/voice/promo-broadcast-dialog')).PromoBroadcastDialog, {}),
   },
 ];

@@ -4,6 +4,8 @@ import type { Product } from '../../models/product';
 import { isWeighedProduct } from '../../services/cart/add-product';
 import { listPriceOf } from '../../services/cart/till-rules';
 import { isProductOf, quantityText } from '../../services/sorting/order-lines';
+import { Placement } from '../../services/recognition/placement';
+import type { SortingRun } from '../../services/sorting/sorting-run';
 import { TtsService } from '../../services/voice/tts-service';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
@@ -60,7 +62,7 @@ const Goods = observer(function Goods({ state }: { state: SortingState }) {
 
 const ProductCard = observer(function ProductCard({ product, state: { run, isSmart } }: { product: Product; state: SortingState }) {
   const isNeeded = run.line !== null && isProductOf(run.line, product);
-  const tap = () => (isSmart ? teach() : run.chooseProduct(product));
+  const tap = () => (isSmart ? teach(run, product) : run.chooseProduct(product));
   return (
     <button type="button" className={styles.card} data-needed={isNeeded || undefined} onClick={tap}>
       <span className={styles.picture}>
@@ -77,7 +79,12 @@ const ProductCard = observer(function ProductCard({ product, state: { run, isSma
 });
 
 /** Where the goods are recognised, a tap on what was searched for shows the recogniser what lies on the scale. */
-function teach(): void {
+function teach(run: SortingRun, product: Product): void {
+  const placement = shared(Placement);
+  if (placement.isSeeing) {
+    placement.choose(product);
+    return run.recognise([product]);
+  }
   void shared(TtsService).speak('AI服务未初始化');
   CenteredToast.warning(S('sorting.learning_not_ready'));
 }

@@ -3,7 +3,10 @@ import { S } from '../../l10n/localization-service';
 import type { MiniprogramOrder } from '../../models/miniprogram-order';
 import { MiniprogramOrderService } from '../../services/cloud-orders/miniprogram-order-service';
 import { ProductCatalogue } from '../../services/products/search/product-catalogue';
+import { Placement } from '../../services/recognition/placement';
+import { recognisedProduct } from '../../services/recognition/recognised-product';
 import { TillScale } from '../../services/scales/till-scale';
+import { setting } from '../../services/shell/stored-settings';
 import { completeOrder } from '../../services/sorting/complete-order';
 import { forgetCollected } from '../../services/sorting/mall-orders';
 import { type OrderToSort, ordersToSort } from '../../services/sorting/orders-to-sort';
@@ -44,6 +47,7 @@ export class SortingState {
       reaction(() => [this.showsPicked, this.day, this.pickedDay, this.mall.answer], () => void this.load(), { fireImmediately: true }),
       followTables(['orders', 'order_items'], this.load),
       askOperator(this.run),
+      ...this.followPan(),
     ];
     void this.loadMall();
     return () => {
@@ -52,6 +56,16 @@ export class SortingState {
       this.orders.dispose();
       this.mall.dispose();
     };
+  }
+
+  /** Where a camera sees the pan, it tells which goods lie there. */
+  private followPan(): (() => void)[] {
+    const placement = shared(Placement);
+    return [
+      placement.use({ triggerWeight: () => setting('ai_trigger_weight') }),
+      reaction(() => this.isSmart && placement.isSeeing, (isGuided) => void (this.run.isGuided = isGuided), { fireImmediately: true }),
+      reaction(() => placement.results, (results) => this.run.isGuided && this.run.recognise(results.flatMap((candidate) => recognisedProduct(candidate) ?? []))),
+    ];
   }
 
   refresh(): Promise<unknown> {

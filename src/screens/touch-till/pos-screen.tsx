@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { SaleService } from '../../services/cart/sale-service';
 import { SettingsService } from '../../services/shell/settings-service';
+import { VoiceQueryService } from '../../services/voice/voice-query-service';
 import { Responsive } from '../../theme/responsive';
 import { shared } from '../../utils/registry';
 import { holdCart } from '../../widgets/cart/held-sales';
@@ -11,6 +12,7 @@ import { takeCode } from '../../widgets/cart/take-code';
 import { addMemberToSale } from '../../widgets/members/choose-member';
 import { useKeys } from '../../widgets/shell/keys/keyboard';
 import { usePageShown } from '../../widgets/shell/layers/page-shown';
+import { VoiceQueryFloatingButton } from '../../widgets/voice/voice-query-button';
 import { CartPanel } from './cart/cart-panel';
 import { FunctionBar } from './functions/function-bar';
 import { FunctionColumn } from './functions/function-column';
@@ -36,6 +38,7 @@ export const POSScreen = observer(function POSScreen() {
     }
     if (event.key === 'F1') return void addMemberToSale(shared(SaleService)), true;
     if (event.key === 'F2') return void holdCart(shared(SaleService)), true;
+    if (event.key === 'F12' && !scan.text) return void shared(VoiceQueryService).triggerWakeup(), true;
     return scan.type(event);
   };
   useKeys(take, { takesEnter: true });
@@ -50,11 +53,14 @@ export const POSScreen = observer(function POSScreen() {
   }
   const { arrangement } = Responsive;
   return (
-    <div className={styles.screen} data-arrangement={arrangement} data-handheld={Responsive.isHandheld || undefined} data-searching={state.isSearchShown || undefined} data-cart={arrangement !== 'row' ? 'below' : shared(SettingsService).cartOnLeft ? 'left' : 'right'}>
-      <CartPanel state={state} />
-      {arrangement === 'row' && <FunctionColumn />}
-      {arrangement === 'tablet' && <FunctionBar />}
-      <ProductSection state={state} />
-    </div>
+    <>
+      <div className={styles.screen} data-arrangement={arrangement} data-handheld={Responsive.isHandheld || undefined} data-searching={state.isSearchShown || undefined} data-cart={arrangement !== 'row' ? 'below' : shared(SettingsService).cartOnLeft ? 'left' : 'right'}>
+        <CartPanel state={state} />
+        {arrangement === 'row' && <FunctionColumn />}
+        {arrangement === 'tablet' && <FunctionBar />}
+        <ProductSection state={state} />
+      </div>
+      <VoiceQueryFloatingButton />
+    </>
   );
 });

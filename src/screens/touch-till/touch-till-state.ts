@@ -5,6 +5,7 @@ import type { Product } from '../../models/product';
 import { SaleService } from '../../services/cart/sale-service';
 import { readCategories } from '../../services/products/read-categories';
 import { ProductCatalogue } from '../../services/products/search/product-catalogue';
+import { speakOfSelling } from '../../services/voice/till-voice';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { ScanInput } from '../../widgets/cart/scan-input';
@@ -37,6 +38,7 @@ export class TouchTillState {
   attach(): () => void {
     void this.load();
     const stop = [
+      speakOfSelling(shared(SaleService)),
       database().watch(['product_categories'], () => void this.loadCategories()),
       reaction(() => shared(SaleService).isEmpty, (isEmpty) => !isEmpty && this.showLastOrder(false)),
       reaction(() => shared(SaleService).lastOrder, (order) => this.showLastOrder(order !== null)),

@@ -6,11 +6,13 @@ import { S } from '../../l10n/localization-service';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { tellOfPurchase } from '../cloud-orders/tell-of-purchase';
+import { LossPreventionService } from '../loss-prevention/loss-prevention-service';
 import { OperationLogService } from '../logs/operation-log-service';
 import { carryOutMoves } from '../members/money/carry-out-moves';
 import { MemberTagService } from '../members/member-tag-service';
 import { openDrawerForCash, printSaleReceipt } from '../printing/after-sale';
 import { tell } from '../shell/notices';
+import { speakOfPayment } from '../voice/till-voice';
 
 /** What was sold, as it was when it was stored. */
 export interface SoldSale {
@@ -34,7 +36,9 @@ interface AfterSaleStep {
 export const afterSaleSteps: AfterSaleStep[] = [
   { name: '会员账户', run: ({ moves, books }) => void carryOutMoves(moves, books) },
   { name: '钱箱', run: ({ atTill, payments }) => void (atTill && openDrawerForCash(payments)) },
-  // No step waits for a printer.
+  { name: '语音播报', run: speakOfPayment },
+  // No step waits for a printer, nor for the labels that it still prints.
+  { name: '防损核销', run: ({ sale, books }) => void shared(LossPreventionService).settleSale(sale, books) },
   { name: '小票', run: ({ order, sale }) => void printSaleReceipt(order, sale) },
   { name: '异常订单提示', run: ({ atTill }) => void (!atTill && tell(S('cashier.pending_order_confirmed'), { kind: 'success', topic: 'payment' })) },
   { name: '会员标签', run: ({ order }) => void (order.memberId !== null && shared(MemberTagService).autoTagMember(order.memberId)) },

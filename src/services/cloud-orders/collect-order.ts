@@ -17,7 +17,7 @@ export function collectOrder({ orderNo }: Pick<MiniprogramOrder, 'orderNo'>): Pr
 
 changeRules.collectOrder = {
   target: ({ data }) => String(data.orderNo),
-  name: ({ data }) => `取货 ${String(data.orderNo)}`,
+  name: ({ data }) => S('sync.change_of_pickup', { name: String(data.orderNo) }),
   async look({ data }) {
     const isIt = ({ orderNo }: MiniprogramOrder): boolean => orderNo === data.orderNo;
     const order = (await shared(MiniprogramOrderService).readOrders({}, (orders) => orders.some(isIt))).find(isIt);

@@ -51,7 +51,7 @@ export const packagesByHand = ({ unmapped_skus }: JsonObject): string[] => objec
 
 changeRules.redeemCoupon = {
   target: ({ data }) => String(data.code),
-  name: (change) => `团购券 ${couponCodes(change).join('、')}`.trim(),
+  name: (change) => S('sync.change_of_coupon', { name: couponCodes(change).join('、') }).trim(),
   look: async () => ({ records: await shared(DouyinVerifyService).readList('getRecords', { page: 1, page_size: 20 }) }),
   obstacle(before, change) {
     const codes = couponCodes(change);

@@ -38,6 +38,12 @@ async function openOn(screen: number): Promise<CustomerWindow | null> {
   return { send: (message) => void presentation.transfer(message).catch(fail), close: () => presentation.hide(screen) };
 }
 
+function pressHere({ at, ...key }: ForwardedKey): void {
+  const event = new KeyboardEvent('keydown', { ...key, bubbles: true, cancelable: true });
+  Object.defineProperty(event, 'timeStamp', { value: at - performance.timeOrigin });
+  (document.activeElement ?? document.body).dispatchEvent(event);
+}
+
 /**
  * On a desk the till's own browser opens it. Without an opener it gets a process of its own: what is drawn for the
  * customer never holds up the cashier, nor the other way round.
@@ -55,7 +61,7 @@ async function openBesideTill(onReady: () => void): Promise<CustomerWindow | nul
   const stands = new Promise<boolean>((resolve) => {
     setTimeout(() => resolve(false), standsWithin);
     channel.addEventListener('message', ({ data }: MessageEvent<string | ForwardedKey>) => {
-      if (typeof data === 'object') return void (document.activeElement ?? document.body).dispatchEvent(new KeyboardEvent('keydown', { ...data, bubbles: true, cancelable: true }));
+      if (typeof data === 'object') return pressHere(data);
       if (data !== readyWord) return;
       resolve(true);
       onReady();

@@ -90,7 +90,10 @@ export const displayTexts = {
 export type DisplayTexts = Record<keyof typeof displayTexts, string>;
 
 /** A key that was pressed there, on its way to the till. */
-export type ForwardedKey = Pick<KeyboardEvent, 'key' | 'code' | 'repeat' | 'shiftKey' | 'ctrlKey' | 'altKey' | 'metaKey'>;
+export type ForwardedKey = Pick<KeyboardEvent, 'key' | 'code' | 'repeat' | 'shiftKey' | 'ctrlKey' | 'altKey' | 'metaKey'> & {
+  /** When it went down, in milliseconds since 1970: by its pace a scanner is known, however long the way takes. */
+  at: number;
+};
 
 /** The window asks for all of it with this word. */
 export const readyWord = 'ready';

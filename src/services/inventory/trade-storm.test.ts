@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Control, Fault } from '../../../demo/control';
+import type { ShopRecords } from '../../../demo/records';
 import { between, pick, type Random, seeded } from '../../../demo/shop/random';
 import { download, openShop, upload } from '../../../test/shop';
 import { database } from '../../database/database-helper';
@@ -7,7 +8,9 @@ import type { JsonRecord } from '../../models/read-json';
 import { handOut } from '../orders/hand-out';
 import { changeRules } from '../sync/change-rules';
 import { type ChangeOutcome, decideChange, settleChanges } from '../sync/send-change';
+import { isStockAwaited } from '../sync/unsent-stock';
 import { approveDocument, saveDocument } from './document-changes';
+import { documentKinds, facts } from './document-kinds';
 import { owed, payBills, readBills } from './pay-bills';
 
 /** `SEED=… ROUNDS=1000 npx vitest run trade-storm` plays it again, or longer. */
@@ -29,42 +32,54 @@ async function attempt(work: Promise<ChangeOutcome>, name: string): Promise<Json
 }
 
 async function receive(random: Random): Promise<void> {
-  const name = `R${++last}`;
+  const note = `R${++last}`;
   const products = goods.filter(() => random() < 0.6).map((id) => ({ id, product_id: id, product_name: 'x', barcode: '', quantity: between(random, 1, 999) / 10, unit_price: between(random, 1, 99) }));
   if (!products.length) return;
-  const bodyOf = (audit_status: string, id = {}) => ({ ...id, supplier_id: between(random, 1, 2), supplier_name: '绿源', inbound_date: '2026-12-23', operator_name: name, audit_status, status: audit_status, remark: '', products });
+  const bodyOf = (audit_status: string, id = {}) => ({ ...id, supplier_id: between(random, 1, 2), supplier_name: '绿源', inbound_date: '2026-12-23', note, audit_status, status: audit_status, remark: '', products });
   const isDraft = random() < 0.4;
-  const saved = await attempt(saveDocument(name, 'purchase_inbound', null, bodyOf(isDraft ? 'draft' : 'approved')), name);
+  const saved = await attempt(saveDocument(note, 'purchase_inbound', null, bodyOf(isDraft ? 'draft' : 'approved')), note);
   const id = Number(saved?.id);
-  if (isDraft && id) await saveDocument(`${name}a`, 'purchase_inbound', { id, number: String(saved!.inbound_no) }, bodyOf('approved', { id })).catch(() => undefined);
+  if (isDraft && id) await saveDocument(`${note}a`, 'purchase_inbound', { id, number: String(saved!.inbound_no) }, bodyOf('approved', { id })).catch(() => undefined);
 }
 
-async function lose(random: Random): Promise<void> {
-  const name = `L${++last}`;
-  const body = { loss_date: '2026-12-23', loss_reason: name, audit_status: 'draft', remark: '', products: [{ product_id: pick(random, goods), product_name: 'x', loss_quantity: between(random, 1, 99) / 10, retail_price: 5 }] };
+/** Documents whose goods the server moves: the field that says how many, and whether they come or go. */
+const moves = {
+  inventory_loss: { records: 'inventory_losses', quantity: 'loss_quantity', sign: -1 },
+  purchase_return: { records: 'purchase_returns', quantity: 'return_quantity', sign: -1 },
+  wholesale_order: { records: 'wholesale_orders', quantity: 'quantity', sign: -1 },
+  wholesale_return: { records: 'wholesale_returns', quantity: 'return_quantity', sign: 1 },
+} as const;
+
+async function move(random: Random): Promise<void> {
+  const note = `M${++last}`;
+  const type = pick(random, Object.keys(moves) as (keyof typeof moves)[]);
+  const line = { product_id: pick(random, goods), product_name: 'x', [moves[type].quantity]: between(random, 1, 99) / 10, unit_price: 5, retail_price: 5, total_price: 25 };
+  // An order is approved by saving it.
+  const isOrder = type === 'wholesale_order';
+  const body = { supplier_id: 1, customer_id: between(random, 1, 2), note, audit_status: isOrder ? 'approved' : 'draft', remark: '', products: [line] };
   await upload().catch(() => undefined);
-  const saved = await attempt(saveDocument(name, 'inventory_loss', null, body), name);
-  if (saved?.loss_no) await approveDocument(`${name}a`, 'inventory_loss', { id: Number(saved.id), number: String(saved.loss_no) }).catch(() => undefined);
+  const saved = await attempt(saveDocument(note, type, null, body), note);
+  if (saved && !isOrder) await approveDocument(`${note}a`, type, { id: Number(saved.id), number: facts(documentKinds[type], saved).number }).catch(() => undefined);
 }
 
 async function pay(random: Random): Promise<void> {
-  const party = between(random, 1, 2);
-  const bills = (await readBills('purchase', party).catch(() => [])).filter((bill) => owed(bill) > 0).slice(0, 3);
-  if (bills.length) await payBills({ side: 'purchase', party, bills, amount: bills.reduce((sum, bill) => sum + owed(bill), 0) / 100, method: 'cash', remark: '' }).catch(() => undefined);
+  const [side, party] = [pick(random, ['purchase', 'wholesale'] as const), between(random, 1, 2)];
+  const bills = (await readBills(side, party).catch(() => [])).filter((bill) => owed(bill) > 0).slice(0, 3);
+  if (bills.length) await payBills({ side, party, bills, amount: bills.reduce((sum, bill) => sum + owed(bill), 0) / 100, method: 'cash', remark: '' }).catch(() => undefined);
 }
+
+const documentsOf = (server: Control): JsonRecord[] => (['purchase_inbounds', ...Object.values(moves).map(({ records }) => records)] as const).flatMap((records) => server.shop().records(records).all());
 
 /** Somebody looks at the server's own lists. */
 async function decide(server: Control): Promise<void> {
   for (const { no, kind, data } of await settleChanges()) {
-    const { operator_name, loss_reason } = data.body as JsonRecord;
-    const name = operator_name ?? loss_reason;
     if (kind !== 'addDocument') throw new Error(`nobody can say how ${kind} ${no} ended`);
-    const rows = [...server.shop().records('purchase_inbounds').all(), ...server.shop().records('inventory_losses').all()];
-    await decideChange(no, rows.some((row) => row.operator_name === name || row.loss_reason === name));
+    const { note } = data.body as JsonRecord;
+    await decideChange(no, documentsOf(server).some((row) => row.note === note));
   }
 }
 
-test(`goods, losses and payments stand once on both sides, whatever fails meanwhile (SEED=${seed})`, async () => {
+test(`goods, documents and payments stand once on both sides, whatever fails meanwhile (SEED=${seed})`, async () => {
   const random = seeded(seed);
   const start = Date.now();
   const server = await openShop();
@@ -74,6 +89,7 @@ test(`goods, losses and payments stand once on both sides, whatever fails meanwh
   // Nobody waits for what may still be on its way: nothing is, here.
   for (const rule of Object.values(changeRules)) rule.lostAfter = 0;
 
+  /** What left the shelves otherwise. */
   const gifts = new Map<number, number>();
   const synced = new Set(['getSuppliers', 'getWholesaleCustomers']);
   for (const fault of faults) server.fail(fault, { path: 'inventory-api.php', when: ({ action }) => !synced.has(action) && random() < 0.015 });
@@ -86,7 +102,7 @@ test(`goods, losses and payments stand once on both sides, whatever fails meanwh
       await download();
       isBehind = false;
     }
-    const work = chance < 0.45 ? receive(random) : chance < 0.6 ? lose(random) : chance < 0.8 ? pay(random) : undefined;
+    const work = chance < 0.45 ? receive(random) : chance < 0.6 ? move(random) : chance < 0.8 ? pay(random) : undefined;
     // A till that ends, and one that is started anew.
     if (random() < 0.15) await database().close();
     await work;
@@ -96,26 +112,33 @@ test(`goods, losses and payments stand once on both sides, whatever fails meanwh
       gifts.set(productId, (gifts.get(productId) ?? 0) + 1);
     } else if (chance >= 0.9) await settleChanges();
     isBehind ||= chance >= 0.45 && chance < 0.6;
+    // Another till sells too. What it sells before the server has heard of a delivery, the figure of that takes back.
+    if (random() < 0.3 && !(await isStockAwaited(await database().database(), goods))) {
+      const product = products.get(pick(random, goods))!;
+      products.change(product, { current_stock: Number(product.current_stock) - 1 });
+      gifts.set(product.id, (gifts.get(product.id) ?? 0) + 1);
+      isBehind = true;
+    }
   }
   server.heal();
   await decide(server);
   await upload();
   await download();
 
-  const inbounds = server.shop().records('purchase_inbounds').all();
-  const losses = server.shop().records('inventory_losses').all();
-  const names = [...inbounds.map(({ operator_name }) => String(operator_name)), ...losses.map(({ loss_reason }) => String(loss_reason))];
+  const documents = documentsOf(server);
+  const names = documents.map(({ note }) => String(note));
   expect(names.length).toBe(new Set(names).size);
   for (const [name, isThere] of told) expect([name, names.includes(name)]).toEqual([name, isThere]);
-  const moved = (rows: readonly JsonRecord[], id: number, quantity: string): number =>
-    rows.filter(({ audit_status }) => audit_status === 'approved').flatMap(({ details }) => details as JsonRecord[]).reduce((sum, line) => sum + (line.product_id === id ? Number(line[quantity]) : 0), 0);
+  const moved = (records: ShopRecords, id: number, quantity: string): number =>
+    server.shop().records(records).all().filter(({ audit_status }) => audit_status === 'approved').flatMap(({ details }) => details as JsonRecord[]).reduce((sum, line) => sum + (line.product_id === id ? Number(line[quantity]) : 0), 0);
   for (const id of goods) {
-    const stock = Math.round((1000 + moved(inbounds, id, 'quantity') - moved(losses, id, 'loss_quantity') - (gifts.get(id) ?? 0)) * 1000) / 1000;
+    const others = Object.values(moves).reduce((sum, { records, quantity, sign }) => sum + sign * moved(records, id, quantity), 0);
+    const stock = Math.round((1000 + moved('purchase_inbounds', id, 'quantity') + others - (gifts.get(id) ?? 0)) * 1000) / 1000;
     const [here] = await database().query('SELECT current_stock FROM products WHERE id = ?', [id]);
     expect([id, products.get(id)!.current_stock, here!.current_stock]).toEqual([id, stock, stock]);
   }
   // Each payment settled what was owed, and nothing is paid twice.
-  for (const { id, total_amount, paid_amount } of inbounds) expect([id, Number(paid_amount) <= Number(total_amount) + 0.001]).toEqual([id, true]);
+  for (const { id, total_amount, paid_amount } of documents) expect([id, Number(paid_amount) <= Number(total_amount) + 0.001]).toEqual([id, true]);
   expect(await database().query('SELECT change_no FROM server_changes')).toEqual([]);
-  console.log(`${Date.now() - start} ms, ${inbounds.length} inbounds, ${losses.length} losses`);
+  console.log(`${Date.now() - start} ms, ${documents.length} documents`);
 }, 60_000 + rounds * 2000);

@@ -31,6 +31,9 @@ export interface LabelChoice {
 /** Between two copies. */
 const pause = 300;
 
+/** So many milliseconds one label of a long row after another may fail: each waits for a printer that is switched off. */
+export const patienceWithLabels = 30_000;
+
 /** The one way to print a label: on the shop's label printer, in its language. Nothing here throws. */
 export class LabelPrintHelper {
   private last: Promise<unknown> = Promise.resolve();

@@ -22,8 +22,8 @@ test.each([
   await startTill();
   await saveSettings({ auto_print_label: true, ...settings });
   let labels = 0;
-  const printCopies = async (copies: number, fieldsOf: (copy: number) => LabelFields): Promise<LabelPrintResult> => {
-    for (let copy = 1; copy <= copies; copy++) if (fieldsOf(copy).productName) labels++;
+  const printCopies = async (copies: number, fieldsOf: (copy: number) => Promise<LabelFields>): Promise<LabelPrintResult> => {
+    for (let copy = 1; copy <= copies; copy++) if ((await fieldsOf(copy)).productName) labels++;
     return { success: true };
   };
   registerShared(LabelPrintHelper, { printCopies } as unknown as LabelPrintHelper);

@@ -41,7 +41,7 @@ export async function saveSortingOrder({ orderNo, merchantId, memberId, memberNa
       const order_id = await txn.insert('orders', {
         merchant_id: merchantId,
         order_no: orderNo,
-        member_id: memberId,
+        member_id: currentId('members', memberId),
         member_phone: memberPhone,
         member_name: memberName,
         total_quantity: items.length,

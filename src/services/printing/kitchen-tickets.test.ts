@@ -53,3 +53,10 @@ test('a kitchen printer keeps what it is bound to, in the order of choice; anoth
   draft.change('receipt');
   expect(draft.printer).toMatchObject({ kitchenCategories: null, cutMode: null });
 });
+
+test.each([['10.0.0.9', null], ['kitchen-1.lan', null], ['', 'settings.printer_select_ip'], ['1,5', 'settings.printer_select_ip'], ['192.168.1', 'settings.printer_select_ip'], ['999.1.1.1', 'settings.printer_select_ip']])('a printer at "%s"', async (ipAddress, fault) => {
+  await startTill();
+  const draft = new PrinterDraft('kitchen');
+  draft.set({ name: '热菜', connectionMode: 'network', ipAddress });
+  expect(draft.fault).toBe(fault);
+});

@@ -24,6 +24,9 @@ const wholeNumber = (text: string): number => (/^\s*-?\d+\s*$/.test(text) ? Numb
 
 const noTicket = { kitchenCategories: null, diningArea: null, floor: null, kitchenDocTypes: null, cutMode: null, kitchenPrintType: null, fontSize: null };
 
+/** Four numbers up to 255, or a name in the shop's network. */
+const isHost = (text: string): boolean => (/^[\d.]*$/.test(text) ? /^(\d+\.){3}\d+$/.test(text) && text.split('.').every((part) => Number(part) <= 255) : /^[\w.-]+$/.test(text));
+
 /** A printer while it is set up. What its form doesn't show stays as it was stored. */
 export class PrinterDraft {
   values: PrinterConfigModel;
@@ -94,7 +97,7 @@ export class PrinterDraft {
   get fault(): TextKey | null {
     const { name, connectionMode, ipAddress, usbPrinterName, usbVid } = this.values;
     if (!name.trim()) return 'settings.printer_select_name';
-    if (connectionMode === 'network') return ipAddress?.trim() ? this.portFault : 'settings.printer_select_ip';
+    if (connectionMode === 'network') return isHost(ipAddress?.trim() ?? '') ? this.portFault : 'settings.printer_select_ip';
     return connectionMode === 'usb' && !usbVid && !usbPrinterName ? 'settings.printer_select_usb' : null;
   }
 

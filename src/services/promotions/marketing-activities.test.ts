@@ -25,6 +25,8 @@ test('an activity is made once though the first answer is lost, changes as a who
 
   control.fail('lose-answer', { path: 'marketing.php', when: ({ method }) => method === 'POST', times: 1 });
   expect(await service.createActivity(halfPrice)).toBe(false);
+  // A push can bring it before the cashier tries again.
+  await download();
   expect(await service.createActivity(halfPrice)).toBe(true);
   expect(atServer()).toHaveLength(1);
   const [made] = await here();

@@ -15,6 +15,9 @@ const script = '/backend/merchant-backend/api/marketing.php';
 
 /** The shop's marketing activities: changed on the server first, then here. The till prices by them at once. */
 export class MarketingActivityService {
+  /** The activity whose making got no answer, and which ones this till knew before: by now it may have been fetched. */
+  private unanswered: { books: DatabaseConnection; facts: Facts; known: ReadonlySet<unknown> } | null = null;
+
   /** The most important first, also those that do not run. Throws where they cannot be read. */
   async readActivities(): Promise<MarketingActivity[]> {
     const rows = await database().query(`SELECT * FROM promotions WHERE ${database().getMerchantIdWhereClause()} ORDER BY priority DESC, id DESC`, database().getMerchantIdWhereArgs());
@@ -36,9 +39,15 @@ export class MarketingActivityService {
     const listed = await accepted('创建', { query: { action: 'get_list', page_size: '500' } });
     if (!listed) return false;
     // An earlier attempt may have made it without an answer; a second one would be taken off every order again.
-    const made = await findUnknown(books, activity, rowsIn(listed.data));
+    const facts = factsOf(MarketingActivity.toJson(activity));
+    const { unanswered } = this;
+    const isAgain = unanswered?.books === books && compareStructural(unanswered.facts, facts);
+    const known = isAgain ? unanswered.known : new Set((await books.query('SELECT id FROM promotions')).map(({ id }) => id));
+    this.unanswered = { books, facts, known };
+    const made = rowsIn(listed.data).find((row) => !known.has(integer(row.id)) && compareStructural(factsOf(row), facts));
     const answer = made ? { data: made } : await accepted('创建', { method: 'POST', query: { action: 'add' }, body: MarketingActivity.toJson({ ...activity, id: null }) });
     if (!answer) return false;
+    this.unanswered = null;
     const id = integer(objectOf(answer.data)?.id);
     const now = localTimeText();
     const row = { ...(id !== null && { id }), merchant_id: database().currentMerchantIdStr, ...ownColumns(activity), ...columnsFrom(activity.promotionRule, null), used_times: 0, created_at: now, updated_at: now };
@@ -75,16 +84,13 @@ async function accepted(what: string, request: Omit<ServerRequest, 'path'>): Pro
 
 const rowsIn = (data: unknown): JsonRecord[] => readList(objectOf(data)?.list ?? data, (row) => row, '营销活动');
 
-/** The one that says the same and that this till does not know yet. */
-async function findUnknown(books: DatabaseConnection, activity: MarketingActivity, rows: readonly JsonRecord[]): Promise<JsonRecord | undefined> {
-  const facts = (row: JsonRecord) => {
-    const { name, type, rule, start, end } = readActivity(row) ?? {};
-    return { name, type, rule, start, end };
-  };
-  const wanted = facts(MarketingActivity.toJson(activity));
-  const known = new Set((await books.query('SELECT id FROM promotions')).map(({ id }) => id));
-  return rows.find((row) => !known.has(integer(row.id)) && compareStructural(facts(row), wanted));
+/** What two activities that say the same have in common. */
+function factsOf(row: JsonRecord) {
+  const { name, type, rule, start, end } = readActivity(row) ?? {};
+  return { name, type, rule, start, end };
 }
+
+type Facts = ReturnType<typeof factsOf>;
 
 /** What the server has done stands; where it cannot be stored here, the next download brings it. */
 async function mirrored(books: DatabaseConnection, what: string, write: () => Promise<unknown>): Promise<boolean> {

@@ -28,7 +28,7 @@ function announce(data: JsonObject): void {
   const amount = real([data.total_amount, data.amount, data.final_amount, data.pay_amount].find((value) => value != null)) ?? 0;
   const voice = shared(TtsService);
   if (data.order_mode === 'wholesale') void voice.speak(`收到团购批发订单，金额${Money.format(amount)}元，已进入分拣队列`);
-  else if (setting('tts_speak_online_order')) void voice.speak(`收到线上订单 ${Money.centsToYuan(Money.yuanToCents(amount))}元`);
+  else void voice.speakOnlineOrderReceived(amount);
 }
 
 function printOrder(data: JsonObject): void {

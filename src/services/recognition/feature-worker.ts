@@ -39,6 +39,7 @@ async function look(picture: Blob): Promise<Float32Array> {
 const skills = {
   load: async (file: Uint8Array): Promise<void> => void (model = await loadModel(file)),
   obey(wanted: RecognitionRules): void {
+    if (JSON.stringify(wanted.region) !== JSON.stringify(rules.region)) emptyPan = null;
     rules = wanted;
     gather();
   },

@@ -6,6 +6,7 @@ import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import type { Camera } from '../cameras/camera';
 import { CameraManager } from '../cameras/camera-manager';
+import { TillScale } from '../scales/till-scale';
 import { saveSettings, setting } from '../shell/stored-settings';
 import { FeatureDesk } from './feature-desk';
 import { FeatureStore } from './feature-store';
@@ -55,6 +56,7 @@ export class LocalAiRecognitionService implements Recogniser {
   private store: FeatureStore | null = null;
   /** What was last looked at: a choice teaches this very picture. */
   private lastPicture: Blob | null = null;
+  private emptyPan: Blob | null = null;
   private stopFollowing: (() => void) | undefined;
   /** Starts and ends follow one another. */
   private work: Promise<unknown> = Promise.resolve();
@@ -133,6 +135,27 @@ export class LocalAiRecognitionService implements Recogniser {
     }
   }
 
+  async clearAllLearned(): Promise<boolean> {
+    try {
+      await (this.store ?? new FeatureStore((await findModel()).name)).forget();
+      await this.desk?.ask('forget', null);
+      return true;
+    } catch (error) {
+      debugLog(`❌ [本地AI] 清空失败: ${String(error)}`);
+      return false;
+    }
+  }
+
+  /** What looks like the pan does now is an empty one; not while something lies on it. Holds until the next start, or another region. */
+  async registerEmptyPan(): Promise<boolean> {
+    if (shared(TillScale).weight * 1000 >= setting('ai_trigger_weight')) return false;
+    const picture = await this.camera?.picture();
+    if (!picture || !this.desk) return false;
+    this.emptyPan = picture;
+    await this.desk.ask('rememberEmptyPan', picture);
+    return true;
+  }
+
   // It looks only when it is asked.
   pause(): void {}
   resume(): void {}
@@ -144,6 +167,7 @@ export class LocalAiRecognitionService implements Recogniser {
       await ask('load', await (path ? platform.files.readBytes(path) : platform.assets.bytes(builtIn)));
       await ask('obey', rulesNow());
       await store.read((goods) => ask('remember', goods));
+      if (this.emptyPan) await ask('rememberEmptyPan', this.emptyPan);
     });
     await desk.open();
     [this.desk, this.store] = [desk, store];

@@ -20,6 +20,7 @@ export interface AfterLoginStep {
   end?: () => unknown;
 }
 
+const lossPrevention = async () => import('../loss-prevention/loss-prevention');
 const pole = async () => shared((await import('../displays/pole-display')).PoleDisplay);
 const customerDisplay = async () => shared((await import('../displays/secondary-screen-service')).SecondaryScreenService);
 
@@ -27,6 +28,7 @@ const customerDisplay = async () => shared((await import('../displays/secondary-
 export const afterLoginSteps: AfterLoginStep[] = [
   { name: '订单号', delay: 0, offline: true, run: () => shared(OrderNumberGenerator).rememberStoredNumbers() },
   { name: '称台号', delay: 0, offline: false, run: () => shared(LossPreventionSyncService).ensureStation() },
+  { name: '防损', delay: 1000, offline: true, run: async () => (await lossPrevention()).startLossPrevention(), end: async () => (await lossPrevention()).endLossPrevention() },
   // The till's own page fetches the sale that it left there. It leaves before its payments do: without them it would seem unpaid.
   { name: '当前购物车', delay: 0, offline: true, run: () => undefined, end: leaveSales },
   { name: '未完成的支付', delay: 0, offline: true, run: () => shared(PendingPaymentService).resume(), end: () => shared(PendingPaymentService).pause() },
@@ -45,6 +47,7 @@ export const afterLoginSteps: AfterLoginStep[] = [
   },
   { name: '客显屏', delay: 1000, offline: true, run: async () => (await pole()).begin(), end: async () => (await pole()).end() },
   { name: '副屏', delay: 1000, offline: true, run: async () => (await customerDisplay()).begin(), end: async () => (await customerDisplay()).close() },
+  { name: '促销播报', delay: 0, offline: true, run: () => undefined, end: async () => shared((await import('../voice/promo-broadcast-service')).PromoBroadcastService).clearQueue() },
   { name: '支付配置', delay: 2000, offline: false, run: async () => (await import('../payments/prepare-payments')).preparePayments() },
   { name: '抖音团购', delay: 2000, offline: false, run: async () => shared((await import('../cloud-orders/douyin-verify-service')).DouyinVerifyService).loadBoundCache() },
 ];

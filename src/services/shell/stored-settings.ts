@@ -49,6 +49,19 @@ const settings = {
   tts_speak_online_order: flag(true),
   tts_speak_show_payment_code: flag(true),
   tts_speak_join_member: flag(false),
+  /** Half is the usual speed. */
+  tts_speech_rate: real(0.5),
+  tts_volume: real(1),
+  /** The voice that was heard last. */
+  tts_verified_engine: text(''),
+  /** 0 tells everything once, 1 repeats one entry, 2 begins anew after a while. */
+  promo_loop_mode: whole(2),
+  /** In minutes. */
+  promo_loop_interval: whole(30),
+  promo_use_glm: flag(true),
+  promo_items_per_broadcast: whole(5),
+  bgm_volume: real(0.3),
+  bgm_looping: flag(true),
 
   // Taking money
   default_scan_pay_enabled: flag(true),
@@ -135,7 +148,6 @@ const settings = {
   loss_prevention_enabled: flag(false),
   loss_prevention_device_alias: text(''),
   loss_prevention_timeout_min: whole(30),
-  loss_lan_role: oneOf('slave', 'master'),
 
   // The machine
   time_sync_enabled: flag(true),

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
+import { rememberNumber } from '../../database/renumbered';
 import { Member } from '../../models/member';
 import { Product } from '../../models/product';
 import { shared } from '../../utils/registry';
@@ -20,7 +21,7 @@ const returned: number[] = [];
 const tell = async ({ cash }: { cash: number }): Promise<void> => void returned.push(cash);
 
 const stored = async () => ({
-  orders: await database().query('SELECT member_name, final_amount, paid_amount, payment_status FROM orders'),
+  orders: await database().query('SELECT member_id, member_name, final_amount, paid_amount, payment_status FROM orders'),
   lines: await database().query('SELECT product_name, subtotal FROM order_items ORDER BY id'),
   atTill: await shared(SaleStore).current('wholesale'),
 });
@@ -38,12 +39,14 @@ beforeEach(async () => {
 
 test('a sale is handed over once, as it was agreed, and what was paid for it goes back first', async () => {
   expect(await payInCash(till, 500)).toMatchObject({ state: 'part' });
+  // The server has numbered the customer since.
+  await database().transaction('number', (txn) => rememberNumber(txn, 'members', 7, 70));
   const answers = await Promise.all([handToSorting(till, trader, tell), handToSorting(till, trader, tell)]);
   expect(answers.map(({ state }) => state).toSorted()).toEqual(['busy', 'stored']);
   expect(returned).toContain(500);
   expect(till.isEmpty).toBe(true);
   expect(await stored()).toEqual({
-    orders: [{ member_name: '王', final_amount: 13.33, paid_amount: 0, payment_status: 'sorting_pending' }],
+    orders: [{ member_id: 70, member_name: '王', final_amount: 13.33, paid_amount: 0, payment_status: 'sorting_pending' }],
     lines: [{ product_name: '米', subtotal: 13.33 }, { product_name: '皂', subtotal: 0 }],
     atTill: null,
   });

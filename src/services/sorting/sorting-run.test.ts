@@ -53,7 +53,8 @@ test('lines are picked by weight and by count, one after another, and the last o
 });
 
 test('goods count for no line before those of the last one, or of another sale, were taken off or tared', () => {
-  const { put, recorded, run } = start(orderOf('A', line(1, 1, 'kg'), line(2, 1, 'kg'), line(3, 1, 'kg')), 1);
+  const order = orderOf('A', line(1, 1, 'kg'), line(2, 1, 'kg'), line(3, 1, 'kg'));
+  const { put, recorded, run } = start(order, 1);
   put(1.02);
   expect(recorded()).toEqual([]);
   put(0);
@@ -62,7 +63,7 @@ test('goods count for no line before those of the last one, or of another sale, 
   run.begin(orderOf('B', line(4, 1, 'kg')));
   put(1.01);
   expect(recorded()).toEqual([]);
-  run.begin(mixed);
+  run.begin(order);
   expect(recorded()).toEqual([[0, 1]]);
 });
 
@@ -131,4 +132,14 @@ test.each([
   ['500g', 1, 0.009, 'none'],
 ])('%s: %f needed, %f there is %s', (unit, quantity, there, state) => {
   expect(judgeWeight({ unit, quantity }, there).state).toBe(state);
+});
+
+test('what was picked stays with its goods where the customer has returned others meanwhile', () => {
+  const { run, put, recorded } = start(orderOf('B', line(1, 2, 'kg'), line(2, 1, 'kg'), line(3, 1, 'kg')));
+  put(2);
+  put(0);
+  put(1);
+  expect(recorded()).toEqual([[0, 2], [1, 1]]);
+  run.begin(orderOf('B', line(2, 1, 'kg'), line(3, 1, 'kg')));
+  expect([recorded(), run.line?.productId]).toEqual([[[0, 1]], 3]);
 });

@@ -45,7 +45,7 @@ export class SortingRun {
   question: SortingQuestion | null = null;
   /** Whether a recogniser tells which goods lie on the scale: their weight alone then says nothing. */
   isGuided = false;
-  private readonly begun = new Map<string, Recorded>();
+  private readonly begun = new Map<string, { items: readonly OrderItem[]; recorded: Recorded }>();
   /** The goods on the pan belong to a line already, or to whoever used the scale before. */
   private isPanTaken: boolean;
   private timer: ReturnType<typeof setTimeout> | undefined;
@@ -78,7 +78,7 @@ export class SortingRun {
   /** Goes on where the order was left. */
   begin(order: Order): void {
     this.order = order;
-    this.recorded = this.begun.get(order.orderNo) ?? nothing;
+    this.recorded = this.pickedOf(order);
     this.turnTo(this.firstOpen, 'sorting.begin');
     if (this.line) say(`${this.recorded.size ? '' : '第一个，'}${this.needed}`);
   }
@@ -123,6 +123,8 @@ export class SortingRun {
     if (this.recorded.has(line)) return say('该商品已分拣完成');
     this.turnTo(line, 'sorting.chosen');
     say(this.needed);
+    // The recogniser did not know them: their weight is asked for as if it had.
+    if (this.isGuided && !this.isPanTaken && this.kilograms >= emptyPan) this.question ??= { kind: 'weight', line };
   }
 
   /** A tap on goods: the first line that they are for, if any. */
@@ -228,7 +230,19 @@ export class SortingRun {
 
   private keep(recorded: Recorded): void {
     this.recorded = recorded;
-    this.begun.set(this.order!.orderNo, recorded);
+    this.begun.set(this.order!.orderNo, { items: this.order!.items, recorded });
+  }
+
+  /** What was picked of it before, by the places that its lines have now: goods that were returned meanwhile are gone from it. */
+  private pickedOf({ orderNo, items }: Order): Recorded {
+    const { items: former, recorded } = this.begun.get(orderNo) ?? { items: [], recorded: nothing };
+    const left = [...recorded];
+    const picked = new Map<number, number>();
+    for (const [line, { productId, quantity }] of items.entries()) {
+      const found = left.findIndex(([before]) => former[before]!.productId === productId && former[before]!.quantity === quantity);
+      if (found >= 0) picked.set(line, left.splice(found, 1)[0]![1]);
+    }
+    return picked;
   }
 
   private turnTo(place: number, message: TextKey): void {

@@ -1,67 +1,66 @@
+import { makeAutoObservable } from 'mobx';
+import { shared } from '../../utils/registry';
 import { setting } from '../shell/stored-settings';
+import { findVoices, Speech } from './speech';
+import { spokenAmount } from './spoken-amount';
 
-/** How long a text may take to begin, and the machine to name its voices. */
-const patience = 3000;
+const methodWords: Readonly<Record<string, string>> = { cash: '现金支付', wechat: '微信支付', alipay: '支付宝支付', member_card: '会员卡支付' };
 
-/** The till's voice: short Chinese texts, each in place of the one that is still being spoken. */
+/** What the till says aloud: short Chinese texts, as far as the shop wants to hear them. Nobody needs to wait for an answer. */
 export class TtsService {
-  /** Off once nothing Chinese could be spoken. */
-  isAvailable = 'speechSynthesis' in globalThis;
-
-  /** Answers whether it is spoken; nobody needs to wait for it. */
-  async speak(text: string): Promise<boolean> {
-    return Boolean(text) && setting('tts_enabled') && this.say(text);
-  }
-
+  /** Off once no Chinese voice was found. */
+  isAvailable = true;
   /** The voices that the machine has, for whoever looks for the reason of a silence. */
-  get diagnostics(): string {
-    const voices = this.engine?.getVoices() ?? [];
-    const chinese = voices.filter(({ lang }) => /^zh/i.test(lang));
-    return `引擎 ${voices.length} 个，中文 ${chinese.length} 个${chinese[0] ? `（${chinese[0].name}）` : ''}`;
+  diagnostics = '';
+
+  constructor() {
+    makeAutoObservable(this, {}, { autoBind: true });
   }
 
-  async restart(): Promise<boolean> {
-    this.engine?.cancel();
-    this.isAvailable = await this.hasVoices();
+  async initialize(): Promise<boolean> {
+    const voices = await findVoices();
+    this.diagnostics = `中文语音: ${voices.map(({ name }) => name).join(', ') || '无'}`;
+    this.isAvailable = voices.length > 0;
     return this.isAvailable;
+  }
+
+  /** Answers whether it is heard. */
+  async speak(text: string): Promise<boolean> {
+    return Boolean(text) && setting('tts_enabled') && shared(Speech).say(text).started;
+  }
+
+  stop(): void {
+    shared(Speech).stop();
+  }
+
+  async playShowPaymentCodeMp3(): Promise<boolean> {
+    return setting('tts_speak_show_payment_code') && this.speak('请出示付款码');
+  }
+
+  async speakGroupPriceEnjoyed(): Promise<boolean> {
+    return setting('group_price_voice') && this.speak('已享受群友价');
+  }
+
+  /** One text, so that the change does not cut off what was paid. */
+  async speakCheckoutSuccess(method: string, amount: number, change = 0): Promise<boolean> {
+    const back = change > 0 ? `，找零 ${spokenAmount(change)}` : '';
+    return setting('tts_speak_payment_amount') && this.speak(`付款成功，${methodWords[method] ?? '支付'}${spokenAmount(amount)}${back}`);
+  }
+
+  async speakOnlineOrderReceived(amount: number): Promise<boolean> {
+    return setting('tts_speak_online_order') && this.speak(`收到线上订单 ${spokenAmount(amount)}`);
+  }
+
+  restart(): Promise<boolean> {
+    this.stop();
+    return this.initialize();
   }
 
   async testSpeak(): Promise<boolean> {
-    this.isAvailable = (await this.hasVoices()) && (await this.say('语音播报测试'));
-    return this.isAvailable;
+    return (await this.restart()) && this.speak('tamsu收银系统，语音测试');
   }
 
   dispose(): void {
-    this.engine?.cancel();
-  }
-
-  private get engine(): SpeechSynthesis | undefined {
-    return globalThis.speechSynthesis;
-  }
-
-  /** Browsers name their voices some time after the start. */
-  private async hasVoices(): Promise<boolean> {
-    const { engine } = this;
-    if (!engine) return false;
-    if (engine.getVoices().length) return true;
-    await new Promise((resolve) => {
-      engine.addEventListener('voiceschanged', resolve, { once: true });
-      setTimeout(resolve, patience);
-    });
-    return engine.getVoices().length > 0;
-  }
-
-  private say(text: string): Promise<boolean> {
-    const { engine } = this;
-    if (!engine) return Promise.resolve(false);
-    const utterance = new SpeechSynthesisUtterance(text);
-    utterance.lang = 'zh-CN';
-    if (engine.speaking || engine.pending) engine.cancel();
-    return new Promise((resolve) => {
-      utterance.onstart = () => resolve(true);
-      utterance.onerror = () => resolve(false);
-      setTimeout(() => resolve(false), patience);
-      engine.speak(utterance);
-    });
+    this.stop();
   }
 }

@@ -44,7 +44,10 @@ export async function tapProduct(service: SaleService, product: Product, traceNo
     return false;
   };
   // What bears a number of its own has its label.
-  const label = (quantity: number): void => void (service.sale.till === 'touch' && traceNo === null && labelSoldGoods(product, quantity));
+  const label = (quantity: number): void => {
+    const line = service.sale.lines.findLast(({ product: sold }) => sold.id === product.id);
+    if (service.sale.till === 'touch' && traceNo === null) void labelSoldGoods(product, quantity, line?.id);
+  };
   if (!isWeighedProduct(product) || !isScaleMode) {
     if (sellNow(() => sellPiece(service, product, { traceNo }))) label(1);
     return;

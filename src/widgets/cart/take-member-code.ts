@@ -10,6 +10,7 @@ import { MemberService } from '../../services/members/member-service';
 import { addMember } from '../../services/members/new-member';
 import { balanceLimits } from '../../services/members/terms/balance-rules';
 import { prepareBalancePayment } from '../../services/members/terms/prepare-balance-payment';
+import { welcomeAloud } from '../../services/voice/till-voice';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { conclude } from '../checkout/conclude';
@@ -46,7 +47,11 @@ const words: Readonly<Record<Till, Words>> = {
 export async function takeMemberCode(counter: Counter, code: string): Promise<void> {
   const { service } = counter;
   const { id, till } = service.sale;
-  const { refuse, greet } = words[till];
+  const { refuse, greet: show } = words[till];
+  const greet = (member: Member): void => {
+    show(member);
+    welcomeAloud(service, member.name);
+  };
   const { during, whenReady, whenFree } = lookUpsOf(service);
   const member = await during(takeCodeOwner(service, code, refuse)).catch(() => tillMessages.center(S('cashier.member_code_unchecked'), 'red'));
   if (!member) return;
@@ -91,7 +96,9 @@ export async function takeMemberNumber({ service }: Counter, code: string, byPho
   const find = (): Promise<Member | null> => (byPhone ? members.getMemberByPhone(code) : members.getMemberByCardNo(code));
   /** Whoever is known by now is on the sale that the code was shown for, and on no later one. */
   const welcome = async (member: Member, message: string, color: 'green' | 'blue' = 'green'): Promise<void> => {
-    if (service.sale.id === id && (await takeMember(service, member))) tillMessages.center(message, color);
+    if (service.sale.id !== id || !(await takeMember(service, member))) return;
+    tillMessages.center(message, color);
+    welcomeAloud(service, member.name);
   };
   const greet = (member: Member): Promise<void> => welcome(member, S('cashier.welcome_member', { name: member.name, balance: member.balance.toFixed(2) }));
   const lookUp = async (): Promise<void> => {

@@ -37,11 +37,13 @@ export function saveFile(name: string, content: Blob): void {
 }
 
 /** Lets the user choose a file; null where none was chosen. */
-export function chooseFile(accept: string): Promise<File | null> {
-  const input = Object.assign(document.createElement('input'), { type: 'file', accept });
+export const chooseFile = async (accept: string): Promise<File | null> => (await chooseFiles(accept, false))[0] ?? null;
+
+export function chooseFiles(accept: string, multiple = true): Promise<readonly File[]> {
+  const input = Object.assign(document.createElement('input'), { type: 'file', accept, multiple });
   return new Promise((resolve) => {
-    input.addEventListener('change', () => resolve(input.files?.[0] ?? null));
-    input.addEventListener('cancel', () => resolve(null));
+    input.addEventListener('change', () => resolve([...(input.files ?? [])]));
+    input.addEventListener('cancel', () => resolve([]));
     input.click();
   });
 }

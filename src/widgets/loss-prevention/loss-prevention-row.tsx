@@ -1,9 +1,9 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { DeviceService } from '../../services/device/device-service';
+import { LossPreventionLanService } from '../../services/loss-prevention/loss-prevention-lan-service';
 import { LossPreventionService } from '../../services/loss-prevention/loss-prevention-service';
 import { LossPreventionSyncService } from '../../services/loss-prevention/loss-prevention-sync-service';
-import { saveSettings, setting } from '../../services/shell/stored-settings';
 import { shared } from '../../utils/registry';
 import { S } from '../../l10n/localization-service';
 import { Badge } from '../kit/badge';
@@ -16,6 +16,7 @@ import { confirm } from '../shell/layers/confirm';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import { ask, type DialogProps } from '../shell/layers/navigator';
 import { CenteredToast } from '../shell/messages/centered-toast';
+import { MessageBar } from '../shell/messages/message-bar';
 import styles from './loss-prevention-row.module.css';
 
 /** Labels with a number of their own, by which goods that leave unpaid are noticed. */
@@ -26,7 +27,7 @@ export const LossPreventionRow = observer(function LossPreventionRow() {
     <>
       {S('loss_prevention.title')}
       {hasStation && <Badge color="info">{S('loss_prevention.station', { name: deviceAlias })}</Badge>}
-      {enabled && <Badge>{S(`loss_prevention.${setting('loss_lan_role') === 'master' ? 'master' : 'slave'}`)}</Badge>}
+      {enabled && <Badge>{S(`loss_prevention.${shared(LossPreventionLanService).role}`)}</Badge>}
       {!hasStation && (
         <TouchButton size="small" kind="quiet" onClick={assign}>
           {S('loss_prevention.assign')}
@@ -70,17 +71,19 @@ async function openStation(): Promise<void> {
 
 const roles = ['master', 'slave'] as const;
 
-function StationDialog({ deviceCode, close }: { deviceCode: string | null } & DialogProps<void>) {
+const StationDialog = observer(function StationDialog({ deviceCode, close }: { deviceCode: string | null } & DialogProps<void>) {
   const labels = shared(LossPreventionService);
   const [station, setStation] = useState(String(labels.deviceSeq ?? ''));
   const [alias, setAlias] = useState(labels.deviceSeq === null ? '' : labels.deviceAlias);
   const [minutes, setMinutes] = useState(String(labels.timeoutMin));
-  const [role, setRole] = useState(setting('loss_lan_role'));
+  const tills = shared(LossPreventionLanService);
+  const { master } = tills;
+  const [role, setRole] = useState(tills.role);
   const number = /^\d+$/.test(station.trim()) ? Number(station) : 0;
   const isValid = number >= 1 && number <= 99;
   const save = async (): Promise<void> => {
     await labels.saveDeviceSeq(number, alias.trim());
-    await saveSettings({ loss_lan_role: role });
+    if (role !== tills.role && !(await tills.setRole(role))) MessageBar.show(S('loss_alarms.master_stays', { name: master?.alias ?? '' }), { kind: 'warning' });
     if (/^\d+$/.test(minutes.trim()) && Number(minutes) > 0) await labels.setTimeoutMin(Number(minutes));
     close();
     CenteredToast.success(S('loss_prevention.saved', { number, minutes: labels.timeoutMin }));
@@ -104,7 +107,8 @@ function StationDialog({ deviceCode, close }: { deviceCode: string | null } & Di
           <Segments choices={roles.map((value) => ({ value, label: S(`loss_prevention.${value}`) }))} value={role} onChange={setRole} />
         </Field>
         <small>{S(role === 'master' ? 'loss_prevention.master_hint' : 'loss_prevention.slave_hint')}</small>
+        {master && <small className={styles.warning}>{S('loss_alarms.has_master', { name: master.alias, address: master.address })}</small>}
       </div>
     </DialogFrame>
   );
-}
+});

@@ -70,3 +70,6 @@ export const CopyIcon = icon(<path d="M9 9h10v11H9zM15 9V4H5v11h4" />);
 export const NetworkIcon = icon(<><circle cx="12" cy="6" r="2.5" /><circle cx="5.5" cy="18" r="2.5" /><circle cx="18.5" cy="18" r="2.5" /><path d="M12 8.5v4M12 12.5l-5 3.4M12 12.5l5 3.4" /></>);
 export const NfcIcon = icon(<path d="M5 5.5c2.5 4 2.5 9 0 13M9 4c3.5 5 3.5 11 0 16M13.5 3c4 5.5 4 12.5 0 18M18 2c4.5 6.5 4.5 13.5 0 20" />);
 export const KeyboardIcon = icon(<path d="M3 6.5h18v11H3zM6.5 10v.1M10 10v.1M14 10v.1M17.5 10v.1M8 14h8" />);
+export const MicrophoneIcon = icon(<><rect x="8.5" y="3" width="7" height="11.5" rx="3.5" /><path d="M5 11.5a7 7 0 0 0 14 0M12 18.5V21M8.5 21h7" /></>);
+export const StopIcon = icon(<rect x="6.5" y="6.5" width="11" height="11" rx="1.5" />);
+export const PauseIcon = icon(<path d="M8 5v14M16 5v14" />);

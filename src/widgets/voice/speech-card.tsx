@@ -1,5 +1,4 @@
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import { saveSettings, setting, type SettingKey } from '../../services/shell/stored-settings';
@@ -8,6 +7,7 @@ import { shared } from '../../utils/registry';
 import { SettingCard, SwitchPair, SwitchRow } from '../kit/setting-card';
 import { TouchButton } from '../kit/touch-button';
 import { CheckCircleIcon, PlayIcon, RefreshIcon, SpeakerIcon, WarningIcon } from '../shell/icons';
+import { ask } from '../shell/layers/navigator';
 import { CenteredToast } from '../shell/messages/centered-toast';
 import { MessageBar } from '../shell/messages/message-bar';
 import styles from './speech-card.module.css';
@@ -26,21 +26,18 @@ const spoken: readonly [SpokenSetting, TextKey][] = [
 /** What the till says aloud. */
 export const SpeechCard = observer(function SpeechCard() {
   const voice = shared(TtsService);
-  const [isAvailable, setAvailable] = useState(voice.isAvailable);
+  const { isAvailable } = voice;
   const change = async (isOn: boolean): Promise<void> => {
     await saveSettings({ tts_enabled: isOn });
     if (isOn) CenteredToast.success(S('settings.tts_on_msg'));
     else CenteredToast.warning(S('settings.tts_off_msg'));
   };
   const restart = async (): Promise<void> => {
-    const isRunning = await voice.restart();
-    setAvailable(isRunning);
-    if (isRunning) CenteredToast.success(S('settings.tts_restart_success'));
+    if (await voice.restart()) CenteredToast.success(S('settings.tts_restart_success'));
     else CenteredToast.error(S('settings.tts_restart_failed'));
   };
   const test = async (): Promise<void> => {
     if (!(await voice.testSpeak())) MessageBar.show(S('settings.tts_failed', { details: voice.diagnostics }), { seconds: 5 });
-    setAvailable(voice.isAvailable);
   };
   const isOn = setting('tts_enabled');
   return (
@@ -62,6 +59,9 @@ export const SpeechCard = observer(function SpeechCard() {
             </TouchButton>
             <TouchButton size="small" icon={<RefreshIcon size={20} />} onClick={restart}>
               {S('settings.tts_restart')}
+            </TouchButton>
+            <TouchButton size="small" kind="soft" icon={<SpeakerIcon size={20} />} onClick={async () => void ask((await import('./promo-broadcast-dialog')).PromoBroadcastDialog, {})}>
+              {S('settings.tts_promo')}
             </TouchButton>
           </div>
         </>

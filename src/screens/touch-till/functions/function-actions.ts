@@ -6,6 +6,7 @@ import { openCashDrawer } from '../../../services/printing/open-cash-drawer';
 import { PermissionService } from '../../../services/session/permission-service';
 import { shared } from '../../../utils/registry';
 import { tillMessages } from '../../../widgets/cart/till-messages';
+import { openLossPrevention } from '../../../widgets/loss-prevention/tell-of-alarms';
 import { ask } from '../../../widgets/shell/layers/navigator';
 import { lockTill } from '../../shell/close-program';
 import { chooseFlavor } from '../../../widgets/cart/edit-line';
@@ -50,7 +51,7 @@ const actions: Readonly<Record<string, () => unknown>> = {
   '15': async () => (await import('../../../widgets/payments/pending-payments-dialog')).showPendingPayments(),
   '17': async () => ask((await import('../../../widgets/products/shelf/stock-alert-screen')).StockAlertScreen, {}, { dismissible: false }),
   '18': () => chooseFlavor(shared(SaleService)),
-  '19': notSetUp('cashier.func_btn.loss_prevention'),
+  '19': openLossPrevention,
 };
 
 export const labelOf = ({ id, label }: FunctionButton): string => S(id !== '7' ? label : printsReceipts() ? 'cashier.func_btn.receipt_on' : 'cashier.func_btn.receipt_off');

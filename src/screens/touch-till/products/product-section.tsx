@@ -5,6 +5,7 @@ import { shared } from '../../../utils/registry';
 import { AppsIcon } from '../../../widgets/cart/cart-icons';
 import { CategoryDialog } from '../../../widgets/cart/dialogs/category-dialog';
 import { ask } from '../../../widgets/shell/layers/navigator';
+import { tapProduct } from '../../../widgets/cart/sell-product';
 import { LiveResults } from '../../../widgets/recognition/live-results';
 import { ErrorIcon } from '../../../widgets/shell/icons';
 import { BottomBar } from './bottom-bar';
@@ -19,7 +20,7 @@ export const ProductSection = observer(function ProductSection({ state }: { stat
     <section className={styles.section}>
       <CategoryTabs state={state} />
       {state.loadError ? <LoadError state={state} /> : <ProductGrid state={state} />}
-      <LiveResults service={shared(SaleService)} />
+      <LiveResults service={shared(SaleService)} sell={tapProduct} />
       <BottomBar state={state} />
       {state.isSearchShown && <ProductSearch onClose={() => state.showSearch(false)} />}
     </section>

@@ -26,9 +26,7 @@ const methods: readonly { method: WholesaleMethod; label: TextKey; Icon: typeof 
 
 /** What the order costs, and how its customer pays. */
 export const PaymentPanel = observer(function PaymentPanel({ state }: { state: HomeState }) {
-  const { service, payment } = state;
-  const { method, choose, settle } = payment;
-  const { left } = service.totals;
+  const { method, choose } = state.payment;
   return (
     <section className={styles.panel}>
       <header className={styles.window}>
@@ -38,7 +36,7 @@ export const PaymentPanel = observer(function PaymentPanel({ state }: { state: H
         </TouchButton>
       </header>
       <Amounts state={state} />
-      {service.payments.length > 0 && <PaymentRecords service={service} />}
+      <Paid state={state} />
       <Keys state={state} />
       <div className={styles.methods}>
         {methods.map(({ method: way, label, Icon }) => (
@@ -48,10 +46,22 @@ export const PaymentPanel = observer(function PaymentPanel({ state }: { state: H
           </button>
         ))}
       </div>
-      <TouchButton kind="go" size="large" wide className={styles.settle} disabled={service.isEmpty} onClick={() => void settle()}>
-        {S('wholesale.settle', { amount: Money.display(Math.max(0, left)) })}
-      </TouchButton>
+      <Settle state={state} />
     </section>
+  );
+});
+
+// Each change of the sale draws only what shows it.
+
+const Paid = observer(function Paid({ state: { service } }: { state: HomeState }) {
+  return service.payments.length > 0 && <PaymentRecords service={service} />;
+});
+
+const Settle = observer(function Settle({ state: { service, payment } }: { state: HomeState }) {
+  return (
+    <TouchButton kind="go" size="large" wide className={styles.settle} disabled={service.isEmpty} onClick={() => void payment.settle()}>
+      {S('wholesale.settle', { amount: Money.display(Math.max(0, service.totals.left)) })}
+    </TouchButton>
   );
 });
 

@@ -15,6 +15,7 @@ import { AppsIcon } from '../../../widgets/cart/cart-icons';
 import { CategoryDialog } from '../../../widgets/cart/dialogs/category-dialog';
 import { sellTemporaryItem } from '../../../widgets/cart/sell-product';
 import { tillMessages } from '../../../widgets/cart/till-messages';
+import { LiveResults } from '../../../widgets/recognition/live-results';
 import { Wheel } from '../../../widgets/kit/wheel';
 import { SmartImage } from '../../../widgets/pictures/smart-image';
 import { BoxIcon, CloseIcon, SearchIcon } from '../../../widgets/shell/icons';
@@ -33,6 +34,7 @@ export const ProductPanel = observer(function ProductPanel({ state: { goods, ser
       <Weight />
       <Categories goods={goods} />
       <Grid goods={goods} service={service} />
+      <LiveResults service={service} sell={sellTapped} />
       <SearchBar goods={goods}>
         <button type="button" className={styles.temporary} onClick={() => void sellTemporaryItem(service)}>
           {S('cashier.temp_product_name')}

@@ -2,6 +2,7 @@ import { S } from '../../../l10n/localization-service';
 import type { Product } from '../../../models/product';
 import { isWeighedProduct, sellPiece, sellWeight } from '../../../services/cart/add-product';
 import type { SaleService } from '../../../services/cart/sale-service';
+import { Placement } from '../../../services/recognition/placement';
 import { TillScale } from '../../../services/scales/till-scale';
 import { shared } from '../../../utils/registry';
 import { attemptChange } from '../../../widgets/cart/attempt-change';
@@ -13,7 +14,10 @@ import { speak } from './voice';
 export function sellTapped(service: SaleService, product: Product): void {
   if (!isWeighedProduct(product)) return void attemptChange(() => sellPiece(service, product, { scanned: true }));
   const { weight } = shared(TillScale);
-  if (weight > 0) return void sellLoad(weight, () => attemptChange(() => sellWeight(service, product, weight)));
+  if (weight > 0) {
+    if (sellLoad(weight, () => attemptChange(() => sellWeight(service, product, weight)))) shared(Placement).choose(product);
+    return;
+  }
   speak('请先称重');
   tillMessages.center(S('wholesale.weigh_first'), 'orange');
 }

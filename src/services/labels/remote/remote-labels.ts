@@ -7,7 +7,7 @@ import { defaultShopName } from '../../printing/checkout-receipt';
 import { PrinterConfigService } from '../../printing/printer-config-service';
 import { StorageService } from '../../session/storage-service';
 import type { LabelFields } from '../label-data';
-import { LabelPrintHelper, type LabelPrintResult } from '../label-print-helper';
+import { LabelPrintHelper, type LabelPrintResult, patienceWithLabels } from '../label-print-helper';
 import { LabelTemplateService } from '../label-template-service';
 import type { PrintJob, RemotePrintTask } from './remote-print-service';
 
@@ -34,9 +34,15 @@ const printEach =
     const printer = shared(PrinterConfigService).getLabelPrinterConfig();
     if (!printer?.isEnabled || printer.connectionMode === 'disabled') return null;
     const missing: typeof labels[number][] = [];
+    let lastGood = performance.now();
     for (const label of labels) {
+      if (performance.now() - lastGood > patienceWithLabels) {
+        missing.push(label);
+        continue;
+      }
       const result = await label();
-      if (!result.success) {
+      if (result.success) lastGood = performance.now();
+      else {
         debugLog(`⚠️ [远程打印] 标签打印失败: ${result.message}`);
         missing.push(label);
       }

@@ -15,7 +15,7 @@ const columns = ['barcode', 'product_name', 'unit', 'category', 'retail_price', 
  */
 changeRules.importProducts = {
   target: ({ data }) => JSON.stringify(data.rows),
-  name: ({ data }) => `商品导入 ${(data.rows as unknown[]).length} 条`,
+  name: ({ data }) => S('sync.change_of_import', { count: (data.rows as unknown[]).length }),
   lostAfter: 120_000,
   look: async ({ data }) => ({ isThere: data.probe !== null && (await isAtServer(String(data.probe))) }),
   hasHappened: (before, now) => now.isThere === true && (before.isThere === true ? null : true),

@@ -24,9 +24,9 @@ export function showWindow(): void {
   const tell = (message: string | ForwardedKey): void => till.postMessage(message);
   // A new window takes the keyboard, and what is scanned then would be lost: it is meant for the till.
   window.addEventListener('keydown', (event) => {
-    const { key, code, repeat, shiftKey, ctrlKey, altKey, metaKey } = event;
+    const { key, code, repeat, shiftKey, ctrlKey, altKey, metaKey, timeStamp } = event;
     event.preventDefault();
-    tell({ key, code, repeat, shiftKey, ctrlKey, altKey, metaKey });
+    tell({ key, code, repeat, shiftKey, ctrlKey, altKey, metaKey, at: performance.timeOrigin + timeStamp });
   });
   tell(readyWord);
 }

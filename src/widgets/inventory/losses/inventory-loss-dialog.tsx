@@ -1,12 +1,13 @@
 import { observer } from 'mobx-react-lite';
 import { DocumentFrame } from '../../kit/document-frame';
 import { TextField } from '../../kit/fields';
-import { type LineColumn, LineTable } from '../../kit/line-table';
+import type { LineColumn } from '../../kit/line-table';
 import { TouchButton } from '../../kit/touch-button';
 import { PlusIcon, WarningIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { type DocumentForm, figureText, type FormLine, soFar } from '../documents/document-form';
 import { ApprovalField, barcodeColumn, DayField, HeadRow, LinesHead, QuantityField, SaidField } from '../documents/document-head';
+import { FormLines } from '../documents/form-lines';
 import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
 import { type LossHead, lossRule, operatorName } from './loss-form';
 
@@ -24,10 +25,21 @@ const columnsOf = (form: Form): readonly LineColumn<Form['lines'][number]>[] => 
   { key: 'amount', title: '报损金额', width: '100px', align: 'end', cell: ({ quantity, price }) => <b style={{ color: 'var(--danger)' }}>¥{(soFar(quantity) * soFar(price)).toFixed(2)}</b> },
 ];
 
+const totalsOf = (form: Form) => (
+  <>
+    <span>
+      报损数量：<b>{figureText(form.quantity)} 件</b>
+    </span>
+    <span>
+      报损金额：<b style={{ color: 'var(--danger)' }}>¥{form.amount.toFixed(2)}</b>
+    </span>
+  </>
+);
+
 const InventoryLossDialog = observer(function InventoryLossDialog(props: DocumentProps & DialogProps<void>) {
   const { record, close } = props;
   const form = useDocumentForm(lossRule, props);
-  const { head, lines, set } = form;
+  const { head, set } = form;
   return (
     <DocumentFrame title={record ? '编辑库存报损' : '新增库存报损'} icon={<WarningIcon />} isBusy={form.isBusy} error={form.error} onRetry={form.load} onSave={form.save} onClose={close} onCode={form.takeCode}>
       <HeadRow>
@@ -40,25 +52,7 @@ const InventoryLossDialog = observer(function InventoryLossDialog(props: Documen
           选择商品
         </TouchButton>
       </LinesHead>
-      <LineTable
-        lines={lines}
-        keyOf={({ key }) => key}
-        empty="请选择需要报损的商品"
-        onRemove={({ key }) => form.remove(key)}
-        onCode={form.takeCode}
-        onPick={form.pick}
-        columns={columnsOf(form)}
-        totals={
-          <>
-            <span>
-              报损数量：<b>{figureText(form.quantity)} 件</b>
-            </span>
-            <span>
-              报损金额：<b style={{ color: 'var(--danger)' }}>¥{form.amount.toFixed(2)}</b>
-            </span>
-          </>
-        }
-      />
+      <FormLines form={form} columnsOf={columnsOf} empty="请选择需要报损的商品" totals={totalsOf} />
       <HeadRow>
         <TextField isRequired label="报损原因" placeholder="请输入报损原因" value={head.reason} onChange={(reason) => set({ reason })} />
         <TextField label="备注说明" placeholder="请输入备注" value={head.remark} onChange={(remark) => set({ remark })} />

@@ -7,12 +7,13 @@ import { DocumentFrame } from '../../kit/document-frame';
 import { Dropdown } from '../../kit/dropdown';
 import { Field, TextField } from '../../kit/fields';
 import { Latest } from '../../kit/latest';
-import { type LineColumn, LineTable } from '../../kit/line-table';
+import type { LineColumn } from '../../kit/line-table';
 import { TouchButton } from '../../kit/touch-button';
 import { EditIcon, PlusIcon, UndoIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { figureText, soFar } from '../documents/document-form';
 import { ApprovalField, barcodeColumn, DayField, HeadRow, LinesHead, NameField, PriceField, QuantityField } from '../documents/document-head';
+import { FormLines } from '../documents/form-lines';
 import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
 import { TraderField, useTraders } from '../parties/party-field';
 import { amountOf, linesOfInbound, type ReturnForm, returnRule } from './return-form';
@@ -29,11 +30,22 @@ const columnsOf = (form: ReturnForm): readonly LineColumn<ReturnForm['lines'][nu
   { key: 'amount', title: '退货金额', width: '100px', align: 'end', cell: ({ quantity, price }) => <b style={{ color: 'var(--danger)' }}>¥{(soFar(quantity) * soFar(price)).toFixed(2)}</b> },
 ];
 
+const totalsOf = (form: ReturnForm) => (
+  <>
+    <span>
+      退货数量：<b>{figureText(form.quantity)} 件</b>
+    </span>
+    <span>
+      退货金额：<b style={{ color: 'var(--danger)' }}>¥{form.amount.toFixed(2)}</b>
+    </span>
+  </>
+);
+
 const PurchaseReturnDialog = observer(function PurchaseReturnDialog(props: DocumentProps & DialogProps<void>) {
   const { record, close } = props;
   const form = useDocumentForm(returnRule, props);
   const { traders } = useTraders('supplier');
-  const { head, lines, set } = form;
+  const { head, set } = form;
   const [inbounds] = useState(() => new Latest<readonly JsonRecord[]>());
   const supplierId = head.supplier?.id;
   useEffect(() => {
@@ -78,26 +90,7 @@ const PurchaseReturnDialog = observer(function PurchaseReturnDialog(props: Docum
           选择商品
         </TouchButton>
       </LinesHead>
-      <LineTable
-        lines={lines}
-        keyOf={({ key }) => key}
-        isNew={({ isNew }) => isNew}
-        empty="请选择退货商品"
-        onRemove={({ key }) => form.remove(key)}
-        onCode={form.takeCode}
-        onPick={form.pick}
-        columns={columnsOf(form)}
-        totals={
-          <>
-            <span>
-              退货数量：<b>{figureText(form.quantity)} 件</b>
-            </span>
-            <span>
-              退货金额：<b style={{ color: 'var(--danger)' }}>¥{form.amount.toFixed(2)}</b>
-            </span>
-          </>
-        }
-      />
+      <FormLines form={form} columnsOf={columnsOf} empty="请选择退货商品" totals={totalsOf} />
       <HeadRow>
         <TextField label="备注说明" placeholder="请输入备注" value={head.remark} onChange={(remark) => set({ remark })} />
       </HeadRow>

@@ -3,12 +3,13 @@ import { useEffect } from 'react';
 import { DocumentFrame } from '../../kit/document-frame';
 import { Dropdown } from '../../kit/dropdown';
 import { Field, TextField } from '../../kit/fields';
-import { type LineColumn, LineTable } from '../../kit/line-table';
+import type { LineColumn } from '../../kit/line-table';
 import { TouchButton } from '../../kit/touch-button';
 import { CheckCircleIcon, PlusIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { figureText, soFar } from '../documents/document-form';
 import { ApprovalField, barcodeColumn, DayField, HeadRow, LinesHead, QuantityField } from '../documents/document-head';
+import { FormLines } from '../documents/form-lines';
 import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
 import { type CheckForm, checkRule, difference, fetchBooks } from './check-form';
 import { Difference, DifferenceAmount } from './difference';
@@ -40,7 +41,7 @@ const InventoryCheckDialog = observer(function InventoryCheckDialog(props: Docum
   useEffect(() => {
     if (form.isNew && !sent) void fetchBooks(form).catch(() => undefined);
   }, [form, sent]);
-  const { head, lines, set } = form;
+  const { head, set } = form;
   return (
     <DocumentFrame title={record ? '编辑库存盘点' : '新增库存盘点'} icon={<CheckCircleIcon />} isBusy={form.isBusy} error={form.error} onRetry={form.load} onSave={form.save} onClose={close} onCode={form.takeCode}>
       <HeadRow>
@@ -56,16 +57,7 @@ const InventoryCheckDialog = observer(function InventoryCheckDialog(props: Docum
           选择商品
         </TouchButton>
       </LinesHead>
-      <LineTable
-        lines={lines}
-        keyOf={({ key }) => key}
-        empty="请选择盘点商品"
-        onRemove={({ key }) => form.remove(key)}
-        onCode={form.takeCode}
-        onPick={form.pick}
-        columns={columnsOf(form)}
-        totals={<Figures lines={lines} />}
-      />
+      <FormLines form={form} columnsOf={columnsOf} empty="请选择盘点商品" totals={figuresOf} />
       <HeadRow>
         <TextField label="备注说明" placeholder="请输入备注" value={head.remark} onChange={(remark) => set({ remark })} />
       </HeadRow>
@@ -73,7 +65,7 @@ const InventoryCheckDialog = observer(function InventoryCheckDialog(props: Docum
   );
 });
 
-function Figures({ lines }: { lines: readonly Line[] }) {
+function figuresOf({ lines }: CheckForm) {
   const differences = lines.map(difference);
   const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0);
   return (

@@ -1,0 +1,230 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import type { DatabaseConnection } from '../../database/connection';
+import { database } from '../../database/database-helper';
+import { integer, text } from '../../models/read-json';
+import { platform } from '../../platform';
+import type { Datagram } from '../../platform/udp';
+import { debugLog } from '../../utils/debug-logger';
+import { errorText } from '../../utils/error-text';
+import type { JsonObject } from '../../utils/json';
+import { shared } from '../../utils/registry';
+import { DeviceService } from '../device/device-service';
+import { AuthService } from '../session/auth-service';
+import { type OvertimeScope, markTold, readUntold, settleElsewhere, storePrinted, tellAgain, voidElsewhere } from './label-log';
+import { labelOf, messagesOf, packed, type Sender, unpacked } from './loss-datagrams';
+import { LossPreventionService } from './loss-prevention-service';
+
+export type LossLanRole = 'master' | 'slave';
+
+const port = 19_810;
+const roleKey = 'loss_lan_role';
+const sinceKey = 'loss_lan_master_since';
+
+/** All in milliseconds. */
+const beaconEvery = 3000;
+const tellEvery = 21_000;
+const probeFor = 2500;
+const silentAfter = 10_000;
+const missingAfter = 60_000;
+
+/** So many datagrams at once, then a breath: whoever hears them stores each. */
+const burst = 50;
+
+interface Master {
+  src: string;
+  alias: string;
+  address: string;
+  heardAt: number;
+}
+
+interface Session {
+  own: Sender;
+  socket: number;
+  books: DatabaseConnection;
+  stopHearing: () => void;
+  timers: ReturnType<typeof setInterval>[];
+}
+
+/** The tills of one merchant share their labels; one of them, the main till, judges for all which are overdue. */
+export class LossPreventionLanService {
+  role: LossLanRole = 'master';
+  master: Master | null = null;
+  session: Session | null = null;
+  private starting: object | null = null;
+  private masterSince = 0;
+  /** One after the other, in the order in which they came. */
+  private hearing: Promise<unknown> = Promise.resolve();
+  private telling: Promise<unknown> = Promise.resolve();
+
+  constructor() {
+    makeAutoObservable<this, 'starting' | 'masterSince' | 'hearing' | 'telling'>(this, { starting: false, masterSince: false, hearing: false, telling: false, overtimeScope: false, isMasterMissing: false }, { deep: false });
+  }
+
+  /** With a login. Without a line to the others, this till judges alone. Answers whether it is still wanted by then. */
+  async start(): Promise<boolean> {
+    if (this.session || this.starting) return false;
+    const starting = (this.starting = {});
+    const labels = shared(LossPreventionService);
+    try {
+      const own = { src: await shared(DeviceService).getDeviceCode(), mid: shared(AuthService).currentMerchantIdStr ?? '' };
+      const books = await database().database();
+      const socket = await platform.udp.open(port);
+      if (this.starting !== starting) {
+        await platform.udp.close(socket);
+        return false;
+      }
+      const stopHearing = platform.on('udp.data', (datagram) => datagram.socket === socket && this.hear(datagram));
+      const timers = [setInterval(() => this.sendBeacon(), beaconEvery), setInterval(() => void this.tellRows(false), tellEvery)];
+      const { preferences } = platform;
+      const stored = preferences.getString(roleKey);
+      // While it looks for a main till, it is none.
+      this.masterSince = stored === null ? 0 : (preferences.getInt(sinceKey) ?? 0);
+      runInAction(() => {
+        this.session = { own, socket, books, stopHearing, timers };
+        this.role = stored === 'slave' ? 'slave' : 'master';
+      });
+      labels.onChanged = () => void this.tellRows(true);
+      labels.overtimeScope = () => this.overtimeScope;
+      if (stored === null) await this.probe(starting);
+      else if (this.role === 'master') await this.beginMaster(!this.masterSince);
+      if (this.starting !== starting) return false;
+      debugLog(`✅ [防损局域网] 已启动 (端口 ${port}, 角色 ${this.role === 'master' ? '主机' : '副机'}, 商户 ${own.mid})`);
+    } catch (error) {
+      if (this.starting !== starting) return false;
+      debugLog(`⚠️ [防损局域网] 启动失败，降级为本机独立判定: ${errorText(error)}`);
+    }
+    this.starting = null;
+    return true;
+  }
+
+  /** Before another merchant works here. */
+  end(): void {
+    const { session } = this;
+    const labels = shared(LossPreventionService);
+    labels.onChanged = null;
+    labels.overtimeScope = null;
+    this.starting = null;
+    this.master = null;
+    this.session = null;
+    if (!session) return;
+    session.stopHearing();
+    session.timers.forEach(clearInterval);
+    void platform.udp.close(session.socket).catch(() => undefined);
+  }
+
+  dispose(): void {
+    this.starting = null;
+    this.session?.stopHearing();
+    this.session?.timers.forEach(clearInterval);
+    this.session = null;
+  }
+
+  get isMasterMissing(): boolean {
+    return this.role === 'slave' && !this.isHeardWithin(missingAfter);
+  }
+
+  get overtimeScope(): OvertimeScope {
+    if (this.role === 'master') return 'all';
+    return this.isMasterMissing ? 'ownOnly' : 'none';
+  }
+
+  /** Refused while another till is the main one. */
+  async setRole(role: LossLanRole): Promise<boolean> {
+    if (role === 'master' && this.role === 'slave' && !this.isMasterMissing) {
+      debugLog(`⚠️ [防损局域网] 已存在主机 ${this.master?.alias}，拒绝设为主机`);
+      return false;
+    }
+    const isChanged = role !== this.role;
+    runInAction(() => (this.role = role));
+    await platform.preferences.setString(roleKey, role);
+    if (role === 'master' && isChanged) await this.beginMaster(true);
+    return true;
+  }
+
+  private isHeardWithin = (time: number): boolean => !!this.master && Date.now() - this.master.heardAt <= time;
+
+  /** Whoever comes first to a shop is its main till, until staff decide otherwise. */
+  private async probe(starting: object): Promise<void> {
+    this.send({ t: 'whois' });
+    await new Promise((resolve) => setTimeout(resolve, probeFor));
+    if (this.starting !== starting) return;
+    if (this.master) await this.becomeSlave();
+    else await this.beginMaster(true);
+  }
+
+  private async beginMaster(isNew: boolean): Promise<void> {
+    if (isNew) {
+      this.masterSince = Date.now();
+      await platform.preferences.setInt(sinceKey, this.masterSince);
+    }
+    this.sendBeacon();
+  }
+
+  private async becomeSlave(): Promise<void> {
+    runInAction(() => (this.role = 'slave'));
+    debugLog(`⚠️ [防损局域网] 检测到主机 ${this.master?.alias}，本机自动设为副机`);
+    await platform.preferences.setString(roleKey, 'slave');
+  }
+
+  private sendBeacon(): void {
+    const { deviceAlias, deviceSeq } = shared(LossPreventionService);
+    if (this.role === 'master' && this.masterSince) this.send({ t: 'beacon', since: this.masterSince, al: deviceAlias, seq: deviceSeq });
+  }
+
+  private send(fields: JsonObject): void {
+    if (!this.session) return;
+    const { socket, own } = this.session;
+    platform.udp.send(socket, packed(fields, own), port).catch((error: unknown) => debugLog(`⚠️ [防损局域网] 发送失败: ${errorText(error)}`));
+  }
+
+  private hear({ data, address }: Datagram): void {
+    const { session } = this;
+    const message = session && unpacked(data, session.own);
+    if (!message) return;
+    if (message.t === 'beacon') return this.hearBeacon(message, address);
+    if (message.t === 'whois') return this.sendBeacon();
+    const traceNo = text(message.tno);
+    if (!traceNo) return;
+    this.hearing = this.hearing.then(() => this.store(session.books, message, traceNo)).catch((error: unknown) => debugLog(`❌ [防损] 影子记录写入失败: ${errorText(error)}`));
+  }
+
+  private async store(books: DatabaseConnection, message: JsonObject, traceNo: string): Promise<void> {
+    const labels = shared(LossPreventionService);
+    await books.transaction('防损局域网', async (txn) => {
+      if (message.t === 'print') await storePrinted(txn, labelOf(message, traceNo), { is_mirror: 1 });
+      if (message.t === 'void') await voidElsewhere(txn, traceNo);
+      if (message.t === 'settle' && (await settleElsewhere(txn, traceNo, integer(message.seq), integer(message.st) ?? Date.now()))) txn.afterCommit(() => labels.onAnomaly?.());
+    });
+  }
+
+  private hearBeacon(message: JsonObject & { src: string }, address: string): void {
+    const { src } = message;
+    const isBack = src !== this.master?.src || !this.isHeardWithin(silentAfter);
+    runInAction(() => (this.master = { src, alias: text(message.al) ?? '未命名', address, heardAt: Date.now() }));
+    if (this.role === 'master') {
+      const since = integer(message.since) ?? 0;
+      const isOlder = since > 0 && (since < this.masterSince || (since === this.masterSince && src < this.session!.own.src));
+      if (!isOlder) return;
+      void this.becomeSlave();
+    }
+    if (isBack) void this.tellRows(true, true);
+  }
+
+  /** `isNew`: only what nobody was told yet. `toReturned`: also what a main till may have missed while it was away. */
+  private tellRows(isNew: boolean, toReturned = false): Promise<unknown> {
+    const { session } = this;
+    this.telling = this.telling
+      .then(async () => {
+        if (!session || session !== this.session) return;
+        if (toReturned) await tellAgain(session.books);
+        const rows = await readUntold(session.books, isNew);
+        for (const [index, row] of rows.entries()) {
+          for (const message of messagesOf(row)) this.send(message);
+          if (index % burst === burst - 1) await new Promise((resolve) => setTimeout(resolve, 50));
+        }
+        await markTold(session.books, rows, this.role === 'master' || this.isHeardWithin(silentAfter));
+      })
+      .catch((error: unknown) => debugLog(`⚠️ [防损局域网] 发送失败: ${errorText(error)}`));
+    return this.telling;
+  }
+}

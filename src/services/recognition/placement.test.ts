@@ -1,0 +1,82 @@
+import { makeAutoObservable } from 'mobx';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { startTill } from '../../../test/till';
+import { Product } from '../../models/product';
+import { registerShared, shared } from '../../utils/registry';
+import { TillScale } from '../scales/till-scale';
+import { saveSettings } from '../shell/stored-settings';
+import { LocalAiRecognitionService } from './local-recogniser';
+import { Placement } from './placement';
+
+const apple = Product.fromJson({ id: 7, product_name: '苹果', barcode: '01001' });
+const offered = [{ sku: '01001', name: '苹果', score: 0.9 }];
+
+const scale = makeAutoObservable({ weight: 0, put(kilograms: number) { this.weight = kilograms; } });
+const engine = { begin: async () => true, end: async () => undefined, recognise: vi.fn(async () => offered), judge: vi.fn(), learn: vi.fn(async () => true) };
+const sale = makeAutoObservable({ isPaying: false, pay(isPaying: boolean) { this.isPaying = isPaying; } });
+const take = vi.fn();
+
+beforeEach(async () => {
+  vi.clearAllMocks();
+  await startTill();
+  scale.put(0);
+  registerShared(TillScale, scale as unknown as TillScale);
+  registerShared(LocalAiRecognitionService, engine as unknown as LocalAiRecognitionService);
+  await saveSettings({ ai_auto_learn: true });
+  shared(Placement).use({ triggerWeight: () => 10, isPaused: () => sale.isPaying, takesAfter: () => 1000, take });
+  await vi.waitUntil(() => shared(Placement).isSeeing);
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+});
+
+/** Lays goods on the pan and lets time go by. */
+async function put(kilograms: number, milliseconds = 0): Promise<void> {
+  scale.put(kilograms);
+  await vi.advanceTimersByTimeAsync(milliseconds);
+}
+
+test('a load is looked at once, when it stands still, and taken by itself when it is the only candidate', async () => {
+  await put(0.009, 5000);
+  await put(0.4, 200);
+  await put(0.5, 200);
+  expect(engine.recognise).not.toHaveBeenCalled();
+  await put(0.501, 100);
+  expect(shared(Placement)).toMatchObject({ state: 'found', results: offered });
+  await put(0.8, 1000);
+  expect(engine.recognise).toHaveBeenCalledTimes(1);
+  expect(take).toHaveBeenCalledWith(offered[0]);
+});
+
+test('a choice teaches once for each load; what is found after the goods were lifted is nothing', async () => {
+  const placement = shared(Placement);
+  await put(0.5, 300);
+  placement.choose(apple);
+  placement.choose(apple);
+  await placement.lookAgain();
+  placement.choose(apple);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(engine.learn).toHaveBeenCalledTimes(1);
+  expect(take).not.toHaveBeenCalled();
+
+  await put(0);
+  placement.choose(apple);
+  expect(engine.learn).toHaveBeenCalledTimes(1);
+  let answer: (found: typeof offered) => void = () => undefined;
+  engine.recognise.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)));
+  await put(0.5, 300);
+  expect(placement.state).toBe('looking');
+  await put(0);
+  answer(offered);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(placement).toMatchObject({ state: 'empty', results: [] });
+});
+
+test('nobody looks while money moves, nor within two seconds of it', async () => {
+  sale.pay(true);
+  await put(0.5, 5000);
+  sale.pay(false);
+  await vi.advanceTimersByTimeAsync(1900);
+  expect(engine.recognise).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(200);
+  expect(shared(Placement).state).toBe('found');
+});

@@ -1,0 +1,102 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import { platform } from '../../platform';
+import { folders } from '../../platform/files';
+import { debugLog } from '../../utils/debug-logger';
+import { saveSettings, setting } from '../shell/stored-settings';
+
+const folder = `${folders.documents}/music`;
+const listKey = 'bgm_playlist';
+
+const nameOf = (path: string): string => path.slice(path.lastIndexOf('/') + 1);
+
+/** The shop's music, one piece after the other. It goes on whatever page is shown, and under what the till says. */
+export class BgmService {
+  index = 0;
+  isPlaying = false;
+  private player: HTMLAudioElement | null = null;
+  /** The piece in the player, also when it was taken off the list. */
+  private loaded = '';
+
+  constructor() {
+    makeAutoObservable<this, 'player' | 'loaded'>(this, { player: false, loaded: false }, { autoBind: true });
+  }
+
+  get playlist(): readonly { path: string; name: string }[] {
+    return (platform.preferences.getStrings(listKey) ?? []).map((path) => ({ path, name: nameOf(path) }));
+  }
+
+  /** Keeps a copy of the file: it may lie on a stick that is taken away. False where it is there already. */
+  async addMusic(file: File): Promise<boolean> {
+    const path = `${folder}/${file.name.replaceAll(/[\\/]/g, '_')}`;
+    if (this.playlist.some((piece) => piece.path === path)) return false;
+    await platform.files.writeBytes(path, new Uint8Array(await file.arrayBuffer()));
+    await platform.preferences.setStrings(listKey, [...this.playlist.map((piece) => piece.path), path]);
+    return true;
+  }
+
+  async removeMusic(index: number): Promise<void> {
+    const piece = this.playlist[index];
+    if (!piece) return;
+    const left = this.playlist.filter((other) => other !== piece && other.path !== piece.path);
+    await platform.preferences.setStrings(listKey, left.map(({ path }) => path));
+    runInAction(() => (this.index = Math.max(0, Math.min(this.index, left.length - 1))));
+    await platform.files.remove(piece.path);
+  }
+
+  /** Answers whether it is heard. */
+  async play(index = this.index): Promise<boolean> {
+    const piece = this.playlist[index];
+    if (!piece) return false;
+    this.index = index;
+    try {
+      const bytes = await platform.files.readBytes(piece.path);
+      this.release();
+      this.player = new Audio(URL.createObjectURL(new Blob([bytes as BlobPart])));
+      this.player.volume = setting('bgm_volume');
+      this.player.onended = () => void this.next();
+      this.loaded = piece.path;
+      await this.player.play();
+      runInAction(() => (this.isPlaying = true));
+    } catch (error) {
+      debugLog(`❌ [BGM] 播放失败: ${String(error)}`);
+      runInAction(() => (this.isPlaying = false));
+    }
+    return this.isPlaying;
+  }
+
+  async playOrResume(): Promise<boolean> {
+    if (!this.player || this.player.ended || this.loaded !== this.playlist[this.index]?.path) return this.play();
+    await this.player.play();
+    runInAction(() => (this.isPlaying = true));
+    return true;
+  }
+
+  pause(): void {
+    this.player?.pause();
+    this.isPlaying = false;
+  }
+
+  async setVolume(volume: number): Promise<void> {
+    const kept = Math.min(1, Math.max(0, volume));
+    if (this.player) this.player.volume = kept;
+    await saveSettings({ bgm_volume: kept });
+  }
+
+  dispose(): void {
+    this.release();
+  }
+
+  private async next(): Promise<void> {
+    const isLast = this.index + 1 >= this.playlist.length;
+    this.index = isLast ? 0 : this.index + 1;
+    if (isLast && !setting('bgm_looping')) this.isPlaying = false;
+    else await this.play();
+  }
+
+  private release(): void {
+    if (!this.player) return;
+    this.player.pause();
+    URL.revokeObjectURL(this.player.src);
+    this.player = null;
+  }
+}

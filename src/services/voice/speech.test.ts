@@ -1,0 +1,88 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { startTill } from '../../../test/till';
+import { shared } from '../../utils/registry';
+import { saveSettings, setting } from '../shell/stored-settings';
+import { spokenAmount } from './spoken-amount';
+import { Speech } from './speech';
+import { TtsService } from './tts-service';
+
+class Utterance {
+  voice!: { name: string };
+  onstart: (() => void) | null = null;
+  onend: (() => void) | null = null;
+  onerror: (() => void) | null = null;
+  constructor(readonly text: string) {}
+}
+
+/** What was said, by whom. A voice that is not heard takes the text and stays silent. */
+const said: string[] = [];
+let current: Utterance | null = null;
+const engine = {
+  get speaking() {
+    return current !== null;
+  },
+  pending: false,
+  getVoices: () => ['plain zh-CN', 'silent google zh-CN', 'Anna de-DE', 'iflytek zh_CN', 'hk zh-HK'].map((name) => ({ name, lang: name.split(' ').at(-1)! })),
+  speak(utterance: Utterance) {
+    current = utterance;
+    said.push(`${utterance.voice.name}: ${utterance.text}`);
+    if (!utterance.voice.name.includes('silent')) utterance.onstart?.();
+  },
+  cancel() {
+    const cut = current;
+    current = null;
+    // As browsers do: later.
+    setTimeout(() => cut?.onerror?.());
+  },
+};
+
+beforeEach(async () => {
+  await startTill();
+  vi.useFakeTimers();
+  vi.stubGlobal('speechSynthesis', engine);
+  vi.stubGlobal('SpeechSynthesisUtterance', Utterance);
+  said.length = 0;
+  current = null;
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test('a silent voice gives way to the next one, which is remembered', async () => {
+  const heard = shared(TtsService).speak('一');
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(await heard).toBe(true);
+  expect(said).toEqual(['silent google zh-CN: 一', 'iflytek zh_CN: 一']);
+  current!.onend!();
+  await vi.waitFor(() => expect(setting('tts_verified_engine')).toBe('iflytek zh_CN'));
+  await shared(TtsService).speak('二');
+  expect(said.at(-1)).toBe('iflytek zh_CN: 二');
+});
+
+test('a text that is cut off ends at once and is not repeated by another voice', async () => {
+  const first = shared(Speech).say('旧');
+  await vi.advanceTimersByTimeAsync(10);
+  await saveSettings({ tts_verified_engine: 'plain zh-CN' });
+  const second = shared(Speech).say('新');
+  await first.ended;
+  expect(await first.started).toBe(false);
+  expect(await second.started).toBe(true);
+  await vi.advanceTimersByTimeAsync(7000);
+  expect(said).toEqual(['silent google zh-CN: 旧', 'plain zh-CN: 新']);
+});
+
+test('change is told in the same text, and only where the shop wants it', async () => {
+  await saveSettings({ tts_verified_engine: 'plain zh-CN' });
+  await shared(TtsService).speakCheckoutSuccess('cash', 50, 3.5);
+  expect(said).toEqual(['plain zh-CN: 付款成功，现金支付50元，找零 3点5元']);
+  await saveSettings({ tts_speak_payment_amount: false });
+  expect(await shared(TtsService).speakCheckoutSuccess('cash', 50)).toBe(false);
+});
+
+test.each([
+  [12, '12元'],
+  [12.5, '12点5元'],
+  [12.05, '12点零五元'],
+  [0.35, '0点三五元'],
+])('%d is said as %s', (yuan, words) => expect(spokenAmount(yuan)).toBe(words));

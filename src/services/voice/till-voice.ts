@@ -1,0 +1,49 @@
+import { reaction } from 'mobx';
+import type { Product } from '../../models/product';
+import { shared } from '../../utils/registry';
+import { isWeighedProduct } from '../cart/add-product';
+import { CartEntries } from '../cart/cart-entries';
+import type { SaleService } from '../cart/sale-service';
+import type { SoldSale } from '../checkout/after-sale-steps';
+import { setting } from '../shell/stored-settings';
+import { TtsService } from './tts-service';
+
+/** Customers are asked again whether they are members after so many milliseconds. */
+const askAgain = 30_000;
+
+/** What the touch till says while goods come into its cart and a member onto its sale. Answers what ends it. */
+export function speakOfSelling(service: SaleService): () => void {
+  let asked = { sale: '', at: -Infinity };
+  const asksForMember = (): boolean => {
+    const { id, member, lines } = service.sale;
+    const now = performance.now();
+    if (member || lines.length !== 1 || id === asked.sale) return false;
+    const isDue = now - asked.at > askAgain;
+    asked = { sale: id, at: isDue ? now : asked.at };
+    return isDue && setting('tts_speak_join_member');
+  };
+  // In one text: the second would cut off the first.
+  const tell = (product: Product): void => {
+    const isNamed = setting(isWeighedProduct(product) ? 'tts_speak_weight_product' : 'tts_speak_normal_product');
+    void shared(TtsService).speak([isNamed && product.name, asksForMember() && '加入会员'].filter(Boolean).join('，'));
+  };
+  const ends = [
+    shared(CartEntries).listen(({ till, product }) => till === service.sale.till && tell(product)),
+    reaction(() => hasGroupPrice(service), (has) => has && void shared(TtsService).speakGroupPriceEnjoyed()),
+  ];
+  return () => ends.forEach((end) => end());
+}
+
+const hasGroupPrice = ({ sale }: SaleService): boolean => setting('group_price_enabled') && Boolean(sale.member?.groupPriceCanEnjoy);
+
+/** Members who have shown their code. */
+export function welcomeAloud(service: SaleService, name: string): void {
+  void shared(TtsService).speak(`欢迎${name}${hasGroupPrice(service) && setting('group_price_voice') ? '，已享受群友价' : ''}`);
+}
+
+/** How a sale was paid, and what goes back. Traders' tills say it in their own words. */
+export function speakOfPayment({ sale, order, atTill }: SoldSale): void {
+  if (!atTill || sale.till === 'wholesale' || order.status !== 'paid') return;
+  const method = order.paymentMethod === 'balance' ? 'member_card' : order.paymentMethod;
+  void shared(TtsService).speakCheckoutSuccess(method, order.paidAmount, order.changeAmount);
+}
