@@ -49,7 +49,10 @@ export const languageModelRoutes: Routes = {
     open: true,
     answer(call) {
       checkKey(call);
-      const question = (call.body.messages as Fields[]).at(-1)!.content as string;
+      const [task, ...said] = call.body.messages as Fields[];
+      // It writes nothing of its own: the till then uses its usual words.
+      if (!String(task?.content).includes('查询指令')) return { choices: [{ message: { role: 'assistant' } }] };
+      const question = String(said[0]?.content);
       return { choices: [{ message: { role: 'assistant', content: classify(question) } }] };
     },
   },

@@ -45,7 +45,8 @@ export class VoiceQueryService {
 
   async startListening(): Promise<void> {
     if (this.state !== 'idle') return;
-    this.show('listening', S('voice.starting'));
+    // A tap that comes before the microphone is open must not end what has not begun.
+    this.show('processing', S('voice.starting'));
     try {
       await shared(GlmService).init();
       if (!shared(GlmService).isConfigured) return this.fail(S('voice.no_key'));

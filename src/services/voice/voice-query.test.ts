@@ -39,7 +39,9 @@ const reply = async (question: string): Promise<string> => (await shared(VoiceQu
 
 test('whoever asks aloud for the takings hears them, and the recording is not kept', async () => {
   const service = shared(VoiceQueryService);
-  await service.startListening();
+  const opening = service.startListening();
+  expect(await service.stopListening()).toBeNull();
+  await opening;
   expect(await service.stopListening()).toMatchObject({ query: '今天卖了多少钱', response: '今天营业额10.00元，共1单' });
   expect([service.state, said]).toEqual(['idle', ['今天营业额10.00元，共1单']]);
   await expect.poll(() => platform.files.status(clip)).toBeNull();
