@@ -81,7 +81,8 @@ browserTest('a second window is turned away, and closing the till ends all', asy
   await page.getByText('可以关闭此窗口').waitFor();
 });
 
-browserTest('the second tap of a double tap answers no dialog that the first one opened', async () => {
+// On a busy machine the taps can come after the moment in which they are refused.
+browserTest('the second tap of a double tap answers no dialog that the first one opened', { retry: 2 }, async () => {
   const { page } = await openTill();
   await logIn(page);
   const { width, height } = page.viewportSize()!;

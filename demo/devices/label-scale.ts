@@ -1,7 +1,7 @@
-import { once } from 'node:events';
-import { type AddressInfo, createServer, type Server, type Socket } from 'node:net';
+import type { Socket } from 'node:net';
 import type { PreferencesPlatform } from '../../src/platform/preferences';
 import type { Records } from '../records';
+import { NetworkDevice } from './network-device';
 
 export type ScaleGoods = {
   plu: number;
@@ -20,16 +20,13 @@ const gbk = new TextDecoder('gbk');
 const nameOf = (zoned: string): string => gbk.decode(Uint8Array.from(zoned.match(/\d\d/g) ?? [], (digits) => Number(digits) + 160)).normalize('NFKC');
 
 /** A scale in the network that prints labels by the prices that it was sent. */
-export class DemoLabelScale {
+export class DemoLabelScale extends NetworkDevice {
   readonly goods = new Map<number, ScaleGoods>();
   /** The numbers of each download, in the order in which they came. */
   readonly downloads: number[][] = [];
   /** It hangs up after so many lines of a download. */
   endsAfter = Infinity;
-  port = 0;
   private memory: Records | undefined;
-  private server: Server | undefined;
-  private readonly lines = new Set<Socket>();
 
   /** What it was sent outlives its power. */
   remember(memory: Records): void {
@@ -37,27 +34,9 @@ export class DemoLabelScale {
     for (const goods of memory.all()) this.goods.set(Number(goods.plu), goods as unknown as ScaleGoods);
   }
 
-  /** At the same address as before, where it had one. */
-  async plugIn(): Promise<void> {
-    this.server = createServer((socket) => this.listen(socket));
-    this.server.listen(this.port, '127.0.0.1');
-    await once(this.server, 'listening');
-    this.port = (this.server.address() as AddressInfo).port;
-  }
-
-  async unplug(): Promise<void> {
-    const { server } = this;
-    if (!server) return;
-    this.server = undefined;
-    for (const socket of this.lines) socket.destroy();
-    server.close();
-    await once(server, 'close');
-  }
-
-  private listen(socket: Socket): void {
+  protected listen(socket: Socket): void {
     const download: number[] = [];
     this.downloads.push(download);
-    this.lines.add(socket);
     let rest = '';
     socket.setEncoding('latin1');
     socket.on('data', (text: string) => {
@@ -68,8 +47,6 @@ export class DemoLabelScale {
         this.store(each, download);
       }
     });
-    socket.on('error', () => undefined);
-    socket.on('close', () => this.lines.delete(socket));
   }
 
   /** What it does not understand it passes over, without a word. */

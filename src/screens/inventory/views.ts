@@ -13,7 +13,7 @@ export interface InventoryView {
 }
 
 /** In the order of their buttons. */
-export const inventoryViews: readonly InventoryView[] = [
+const inventoryViews: readonly InventoryView[] = [
   { key: 'wholesale', label: 'inventory.tabs.wholesale_orders', right: ['wholesale', 'order'], load: async () => (await import('../../widgets/inventory/wholesale/wholesale-orders-view')).WholesaleOrdersView },
   { key: 'wholesale_returns', label: 'inventory.tabs.wholesale_returns', right: ['wholesale', 'return'], load: async () => (await import('../../widgets/inventory/wholesale/wholesale-returns-view')).WholesaleReturnsView },
   { key: 'purchase_inbound', label: 'inventory.tabs.purchase_inbound', right: ['purchase', 'inbound'], load: async () => (await import('../../widgets/inventory/purchasing/purchase-inbounds-view')).PurchaseInboundView },

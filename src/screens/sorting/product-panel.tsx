@@ -13,7 +13,8 @@ import { Notice } from '../../widgets/kit/notice';
 import { SmartImage } from '../../widgets/pictures/smart-image';
 import { BoxIcon, ScaleIcon } from '../../widgets/shell/icons';
 import { CenteredToast } from '../../widgets/shell/messages/centered-toast';
-import { Categories, Letters, SearchBar, Weight } from '../wholesale/home/product-panel';
+import { Categories, Letters, SearchBar } from '../../widgets/wholesale/goods/find-goods';
+import { ScaleBar } from '../../widgets/wholesale/goods/scale-bar';
 import styles from './product-panel.module.css';
 import type { SortingState } from './sorting-state';
 
@@ -23,8 +24,8 @@ export const ProductPanel = observer(function ProductPanel({ state }: { state: S
   const { line } = run;
   const isListed = !isSmart || goods.search !== '';
   return (
-    <section className={styles.panel}>
-      <Weight />
+    <section>
+      <ScaleBar />
       {line && <p className={styles.needed}>{S('sorting.needed_now', { name: line.productName, quantity: quantityText(line, line.quantity) })}</p>}
       <Categories goods={goods} />
       {isListed ? (

@@ -16,7 +16,7 @@ import { shared } from '../../utils/registry';
 import { Latest } from '../../widgets/kit/latest';
 import { followTables } from '../../widgets/kit/use-stored';
 import { CenteredToast } from '../../widgets/shell/messages/centered-toast';
-import { GoodsState } from '../wholesale/home/goods-state';
+import { GoodsState } from '../../widgets/wholesale/goods/goods-state';
 import { askOperator } from './ask-operator';
 
 export type SortingDay = 'all' | 'today' | 'yesterday' | 'picked';

@@ -83,6 +83,13 @@ test('a new price reaches the shelf by itself, and an older one never comes afte
   await expect.poll(() => shared(Notices).current, { timeout: 3000 }).toMatchObject([{ message: expect.stringContaining('电子价签未收到新价格') }]);
 });
 
+test('what a server did not take leaves with the next push, whoever asks for it', async () => {
+  await products(2);
+  vendor.control.fail({ status: 500 }, { times: 1 });
+  const results = await Promise.all([1, 2].map((id) => service().syncProductsByIds(server, [id])));
+  expect(results).toMatchObject([{ success: false }, { success: true, sent: 2 }]);
+});
+
 test('passwords lie sealed in the settings; a list from an earlier version is read, and saves follow one another', async () => {
   await platform.preferences.setString('electronic_price_tags', JSON.stringify([{ id: 17, extra: { storeCode: 12, token: null } }, 'x']));
   const servers = shared(PriceTagServers);

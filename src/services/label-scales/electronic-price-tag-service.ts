@@ -57,10 +57,12 @@ export class ElectronicPriceTagService {
     this.waiting.set(address, waiting);
     for (const id of ids) waiting.add(id);
     return this.inTurn(server, async () => {
-      const wanted = new Set([...waiting].map((id) => currentId('products', id)));
+      const taken = [...waiting];
       waiting.clear();
-      const items = wanted.size ? (await readNumberedProducts()).filter(({ id }) => wanted.has(id)).map(itemOf) : [];
-      return items.length ? push(server, items) : result();
+      const outcome = await attempt(() => pushThese(server, taken));
+      // Others may have asked for some of them: whoever comes next takes them along.
+      if (!outcome.success) for (const id of taken) waiting.add(id);
+      return outcome;
     });
   }
 
@@ -139,6 +141,12 @@ async function push(server: Server, items: readonly VendorItem[]): Promise<EslSy
     sent += batch.length;
     if (sent === total) return result({ total, sent, batches });
   }
+}
+
+async function pushThese(server: Server, ids: readonly number[]): Promise<EslSyncResult> {
+  const wanted = new Set(ids.map((id) => currentId('products', id)));
+  const items = wanted.size ? (await readNumberedProducts()).filter(({ id }) => wanted.has(id)).map(itemOf) : [];
+  return items.length ? push(server, items) : result();
 }
 
 interface BatchAnswer {

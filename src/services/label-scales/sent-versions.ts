@@ -5,7 +5,7 @@ import { localTimeText } from '../../utils/local-time';
 import { saveSettings, setting } from '../shell/stored-settings';
 
 /** All that a scale is told of a product. */
-export const versionOf = ({ productId, price, commodityName, type }: ScalePluItem): string => JSON.stringify([productId, price, commodityName, type]);
+export const versionOf = ({ productId, price, commodityName, type }: Pick<ScalePluItem, 'productId' | 'price' | 'commodityName' | 'type'>): string => JSON.stringify([productId, price, commodityName, type]);
 
 interface Version {
   product_id: number;
@@ -22,7 +22,7 @@ const areOurs = (): boolean => setting('barcode_scale_merchant') === database().
 export async function changedSince(items: readonly ScalePluItem[]): Promise<readonly ScalePluItem[]> {
   if (!areOurs()) return items;
   const rows = await database().query<Version>('SELECT product_id, plu_code, price, name, is_counted FROM barcode_scale_product_versions');
-  const sent = new Map(rows.map(({ product_id: productId, plu_code, price, name: commodityName, is_counted: type }) => [plu_code, JSON.stringify([productId, price, commodityName, type])]));
+  const sent = new Map(rows.map(({ product_id: productId, plu_code, price, name: commodityName, is_counted: type }) => [plu_code, versionOf({ productId, price, commodityName, type })]));
   return items.filter((item) => sent.get(item.plu) !== versionOf(item));
 }
 

@@ -1,9 +1,8 @@
 import { S } from '../../l10n/localization-service';
 import type { Product } from '../../models/product';
 import { shared } from '../../utils/registry';
-import { defaultShopName } from '../printing/checkout-receipt';
+import { shopName } from '../printing/shop-name';
 import { ProductCatalogue } from '../products/search/product-catalogue';
-import { StorageService } from '../session/storage-service';
 import { LongJob } from '../shell/long-job';
 import { shelfTagFields } from './label-data';
 import { LabelPrintHelper, patienceWithLabels } from './label-print-helper';
@@ -29,14 +28,14 @@ export async function printShelfTags(orders: readonly TagOrder[]): Promise<{ pri
   await shared(LabelPrintHelper).initialize();
   const template = shared(LabelTemplateService).getDefaultTemplate('shelfTag');
   if (!template) return null;
-  const shopName = (await shared(StorageService).getSetting('merchant_name').catch(() => null)) ?? defaultShopName;
+  const storeName = await shopName();
   const job = tagJob();
   const tags = orders.flatMap(({ product, count }) => Array<Product>(count).fill(product));
   let lastGood = performance.now();
   const isDone = await job.start(tags, async ([listed]) => {
     const product = shared(ProductCatalogue).findById(listed!.id!) ?? listed!;
     if (performance.now() - lastGood > patienceWithLabels) return [{ item: product, reason: S('label_printing.failed') }];
-    const result = await shared(LabelPrintHelper).printProductLabel(shelfTagFields(product, shopName), { templateId: template.id });
+    const result = await shared(LabelPrintHelper).printProductLabel(shelfTagFields(product, storeName), { templateId: template.id });
     await new Promise((resolve) => setTimeout(resolve, pause));
     if (result.success) lastGood = performance.now();
     return result.success ? [] : [{ item: product, reason: result.message }];

@@ -1,4 +1,4 @@
-import type { Executor, Values } from '../../database/executor';
+import { type Executor, places, type Values } from '../../database/executor';
 import { localDateText } from '../../utils/local-time';
 import { parseTraceNo } from './trace-number';
 
@@ -134,9 +134,12 @@ export async function decide(txn: Executor, traceNo: string, decision: Decision,
   await txn.update(table, { ...handled, ...(decision === decisions.backOnShelf && { status: labelStatus.backOnShelf }) }, 'trace_no = ? AND status = ?', [traceNo, labelStatus.overtime]);
 }
 
-/** The labels that the till itself printed for a line, as many as were sold of it. */
-export const labelsOfLine = async (txn: Executor, lineId: string, pieces: number): Promise<string[]> =>
-  (await txn.query<{ trace_no: string }>(`SELECT trace_no FROM ${table} WHERE sale_line = ? AND status IN (0, 2) ORDER BY print_time LIMIT ?`, [lineId, pieces])).map(({ trace_no }) => trace_no);
+/** The labels that the till itself printed for these lines, of each as many as were sold of it. */
+export async function labelsOfLines(txn: Executor, lines: readonly { id: string; pieces: number }[]): Promise<string[]> {
+  const ids = lines.map(({ id }) => id);
+  const printed = await txn.query<{ trace_no: string; sale_line: string }>(`SELECT trace_no, sale_line FROM ${table} WHERE sale_line IN (${places(ids)}) AND status IN (0, 2) ORDER BY print_time`, ids);
+  return lines.flatMap(({ id, pieces }) => printed.filter(({ sale_line }) => sale_line === id).slice(0, pieces)).map(({ trace_no }) => trace_no);
+}
 
 /** What the other tills have not been told often enough; `isNew`: not at all. */
 export const readUntold = (txn: Executor, isNew: boolean): Promise<LabelRow[]> => txn.query<LabelRow>(`SELECT * FROM ${table} WHERE to_tell ${isNew ? '=' : 'BETWEEN 1 AND'} ? ORDER BY print_time`, [tellings]);

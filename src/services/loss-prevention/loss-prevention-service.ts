@@ -12,7 +12,7 @@ import { hasRightCheckDigit } from '../cart/scanned-code';
 import { DeviceService } from '../device/device-service';
 import { AuthService } from '../session/auth-service';
 import { saveSettings, setting } from '../shell/stored-settings';
-import { type Decision, decide, deleteOld, type LabelRow, labelsOfLine, markOvertime, type OvertimeScope, readOvertime, type SettleResult, settle, storePrinted, tellings } from './label-log';
+import { type Decision, decide, deleteOld, type LabelRow, labelsOfLines, markOvertime, type OvertimeScope, readOvertime, type SettleResult, settle, storePrinted, tellings } from './label-log';
 import { nextCounter, traceNumber } from './trace-number';
 
 const stationKey = 'loss_prevention_device_seq';
@@ -167,11 +167,10 @@ export class LossPreventionService {
   async settleSale({ lines }: Sale, books: DatabaseConnection): Promise<void> {
     for (const { traceNo } of lines) if (traceNo) await this.settleLabel(traceNo, this.deviceSeq, books);
     await Promise.allSettled(this.printing);
-    for (const { id, traceNo, isWeighed, quantity } of lines) {
-      if (traceNo || !books.isOpen) continue;
-      const printed = await labelsOfLine(books, id, isWeighed ? 1 : Math.ceil(quantity)).catch((error: unknown) => (debugLog(`❌ [防损] 读取标签失败: ${errorText(error)}`), []));
-      for (const label of printed) await this.settleLabel(label, this.deviceSeq, books);
-    }
+    if (!books.isOpen) return;
+    const unscanned = lines.filter(({ traceNo }) => !traceNo).map(({ id, isWeighed, quantity }) => ({ id, pieces: isWeighed ? 1 : Math.ceil(quantity) }));
+    const printed = await labelsOfLines(books, unscanned).catch((error: unknown) => (debugLog(`❌ [防损] 读取标签失败: ${errorText(error)}`), []));
+    for (const label of printed) if (books.isOpen) await this.settleLabel(label, this.deviceSeq, books);
   }
 
   async settleLabel(code: string, station: number | null, books?: DatabaseConnection): Promise<SettleResult> {

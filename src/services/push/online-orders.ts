@@ -42,7 +42,8 @@ function printOrder(data: JsonObject): void {
 
 /** The order with all that hangs on it, once for each number. Money and stock have moved at the server. */
 export function storeOnlineOrder({ connection, merchantId: merchant_id }: SyncRun, order: PushedOrder, data: JsonObject): Promise<boolean> {
-  const { id, orderNo: order_no, total, discount, paid, payMethod = 'wechat', orderType, source, lines } = { ...order, payMethod: order.payMethod ?? 'wechat' };
+  const { id, orderNo: order_no, total, discount, paid, orderType, source, lines } = order;
+  const payMethod = order.payMethod ?? 'wechat';
   const created_at = epochSeconds();
   return connection.transaction('online order', async (txn) => {
     const [known] = await txn.query('SELECT id FROM orders WHERE order_no = ?', [order_no]);

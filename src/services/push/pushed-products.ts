@@ -58,6 +58,8 @@ export class PushedProducts {
     } catch (error) {
       if (!this.run?.isLive) return;
       debugLog(`⚠️ [推送] 批量更新商品失败: ${errorText(error)}`);
+      // The rest comes with everything else: written after that, it would bring old prices back.
+      this.waiting.clear();
       shared(SoonSync).ask();
     } finally {
       this.isWriting = false;

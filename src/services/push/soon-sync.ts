@@ -14,11 +14,18 @@ export class SoonSync {
   private asked: ReturnType<typeof setTimeout> | undefined;
   private missed: ReturnType<typeof setTimeout> | undefined;
   private caughtUpAt = 0;
+  /** Whether one event of the burst concerns them. */
+  private refreshesMembers = false;
 
   ask({ refreshesMembers = false } = {}): void {
     const merchant = shared(AuthService).currentMerchantIdStr;
+    this.refreshesMembers ||= refreshesMembers;
     clearTimeout(this.asked);
-    this.asked = setTimeout(() => void (merchant !== null && shared(AuthService).currentMerchantIdStr === merchant && fetchAll(refreshesMembers)), quiet);
+    this.asked = setTimeout(() => {
+      const withMembers = this.refreshesMembers;
+      this.refreshesMembers = false;
+      if (merchant !== null && shared(AuthService).currentMerchantIdStr === merchant) void fetchAll(withMembers);
+    }, quiet);
   }
 
   /** After a time in which nothing could be told: what was pushed then never comes again. */

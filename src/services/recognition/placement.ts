@@ -4,7 +4,7 @@ import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { TillScale } from '../scales/till-scale';
 import { setting } from '../shell/stored-settings';
-import { type AiRecognitionResult, type Recogniser, recognitionKey } from './recogniser';
+import { type AiRecognitionResult, type Recogniser } from './recogniser';
 
 /** A screen on which goods are recognised. What it answers may change at any time. */
 export interface RecognitionPlace {
@@ -224,6 +224,3 @@ export class Placement {
     this.stillTimer = undefined;
   }
 }
-
-/** Whether a product is what a candidate stands for. */
-export const isCandidate = (product: Product, { sku }: AiRecognitionResult): boolean => recognitionKey(product) === sku;

@@ -81,3 +81,11 @@ test('what could not be written here is written later, and the next change is se
   expect(await sendChange(use('2'))).toEqual({ state: 'done', data: { left: 4 } });
   expect([uses, await booked(), await open()]).toEqual([3, ['used 1', 'used 2'], 0]);
 });
+
+test('what was reported as done is written later, also where the server no longer shows it', async () => {
+  changeRules.test = { ...rule, book: () => Promise.reject(new Error('disk full')) };
+  await sendChange(use('1'));
+  changeRules.test = { ...rule, lostAfter: 0 };
+  uses = 5;
+  expect([await settleChanges(), await booked(), await open()]).toEqual([[], ['used 1'], 0]);
+});

@@ -111,7 +111,8 @@ async function settle(books: DatabaseConnection, sent: SentChange, isOver: boole
   const now = await rule.look(change).catch((error: unknown) => (debugLog(`⚠️ [单据] ${change.kind}: ${errorText(error)}`), null));
   if (!now || !books.isOpen) return null;
   const seen = objectOf(parseJson(sent.seen)) ?? {};
-  const hasHappened = rule.hasHappened(seen, now, change);
+  // What was reported as done stays so, whatever others have made of it at the server since.
+  const hasHappened = unwritten.has(change.no) || rule.hasHappened(seen, now, change);
   if (hasHappened) {
     await book(books, sent, now);
     return { state: 'done', data: rule.found?.(seen, now, change) ?? now };

@@ -48,8 +48,11 @@ export class BgmService {
     const piece = this.playlist[index];
     if (!piece) return false;
     this.index = index;
+    // Also where this one can't be read: the last would go on, and nothing on the screen could stop it.
+    this.release();
     try {
       const bytes = await platform.files.readBytes(piece.path);
+      // Another tap may have begun one meanwhile.
       this.release();
       this.player = new Audio(URL.createObjectURL(new Blob([bytes as BlobPart])));
       this.player.volume = setting('bgm_volume');
@@ -89,7 +92,7 @@ export class BgmService {
   private async next(): Promise<void> {
     const isLast = this.index + 1 >= this.playlist.length;
     this.index = isLast ? 0 : this.index + 1;
-    if (isLast && !setting('bgm_looping')) this.isPlaying = false;
+    if (isLast && !(setting('bgm_looping') && this.playlist.length)) this.isPlaying = false;
     else await this.play();
   }
 

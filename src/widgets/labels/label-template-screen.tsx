@@ -28,7 +28,7 @@ export const LabelTemplateScreen = observer(function LabelTemplateScreen() {
   return (
     <div className={styles.screen}>
       <TemplateList editor={editor} />
-      <section className={styles.pane}>
+      <section>
         <EditorToolbar editor={editor} />
         {template ? (
           <>

@@ -34,7 +34,7 @@ export const MusicPanel = observer(function MusicPanel() {
           {S('settings.promo_bgm_title')}
           {isPlaying && <small>{S('settings.promo_bgm_playing')}</small>}
         </button>
-        {playlist.length > 0 &&
+        {(playlist.length > 0 || isPlaying) &&
           (isPlaying ? (
             <TouchButton size="small" icon={<PauseIcon size={20} />} aria-label={S('settings.promo_bgm_pause')} onClick={music.pause} />
           ) : (

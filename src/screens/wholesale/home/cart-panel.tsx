@@ -15,12 +15,12 @@ import { topUp } from '../../../widgets/members/top-up';
 import { ScanIcon } from '../../../widgets/payments/payment-look';
 import { HistoryIcon, TrashIcon, UserIcon } from '../../../widgets/shell/icons';
 import { rechargeCustomer } from '../../../widgets/wholesale/customers/recharge-dialog';
+import { speak } from '../../../widgets/wholesale/voice';
 import { CartRow } from './cart-row';
 import styles from './cart-panel.module.css';
 import type { HomeState } from './home-state';
 import { LastOrderCard } from './last-order-card';
 import { pickFirst } from './pick-first';
-import { speak } from './voice';
 
 /** Who buys what. */
 export const CartPanel = observer(function CartPanel({ state }: { state: HomeState }) {

@@ -7,9 +7,9 @@ import type { Counter } from '../../../widgets/cart/counter';
 import { ScanInput } from '../../../widgets/cart/scan-input';
 import { startSelling } from '../../../widgets/checkout/start-selling';
 import { KeyPace } from '../../../widgets/shell/keys/key-pace';
-import { GoodsState } from './goods-state';
+import { GoodsState } from '../../../widgets/wholesale/goods/goods-state';
+import { speakOf } from '../../../widgets/wholesale/voice';
 import { PaymentState } from './payment-state';
-import { speakOf } from './voice';
 
 /** What the wholesale till shows besides the sale. */
 export class HomeState {

@@ -12,7 +12,7 @@ import { selectMember } from '../../../widgets/members/choose-member';
 import { showPaying, showPreparing } from '../../../widgets/payments/show-paying';
 import { CardIcon, WarningIcon } from '../../../widgets/shell/icons';
 import { confirm } from '../../../widgets/shell/layers/confirm';
-import { speak } from './voice';
+import { speak } from '../../../widgets/wholesale/voice';
 
 /** What the customer owes by now, and may owe; cents. A limit of 0 is none. */
 interface Account {

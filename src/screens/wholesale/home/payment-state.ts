@@ -10,9 +10,9 @@ import { CheckoutDialogState } from '../../../widgets/checkout/checkout-dialog-s
 import { conclude } from '../../../widgets/checkout/conclude';
 import { changeOrderAmount, discountOrder } from '../../../widgets/checkout/order-amount';
 import { ask } from '../../../widgets/shell/layers/navigator';
+import { speak } from '../../../widgets/wholesale/voice';
 import { payOnCredit } from './pay-on-credit';
 import { ScanDialog } from './scan-dialog';
-import { speak } from './voice';
 
 export type WholesaleMethod = 'scan' | 'cash' | 'balance' | 'credit';
 
@@ -58,7 +58,11 @@ export class PaymentState {
     const { service, cash } = this;
     return {
       cash: cash.settle,
-      balance: () => cash.payByCard('member'),
+      balance: async () => {
+        await cash.payByCard('member');
+        // What is typed next is cash, and has change.
+        cash.pick('cash');
+      },
       scan: () => ask(ScanDialog, { service }, { dismissible: false }),
       credit: async () => {
         const outcome = await payOnCredit(service);

@@ -1,13 +1,15 @@
 import { S } from '../../../l10n/localization-service';
 import type { SaleService } from '../../../services/cart/sale-service';
 import { tell } from '../../../services/shell/notices';
-import { handToSorting, printSortingSlip } from '../../../services/sorting/hand-to-sorting';
+import { type HandedOver, handToSorting, printSortingSlip } from '../../../services/sorting/hand-to-sorting';
 import type { GoodsToPick } from '../../../services/sorting/sorting-slip';
+import { debugLog } from '../../../utils/debug-logger';
+import { errorText } from '../../../utils/error-text';
 import { tellReturned } from '../../../widgets/cart/hold-sale';
 import { lookUpsOf } from '../../../widgets/cart/look-ups';
 import { tillMessages } from '../../../widgets/cart/till-messages';
 import { selectMember } from '../../../widgets/members/choose-member';
-import { speak } from './voice';
+import { speak } from '../../../widgets/wholesale/voice';
 
 /** Hands the cart to those who pick and weigh the goods; it is paid for afterwards. */
 export async function pickFirst(service: SaleService): Promise<void> {
@@ -19,7 +21,11 @@ export async function pickFirst(service: SaleService): Promise<void> {
     tillMessages.center(S('wholesale.choose_customer_first'), 'orange');
     return void (await selectMember(service));
   }
-  const handed = await handToSorting(service, member, tellReturned);
+  // On a full disk not even the cart can be written.
+  const handed = await handToSorting(service, member, tellReturned).catch((error: unknown): HandedOver => {
+    debugLog(`❌ [分拣] 未加入分拣: ${errorText(error)}`);
+    return { state: 'failed' };
+  });
   if (handed.state === 'busy') tillMessages.center(S('cashier.paying_wait'), 'orange');
   if (handed.state === 'failed') {
     speak('加入分拣失败');

@@ -1,37 +1,31 @@
 import { observer } from 'mobx-react-lite';
-import { memo, type ReactNode, useRef } from 'react';
+import { memo, useRef } from 'react';
 import { S } from '../../../l10n/localization-service';
 import type { Product } from '../../../models/product';
 import { isWeighedProduct } from '../../../services/cart/add-product';
 import type { SaleService } from '../../../services/cart/sale-service';
 import { listPriceOf } from '../../../services/cart/till-rules';
 import { ProductCatalogue } from '../../../services/products/search/product-catalogue';
-import { TillScale } from '../../../services/scales/till-scale';
-import { SettingsService } from '../../../services/shell/settings-service';
 import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
-import { fromKilograms } from '../../../utils/weight-units';
-import { AppsIcon } from '../../../widgets/cart/cart-icons';
-import { CategoryDialog } from '../../../widgets/cart/dialogs/category-dialog';
 import { sellTemporaryItem } from '../../../widgets/cart/sell-product';
-import { tillMessages } from '../../../widgets/cart/till-messages';
 import { LiveResults } from '../../../widgets/recognition/live-results';
 import { Wheel } from '../../../widgets/kit/wheel';
 import { SmartImage } from '../../../widgets/pictures/smart-image';
-import { BoxIcon, CloseIcon, SearchIcon } from '../../../widgets/shell/icons';
-import { ask } from '../../../widgets/shell/layers/navigator';
+import { BoxIcon } from '../../../widgets/shell/icons';
+import { Categories, Letters, SearchBar } from '../../../widgets/wholesale/goods/find-goods';
+import type { GoodsState } from '../../../widgets/wholesale/goods/goods-state';
+import { ScaleBar } from '../../../widgets/wholesale/goods/scale-bar';
 import { changeProductPrice } from './change-product-price';
-import type { GoodsState } from './goods-state';
 import type { HomeState } from './home-state';
 import styles from './product-panel.module.css';
 import { sellTapped } from './sell-tapped';
-import { speak } from './voice';
 
 /** What lies on the scale, and the goods to tap. */
 export const ProductPanel = observer(function ProductPanel({ state: { goods, service } }: { state: HomeState }) {
   return (
     <section className={styles.panel}>
-      <Weight />
+      <ScaleBar />
       <Categories goods={goods} />
       <Grid goods={goods} service={service} />
       <LiveResults service={service} sell={sellTapped} />
@@ -42,59 +36,6 @@ export const ProductPanel = observer(function ProductPanel({ state: { goods, ser
       </SearchBar>
       <Letters goods={goods} />
     </section>
-  );
-});
-
-/** Alone, since it changes many times a second. */
-export const Weight = observer(function Weight() {
-  const { showsJin } = shared(SettingsService);
-  const { weight, isConnected, zero, tare } = shared(TillScale);
-  const takeOff = async () => {
-    const fault = !isConnected ? (['通讯秤未连接', 'wholesale.no_scale'] as const) : (await tare()) ? null : (['去皮失败', 'wholesale.not_tared'] as const);
-    if (!fault) return;
-    speak(fault[0]);
-    tillMessages.center(S(fault[1]), 'orange');
-  };
-  return (
-    <div className={styles.scale}>
-      <output data-connected={isConnected || undefined}>
-        {fromKilograms(weight, showsJin ? '斤' : 'kg').toFixed(3)} <small>{showsJin ? S('common.jin') : 'kg'}</small>
-      </output>
-      <button type="button" className={styles.tare} onClick={() => void takeOff()}>
-        {S('cashier.tare')}
-      </button>
-      <button type="button" className={styles.zero} onClick={() => void zero()}>
-        {S('cashier.zero')}
-      </button>
-    </div>
-  );
-});
-
-export const Categories = observer(function Categories({ goods }: { goods: GoodsState }) {
-  const { categories, categoryId } = goods;
-  const choose = (id: number | null, name: string) => {
-    goods.choose(id);
-    speak(`切换到${name}`);
-  };
-  const chip = (id: number | null, name: string) => (
-    <button type="button" key={id} aria-pressed={id === categoryId} onClick={() => choose(id, name)}>
-      {name}
-    </button>
-  );
-  const chooseFromAll = async () => {
-    const chosen = await ask(CategoryDialog, { categories, categoryId });
-    if (chosen) choose(chosen.id, chosen.name);
-  };
-  return (
-    <nav className={styles.categories}>
-      <div>
-        {chip(null, S('cashier.all'))}
-        {categories.map(({ id, name }) => chip(id, name))}
-      </div>
-      <button type="button" title={S('cashier.view_all_categories')} onClick={() => void chooseFromAll()}>
-        <AppsIcon size={26} />
-      </button>
-    </nav>
   );
 });
 
@@ -148,54 +89,3 @@ const ProductCard = memo(function ProductCard({ service, product }: { service: S
     </div>
   );
 });
-
-/** `isListed`: whether the goods are in sight, to be paged. */
-export const SearchBar = observer(function SearchBar({ goods, isListed = true, children }: { goods: GoodsState; isListed?: boolean; children?: ReactNode }) {
-  const { search, turnTo, searchFor } = goods;
-  const [page, pages] = isListed ? [goods.page, goods.pages] : [0, 1];
-  return (
-    <div className={styles.search}>
-      {children}
-      <output data-typed={!!search || undefined}>
-        <SearchIcon size={20} />
-        <span>{search || S('wholesale.search_hint')}</span>
-        {search && (
-          <button type="button" aria-label={S('common.clear')} onClick={() => searchFor('')}>
-            <CloseIcon size={20} />
-          </button>
-        )}
-      </output>
-      <button type="button" disabled={page === 0} onClick={() => turnTo(page - 1)}>
-        {S('common.previous_page')}
-      </button>
-      <span>
-        {page + 1}/{pages}
-      </span>
-      <button type="button" disabled={page >= pages - 1} onClick={() => turnTo(page + 1)}>
-        {S('common.next_page')}
-      </button>
-    </div>
-  );
-});
-
-const rows = ['1234567890', 'QWERTYUIOP', 'ASDFGHJKL←', 'ZXCVBNM'] as const;
-
-/** Types into the search, without a keyboard that would cover the goods. */
-export function Letters({ goods, onPress }: { goods: GoodsState; /** Before the key does anything. */ onPress?: (key: string) => void }) {
-  const press = (key: string) => {
-    onPress?.(key);
-    goods.searchFor(key === '←' ? goods.search.slice(0, -1) : goods.search + key);
-  };
-  return (
-    <div className={styles.letters}>
-      {[...rows.join('')].map((key) => (
-        <button type="button" key={key} data-corrects={key === '←' || undefined} onClick={() => press(key)}>
-          {key}
-        </button>
-      ))}
-      <button type="button" data-corrects data-wide onClick={() => (onPress?.('清空'), goods.searchFor(''))}>
-        {S('common.clear')}
-      </button>
-    </div>
-  );
-}

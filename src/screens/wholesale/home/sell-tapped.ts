@@ -8,7 +8,7 @@ import { shared } from '../../../utils/registry';
 import { attemptChange } from '../../../widgets/cart/attempt-change';
 import { sellLoad } from '../../../widgets/cart/sell-product';
 import { tillMessages } from '../../../widgets/cart/till-messages';
-import { speak } from './voice';
+import { speak } from '../../../widgets/wholesale/voice';
 
 /** One piece more at the price that was agreed, or what lies on the scale. */
 export function sellTapped(service: SaleService, product: Product): void {

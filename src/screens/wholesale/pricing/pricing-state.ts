@@ -5,7 +5,7 @@ import { ProductService } from '../../../services/products/product-service';
 import { ProductCatalogue } from '../../../services/products/search/product-catalogue';
 import { shared } from '../../../utils/registry';
 import { NumberEntry } from '../../../widgets/kit/number-entry';
-import { GoodsState } from '../home/goods-state';
+import { GoodsState } from '../../../widgets/wholesale/goods/goods-state';
 
 interface PriceKind {
   label: TextKey;

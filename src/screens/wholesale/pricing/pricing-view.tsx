@@ -17,8 +17,8 @@ import { Wheel } from '../../../widgets/kit/wheel';
 import { BackIcon, BoxIcon } from '../../../widgets/shell/icons';
 import type { PageProps } from '../../../widgets/shell/layers/navigator';
 import { CenteredToast } from '../../../widgets/shell/messages/centered-toast';
-import { Categories, Letters } from '../home/product-panel';
-import { speak } from '../home/voice';
+import { Categories, Letters } from '../../../widgets/wholesale/goods/find-goods';
+import { speak } from '../../../widgets/wholesale/voice';
 import { type PriceKindName, priceKinds, PricingState } from './pricing-state';
 import styles from './pricing-view.module.css';
 

@@ -3,9 +3,8 @@ import { real, text } from '../../../models/read-json';
 import { debugLog } from '../../../utils/debug-logger';
 import { type JsonObject, objectOf, objectsOf } from '../../../utils/json';
 import { shared } from '../../../utils/registry';
-import { defaultShopName } from '../../printing/checkout-receipt';
 import { PrinterConfigService } from '../../printing/printer-config-service';
-import { StorageService } from '../../session/storage-service';
+import { shopName } from '../../printing/shop-name';
 import type { LabelFields } from '../label-data';
 import { LabelPrintHelper, type LabelPrintResult, patienceWithLabels } from '../label-print-helper';
 import { LabelTemplateService } from '../label-template-service';
@@ -53,7 +52,7 @@ const printEach =
 
 async function printShelfTag(data: JsonObject): Promise<LabelPrintResult> {
   await shared(LabelPrintHelper).initialize();
-  const storeName = text(data.storeName) ?? ((await shared(StorageService).getSetting('merchant_name')) || defaultShopName);
+  const storeName = text(data.storeName) ?? (await shopName());
   const { productName, barcode, price, unit } = itemFields({ ...data, product_name: data.productName ?? data.product_name });
   const fields = { productName, barcode, price, unit, storeName } as LabelFields;
   return shared(LabelPrintHelper).printProductLabel(fields, { templateId: shared(LabelTemplateService).getDefaultTemplate('shelfTag')?.id });

@@ -67,7 +67,12 @@ test('an answer that is lost is found out, and nothing is there twice', async ()
   const work = shared(ProductImport);
   work.take('a.xlsx', await readImportRows(sheet(5)));
   control.fail('lose-answer', { action: 'import', times: 1 });
-  expect(await work.start()).toMatchObject({ succeeded: 5, failures: [] });
+  const first = work.start();
+  await vi.waitFor(() => expect(control.timesApplied('import')).toBe(1));
+  // Stopped, it still ends what it has sent: another start has to wait for that.
+  work.job.stop();
+  expect(await work.start()).toBeNull();
+  expect(await first).toMatchObject({ succeeded: 5, failures: [] });
   expect(await work.start()).toMatchObject({ succeeded: 0, failures: [] });
   expect(control.shop().records('products').all().filter(({ product_name }) => String(product_name).startsWith('进口货'))).toHaveLength(5);
   expect(await database().query('SELECT change_no FROM server_changes')).toEqual([]);

@@ -37,6 +37,8 @@ export class ProductImport {
   result: ImportResult | null = null;
   /** What follows the last request: the goods come here as well. */
   isFinishing = false;
+  /** From its first question to its result: also while one that was stopped ends what it has sent. */
+  isRunning = false;
   readonly job = new LongJob<ImportRow>();
   private merchant: string | null = null;
   /** Whether some of these rows may be in the shop already, and whether this till has since learned which. */
@@ -51,10 +53,6 @@ export class ProductImport {
       { rows: observableRef, result: observableRef, job: false, merchant: false, wasSent: false, isUpToDate: false, unsure: false },
       { deep: false, autoBind: true },
     );
-  }
-
-  get isRunning(): boolean {
-    return this.job.isRunning || this.isFinishing;
   }
 
   /** For whoever opens the panel: another merchant's file is none of theirs. */
@@ -72,6 +70,16 @@ export class ProductImport {
   async start(): Promise<ImportResult | null> {
     if (!shared(PermissionService).canImportExportProducts) throw new NotAllowed('rights.import_products');
     if (this.isRunning) return null;
+    this.isRunning = true;
+    this.job.forget();
+    try {
+      return await this.carryOut();
+    } finally {
+      runInAction(() => (this.isRunning = false));
+    }
+  }
+
+  private async carryOut(): Promise<ImportResult | null> {
     if (this.wasSent && !this.isUpToDate && !(await this.fetchGoods())) throw new Error(S('batch_import.no_sync'));
     const { rows, merchant } = this;
     const lacking = await lackingRows(rows);

@@ -31,7 +31,7 @@ function sumOf({ total_amount, paid_amount, unpaid_amount }: JsonRecord): Sum {
   return { total, paid, unpaid: real(unpaid_amount) === null ? total - paid : cents(unpaid_amount) };
 }
 
-export function billStatus({ paid, unpaid }: Sum): readonly [text: string, color: BadgeColor] {
+function billStatus({ paid, unpaid }: Sum): readonly [text: string, color: BadgeColor] {
   if (paid <= 0) return ['未付款', 'danger'];
   return unpaid > 0 ? ['部分付款', 'warning'] : ['已结清', 'success'];
 }

@@ -3,7 +3,7 @@ import { type ReactNode, useState } from 'react';
 import { type LineColumn, LineTable } from '../../kit/line-table';
 import type { DocumentForm, FormLine } from './document-form';
 
-interface FormLinesProps<Form extends { lines: readonly unknown[] }> {
+export interface FormLinesProps<Form extends { lines: readonly unknown[] }> {
   form: Form;
   columnsOf: (form: Form) => readonly LineColumn<Form['lines'][number]>[];
   empty: string;

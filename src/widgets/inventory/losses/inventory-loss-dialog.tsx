@@ -1,13 +1,11 @@
 import { observer } from 'mobx-react-lite';
-import { DocumentFrame } from '../../kit/document-frame';
 import { TextField } from '../../kit/fields';
 import type { LineColumn } from '../../kit/line-table';
-import { TouchButton } from '../../kit/touch-button';
-import { PlusIcon, WarningIcon } from '../../shell/icons';
+import { WarningIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
+import { DocumentDialog } from '../documents/document-dialog';
 import { type DocumentForm, figureText, type FormLine, soFar } from '../documents/document-form';
-import { ApprovalField, barcodeColumn, DayField, HeadRow, LinesHead, QuantityField, SaidField } from '../documents/document-head';
-import { FormLines } from '../documents/form-lines';
+import { ApprovalField, barcodeColumn, DayField, HeadRow, QuantityField, SaidField } from '../documents/document-head';
 import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
 import { type LossHead, lossRule, operatorName } from './loss-form';
 
@@ -41,22 +39,27 @@ const InventoryLossDialog = observer(function InventoryLossDialog(props: Documen
   const form = useDocumentForm(lossRule, props);
   const { head, set } = form;
   return (
-    <DocumentFrame title={record ? '编辑库存报损' : '新增库存报损'} icon={<WarningIcon />} isBusy={form.isBusy} error={form.error} onRetry={form.load} onSave={form.save} onClose={close} onCode={form.takeCode}>
-      <HeadRow>
-        <DayField label="报损日期 *" day={head.date} onChange={(date) => set({ date })} />
-        <SaidField label="操作员">{operatorName()}</SaidField>
-        <ApprovalField status={head.status} onChange={(status) => set({ status })} />
-      </HeadRow>
-      <LinesHead title="报损商品">
-        <TouchButton kind="soft" size="small" icon={<PlusIcon size={20} />} onClick={form.pick}>
-          选择商品
-        </TouchButton>
-      </LinesHead>
-      <FormLines form={form} columnsOf={columnsOf} empty="请选择需要报损的商品" totals={totalsOf} />
+    <DocumentDialog
+      form={form}
+      title={record ? '编辑库存报损' : '新增库存报损'}
+      icon={<WarningIcon />}
+      head={
+        <HeadRow>
+          <DayField label="报损日期 *" day={head.date} onChange={(date) => set({ date })} />
+          <SaidField label="操作员">{operatorName()}</SaidField>
+          <ApprovalField status={head.status} onChange={(status) => set({ status })} />
+        </HeadRow>
+      }
+      linesTitle="报损商品"
+      columnsOf={columnsOf}
+      empty="请选择需要报损的商品"
+      totals={totalsOf}
+      onClose={close}
+    >
       <HeadRow>
         <TextField isRequired label="报损原因" placeholder="请输入报损原因" value={head.reason} onChange={(reason) => set({ reason })} />
         <TextField label="备注说明" placeholder="请输入备注" value={head.remark} onChange={(remark) => set({ remark })} />
       </HeadRow>
-    </DocumentFrame>
+    </DocumentDialog>
   );
 });

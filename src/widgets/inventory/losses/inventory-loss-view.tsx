@@ -1,16 +1,14 @@
 import { filledText, type JsonRecord, text } from '../../../models/read-json';
 import { documentKinds, linesOf } from '../../../services/inventory/document-kinds';
-import { TouchButton } from '../../kit/touch-button';
 import type { TableColumn } from '../../kit/virtual-table';
-import { DownloadIcon, PlusIcon, WarningIcon } from '../../shell/icons';
+import { WarningIcon } from '../../shell/icons';
 import type { PageProps } from '../../shell/layers/navigator';
-import { ToastUtils } from '../../shell/messages/toast-utils';
 import { approve, isOpen, may, readDocument, remove } from '../documents/document-actions';
+import { DocumentButtons } from '../documents/document-buttons';
 import { showDetail, StatusBadge, statusWords } from '../documents/document-detail';
 import { figureText } from '../documents/document-form';
 import { InventoryList, type InventoryRow, type RowAction } from '../inventory-list';
 import { printDocument } from '../paper/print-document';
-import { PrintSettingsButton } from '../paper/print-settings-button';
 import { editLoss } from './inventory-loss-dialog';
 
 type Reload = () => Promise<void>;
@@ -29,17 +27,7 @@ const columns: readonly TableColumn<InventoryRow>[] = [
   { key: 'status', title: '状态', width: '100px', cell: ({ record }) => <StatusBadge words={statusWords} status={statusOf(record)} /> },
 ];
 
-const pageButtons = (reload: Reload) => (
-  <>
-    <TouchButton kind="go" size="small" icon={<PlusIcon size={20} />} onClick={() => may('inventory', 'loss', 'inventory.rights.loss') && editLoss({ record: null, onSaved: reload })}>
-      新增报损
-    </TouchButton>
-    <TouchButton size="small" icon={<DownloadIcon size={20} />} onClick={() => ToastUtils.info('导出功能开发中...')}>
-      导出
-    </TouchButton>
-    <PrintSettingsButton type={type} />
-  </>
-);
+const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel="新增报损" onAdd={() => may('inventory', 'loss', 'inventory.rights.loss') && editLoss({ record: null, onSaved: reload })} />;
 
 /** Losses, page by page; their approval takes the goods off the stock. */
 export const InventoryLossView = ({ args }: PageProps) => (

@@ -155,4 +155,4 @@ function body({ id, head: { supplier, date, operator, remark, status }, lines, a
 }
 
 /** Each line counts its whole pieces, as the server does. */
-export const wholePieces = (lines: readonly FormLine[]): number => lines.reduce((sum, { quantity }) => sum + Math.trunc(soFar(quantity)), 0);
+const wholePieces = (lines: readonly FormLine[]): number => lines.reduce((sum, { quantity }) => sum + Math.trunc(soFar(quantity)), 0);

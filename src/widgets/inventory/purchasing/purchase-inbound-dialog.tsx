@@ -1,16 +1,16 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
-import { DocumentFrame } from '../../kit/document-frame';
 import { Dropdown } from '../../kit/dropdown';
 import { Field, TextField } from '../../kit/fields';
-import { type LineColumn, LineField, LineTable } from '../../kit/line-table';
+import { type LineColumn, LineField } from '../../kit/line-table';
 import { TouchButton } from '../../kit/touch-button';
 import { BatchEntryDialog } from '../../products/shelf/batch-entry-dialog';
 import { BoxIcon, CheckIcon, EditIcon, PlusIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { ToastUtils } from '../../shell/messages/toast-utils';
+import { DocumentDialog } from '../documents/document-dialog';
 import { figure, figureText, soFar } from '../documents/document-form';
-import { barcodeColumn, DayField, HeadRow, LinesHead, NameField, PriceField, QuantityField } from '../documents/document-head';
+import { barcodeColumn, DayField, HeadRow, NameField, PriceField, QuantityField } from '../documents/document-head';
 import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
 import { NewTraderButton, type Trader, TraderField, useTraders } from '../parties/party-field';
 import { type InboundForm, inboundRule, SupplierPrices } from './inbound-form';
@@ -30,6 +30,17 @@ const columnsOf = (form: InboundForm): readonly LineColumn<Line>[] => [
   { key: 'amount', title: '小计', width: '92px', align: 'end', cell: ({ quantity, price }) => <b>¥{(soFar(quantity) * soFar(price)).toFixed(2)}</b> },
   { key: 'batch', title: '批次', width: '44px', cell: (line) => <BatchButton line={line} form={form} /> },
 ];
+
+const totalsOf = (form: InboundForm) => (
+  <>
+    <span>
+      入库数量：<b>{figureText(form.quantity)} 件</b>
+    </span>
+    <span>
+      入库金额：<b style={{ color: 'var(--primary-dark)' }}>¥{form.amount.toFixed(2)}</b>
+    </span>
+  </>
+);
 
 const RetailField = ({ line: { key, retailPrice }, form }: { line: Line; form: InboundForm }) => (
   <LineField isFigure unit="¥" label="售价" value={retailPrice} isWrong={retailPrice.trim() !== '' && Number.isNaN(figure(retailPrice))} onChange={(typed) => form.setLine(key, { retailPrice: typed })} />
@@ -54,16 +65,19 @@ const PurchaseInboundDialog = observer(function PurchaseInboundDialog(props: Doc
   const form = useDocumentForm(rule, props);
   useEffect(() => () => prices.dispose(), [prices]);
   return (
-    <DocumentFrame title={record ? '编辑采购入库' : '新增采购入库'} icon={record ? <EditIcon /> : <BoxIcon />} isBusy={form.isBusy} error={form.error} onRetry={form.load} onSave={form.save} onClose={close} onCode={form.takeCode}>
-      <Head form={form} prices={prices} />
-      <LinesHead title="入库商品">
-        <TouchButton kind="soft" size="small" icon={<PlusIcon size={20} />} onClick={form.pick}>
-          选择商品
-        </TouchButton>
-      </LinesHead>
-      <Lines form={form} />
+    <DocumentDialog
+      form={form}
+      title={record ? '编辑采购入库' : '新增采购入库'}
+      icon={record ? <EditIcon /> : <BoxIcon />}
+      head={<Head form={form} prices={prices} />}
+      linesTitle="入库商品"
+      columnsOf={columnsOf}
+      empty="请扫码或选择入库商品"
+      totals={totalsOf}
+      onClose={close}
+    >
       <Remark form={form} />
-    </DocumentFrame>
+    </DocumentDialog>
   );
 });
 
@@ -88,33 +102,6 @@ const Head = observer(function Head({ form, prices }: { form: InboundForm; price
         <Dropdown label="操作员" width={200} choices={staff.map(({ id, name }) => ({ value: String(id), label: name || '-' }))} value={head.operator ? String(head.operator.id) : ''} onChange={(id) => set({ operator: staff.find((other) => String(other.id) === id)! })} />
       </Field>
     </HeadRow>
-  );
-});
-
-/** By itself: a scan or a key in one of its fields draws nothing else anew. */
-const Lines = observer(function Lines({ form }: { form: InboundForm }) {
-  const [columns] = useState(() => columnsOf(form));
-  return (
-    <LineTable
-      lines={form.lines}
-      keyOf={({ key }) => key}
-      isNew={({ isNew }) => isNew}
-      empty="请扫码或选择入库商品"
-      onRemove={({ key }) => form.remove(key)}
-      onCode={form.takeCode}
-      onPick={form.pick}
-      columns={columns}
-      totals={
-        <>
-          <span>
-            入库数量：<b>{figureText(form.quantity)} 件</b>
-          </span>
-          <span>
-            入库金额：<b style={{ color: 'var(--primary-dark)' }}>¥{form.amount.toFixed(2)}</b>
-          </span>
-        </>
-      }
-    />
   );
 });
 

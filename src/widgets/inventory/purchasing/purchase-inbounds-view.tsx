@@ -1,18 +1,16 @@
 import { filledText, type JsonRecord, real, text } from '../../../models/read-json';
 import { documentKinds, facts, linesOf, said, statusOf } from '../../../services/inventory/document-kinds';
 import type { BadgeColor } from '../../kit/badge';
-import { TouchButton } from '../../kit/touch-button';
 import type { TableColumn } from '../../kit/virtual-table';
-import { BoxIcon, DownloadIcon, PlusIcon } from '../../shell/icons';
+import { BoxIcon } from '../../shell/icons';
 import type { PageProps } from '../../shell/layers/navigator';
-import { ToastUtils } from '../../shell/messages/toast-utils';
 import { payDocument } from '../bills/pay-document-dialog';
 import { isOpen, may, readDocument, remove } from '../documents/document-actions';
+import { DocumentButtons } from '../documents/document-buttons';
 import { showDetail, StatusBadge } from '../documents/document-detail';
 import { figureText } from '../documents/document-form';
 import { InventoryList, type InventoryRow, type RowAction } from '../inventory-list';
 import { printDocument } from '../paper/print-document';
-import { PrintSettingsButton } from '../paper/print-settings-button';
 import { editPurchaseInbound } from './purchase-inbound-dialog';
 
 type Reload = () => Promise<void>;
@@ -34,17 +32,7 @@ const columns: readonly TableColumn<InventoryRow>[] = [
   { key: 'status', title: '状态', width: '88px', cell: ({ record }) => <StatusBadge words={words} status={said(kind, record)} /> },
 ];
 
-const pageButtons = (reload: Reload) => (
-  <>
-    <TouchButton kind="go" size="small" icon={<PlusIcon size={20} />} onClick={() => may('purchase', 'inbound', 'inventory.tabs.purchase_inbound') && editPurchaseInbound({ record: null, onSaved: reload })}>
-      新增入库
-    </TouchButton>
-    <TouchButton size="small" icon={<DownloadIcon size={20} />} onClick={() => ToastUtils.info('导出功能开发中...')}>
-      导出
-    </TouchButton>
-    <PrintSettingsButton type={type} />
-  </>
-);
+const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel="新增入库" onAdd={() => may('purchase', 'inbound', 'inventory.tabs.purchase_inbound') && editPurchaseInbound({ record: null, onSaved: reload })} />;
 
 /** Deliveries of suppliers, page by page. */
 export const PurchaseInboundView = ({ args }: PageProps) => (

@@ -3,17 +3,15 @@ import { useEffect, useState } from 'react';
 import { type JsonRecord, text } from '../../../models/read-json';
 import { InventoryService } from '../../../services/inventory/inventory-service';
 import { shared } from '../../../utils/registry';
-import { DocumentFrame } from '../../kit/document-frame';
 import { Dropdown } from '../../kit/dropdown';
 import { Field, TextField } from '../../kit/fields';
 import { Latest } from '../../kit/latest';
 import type { LineColumn } from '../../kit/line-table';
-import { TouchButton } from '../../kit/touch-button';
-import { EditIcon, PlusIcon, UndoIcon } from '../../shell/icons';
+import { EditIcon, UndoIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
+import { DocumentDialog } from '../documents/document-dialog';
 import { figureText, soFar } from '../documents/document-form';
-import { ApprovalField, barcodeColumn, DayField, HeadRow, LinesHead, NameField, PriceField, QuantityField } from '../documents/document-head';
-import { FormLines } from '../documents/form-lines';
+import { ApprovalField, barcodeColumn, DayField, HeadRow, NameField, PriceField, QuantityField } from '../documents/document-head';
 import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
 import { TraderField, useTraders } from '../parties/party-field';
 import { amountOf, linesOfInbound, type ReturnForm, returnRule } from './return-form';
@@ -58,42 +56,49 @@ const PurchaseReturnDialog = observer(function PurchaseReturnDialog(props: Docum
     if (taken.length) form.replaceLines(taken);
   };
   return (
-    <DocumentFrame title={record ? '编辑采购退货' : '新增采购退货'} icon={record ? <EditIcon /> : <UndoIcon />} isBusy={form.isBusy} error={form.error} onRetry={form.load} onSave={form.save} onClose={close} onCode={form.takeCode}>
-      <HeadRow>
-        <TraderField
-          party="supplier"
-          traders={traders}
-          chosen={head.supplier}
-          onChange={(supplier) => {
-            set({ supplier, inboundNo: '' });
-            form.replaceLines([]);
-          }}
-        />
-        <Field label="关联入库单（可选）">
-          <Dropdown
-            label="关联入库单（可选）"
-            width={320}
-            disabled={!inbounds.answer?.length}
-            choices={(inbounds.answer ?? []).map((inbound) => ({ value: text(inbound.inbound_no) ?? '', label: `${text(inbound.inbound_no) ?? ''} (¥${amountOf(inbound)})` }))}
-            value={head.inboundNo}
-            onChange={chooseInbound}
-          />
-        </Field>
-        <DayField label="退货日期" day={head.date} onChange={(date) => set({ date })} />
-      </HeadRow>
-      <HeadRow>
-        <TextField label="退货原因" placeholder="请输入退货原因" value={head.reason} onChange={(reason) => set({ reason })} />
-        <ApprovalField draft="草稿" status={head.status} onChange={(status) => set({ status })} />
-      </HeadRow>
-      <LinesHead title="退货商品">
-        <TouchButton kind="soft" size="small" icon={<PlusIcon size={20} />} onClick={form.pick}>
-          选择商品
-        </TouchButton>
-      </LinesHead>
-      <FormLines form={form} columnsOf={columnsOf} empty="请选择退货商品" totals={totalsOf} />
+    <DocumentDialog
+      form={form}
+      title={record ? '编辑采购退货' : '新增采购退货'}
+      icon={record ? <EditIcon /> : <UndoIcon />}
+      head={
+        <>
+          <HeadRow>
+            <TraderField
+              party="supplier"
+              traders={traders}
+              chosen={head.supplier}
+              onChange={(supplier) => {
+                set({ supplier, inboundNo: '' });
+                form.replaceLines([]);
+              }}
+            />
+            <Field label="关联入库单（可选）">
+              <Dropdown
+                label="关联入库单（可选）"
+                width={320}
+                disabled={!inbounds.answer?.length}
+                choices={(inbounds.answer ?? []).map((inbound) => ({ value: text(inbound.inbound_no) ?? '', label: `${text(inbound.inbound_no) ?? ''} (¥${amountOf(inbound)})` }))}
+                value={head.inboundNo}
+                onChange={chooseInbound}
+              />
+            </Field>
+            <DayField label="退货日期" day={head.date} onChange={(date) => set({ date })} />
+          </HeadRow>
+          <HeadRow>
+            <TextField label="退货原因" placeholder="请输入退货原因" value={head.reason} onChange={(reason) => set({ reason })} />
+            <ApprovalField draft="草稿" status={head.status} onChange={(status) => set({ status })} />
+          </HeadRow>
+        </>
+      }
+      linesTitle="退货商品"
+      columnsOf={columnsOf}
+      empty="请选择退货商品"
+      totals={totalsOf}
+      onClose={close}
+    >
       <HeadRow>
         <TextField label="备注说明" placeholder="请输入备注" value={head.remark} onChange={(remark) => set({ remark })} />
       </HeadRow>
-    </DocumentFrame>
+    </DocumentDialog>
   );
 });

@@ -1,16 +1,15 @@
 import { filledText, type JsonRecord, text } from '../../../models/read-json';
 import { documentKinds, facts, idOf, linesOf, said, statusOf } from '../../../services/inventory/document-kinds';
-import { TouchButton } from '../../kit/touch-button';
 import type { TableColumn } from '../../kit/virtual-table';
-import { DownloadIcon, PlusIcon, UndoIcon } from '../../shell/icons';
+import { UndoIcon } from '../../shell/icons';
 import type { PageProps } from '../../shell/layers/navigator';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import { approveAtOnce, isOpen, may, readDocument, remove } from '../documents/document-actions';
+import { DocumentButtons } from '../documents/document-buttons';
 import { showDetail, StatusBadge, statusWords } from '../documents/document-detail';
 import { figureText } from '../documents/document-form';
 import { InventoryList, type InventoryRow, type RowAction } from '../inventory-list';
 import { printDocument } from '../paper/print-document';
-import { PrintSettingsButton } from '../paper/print-settings-button';
 import { editPurchaseReturn } from './purchase-return-dialog';
 
 type Reload = () => Promise<void>;
@@ -27,17 +26,7 @@ const columns: readonly TableColumn<InventoryRow>[] = [
   { key: 'status', title: '退货状态', width: '100px', cell: ({ record }) => <StatusBadge words={statusWords} status={said(kind, record)} /> },
 ];
 
-const pageButtons = (reload: Reload) => (
-  <>
-    <TouchButton kind="go" size="small" icon={<PlusIcon size={20} />} onClick={() => may('purchase', 'return', 'inventory.rights.purchase_return') && editPurchaseReturn({ record: null, onSaved: reload })}>
-      新增退货
-    </TouchButton>
-    <TouchButton size="small" icon={<DownloadIcon size={20} />} onClick={() => ToastUtils.info('导出功能开发中...')}>
-      导出
-    </TouchButton>
-    <PrintSettingsButton type={type} />
-  </>
-);
+const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel="新增退货" onAdd={() => may('purchase', 'return', 'inventory.rights.purchase_return') && editPurchaseReturn({ record: null, onSaved: reload })} />;
 
 /** Goods on their way back to suppliers, page by page; the server takes them off the stock. */
 export const PurchaseReturnsView = ({ args }: PageProps) => (

@@ -1,15 +1,13 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
-import { DocumentFrame } from '../../kit/document-frame';
 import { Dropdown } from '../../kit/dropdown';
 import { Field, TextField } from '../../kit/fields';
 import type { LineColumn } from '../../kit/line-table';
-import { TouchButton } from '../../kit/touch-button';
-import { CheckCircleIcon, PlusIcon } from '../../shell/icons';
+import { CheckCircleIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
+import { DocumentDialog } from '../documents/document-dialog';
 import { figureText, soFar } from '../documents/document-form';
-import { ApprovalField, barcodeColumn, DayField, HeadRow, LinesHead, QuantityField } from '../documents/document-head';
-import { FormLines } from '../documents/form-lines';
+import { ApprovalField, barcodeColumn, DayField, HeadRow, QuantityField } from '../documents/document-head';
 import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
 import { type CheckForm, checkRule, difference, fetchBooks } from './check-form';
 import { Difference, DifferenceAmount } from './difference';
@@ -43,25 +41,30 @@ const InventoryCheckDialog = observer(function InventoryCheckDialog(props: Docum
   }, [form, sent]);
   const { head, set } = form;
   return (
-    <DocumentFrame title={record ? '编辑库存盘点' : '新增库存盘点'} icon={<CheckCircleIcon />} isBusy={form.isBusy} error={form.error} onRetry={form.load} onSave={form.save} onClose={close} onCode={form.takeCode}>
-      <HeadRow>
-        <Field label="盘点类型 *">
-          <Dropdown label="盘点类型" width={160} choices={checkTypes} value={head.type} onChange={(type) => set({ type })} />
-        </Field>
-        <DayField label="盘点日期" day={head.date} onChange={(date) => set({ date })} />
-        <TextField label="操作员" value={head.operator} onChange={(operator) => set({ operator })} />
-        <ApprovalField status={head.status} onChange={(status) => set({ status })} />
-      </HeadRow>
-      <LinesHead title="盘点商品">
-        <TouchButton kind="soft" size="small" icon={<PlusIcon size={20} />} onClick={form.pick}>
-          选择商品
-        </TouchButton>
-      </LinesHead>
-      <FormLines form={form} columnsOf={columnsOf} empty="请选择盘点商品" totals={figuresOf} />
+    <DocumentDialog
+      form={form}
+      title={record ? '编辑库存盘点' : '新增库存盘点'}
+      icon={<CheckCircleIcon />}
+      head={
+        <HeadRow>
+          <Field label="盘点类型 *">
+            <Dropdown label="盘点类型" width={160} choices={checkTypes} value={head.type} onChange={(type) => set({ type })} />
+          </Field>
+          <DayField label="盘点日期" day={head.date} onChange={(date) => set({ date })} />
+          <TextField label="操作员" value={head.operator} onChange={(operator) => set({ operator })} />
+          <ApprovalField status={head.status} onChange={(status) => set({ status })} />
+        </HeadRow>
+      }
+      linesTitle="盘点商品"
+      columnsOf={columnsOf}
+      empty="请选择盘点商品"
+      totals={figuresOf}
+      onClose={close}
+    >
       <HeadRow>
         <TextField label="备注说明" placeholder="请输入备注" value={head.remark} onChange={(remark) => set({ remark })} />
       </HeadRow>
-    </DocumentFrame>
+    </DocumentDialog>
   );
 });
 

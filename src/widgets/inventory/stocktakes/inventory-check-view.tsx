@@ -1,16 +1,14 @@
 import { filledText, type JsonRecord, real, text } from '../../../models/read-json';
 import { documentKinds, facts, linesOf, said, statusOf } from '../../../services/inventory/document-kinds';
-import { TouchButton } from '../../kit/touch-button';
 import type { TableColumn } from '../../kit/virtual-table';
-import { CheckCircleIcon, DownloadIcon, PlusIcon } from '../../shell/icons';
+import { CheckCircleIcon } from '../../shell/icons';
 import type { PageProps } from '../../shell/layers/navigator';
-import { ToastUtils } from '../../shell/messages/toast-utils';
 import { approve, isOpen, may, readDocument, remove } from '../documents/document-actions';
+import { DocumentButtons } from '../documents/document-buttons';
 import { showDetail, StatusBadge, statusWords } from '../documents/document-detail';
 import { figureText } from '../documents/document-form';
 import { InventoryList, type InventoryRow, type RowAction } from '../inventory-list';
 import { printDocument } from '../paper/print-document';
-import { PrintSettingsButton } from '../paper/print-settings-button';
 import { Difference, DifferenceAmount } from './difference';
 import { checkTypes, editCheck } from './inventory-check-dialog';
 
@@ -32,17 +30,7 @@ const columns: readonly TableColumn<InventoryRow>[] = [
   { key: 'amount', title: '差异金额', width: '120px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--danger)' }}>{yuan(record.total_diff_amount ?? record.diff_amount)}</b> },
 ];
 
-const pageButtons = (reload: Reload) => (
-  <>
-    <TouchButton kind="go" size="small" icon={<PlusIcon size={20} />} onClick={() => may('inventory', 'stocktake', 'inventory.rights.stocktake') && editCheck({ record: null, onSaved: reload })}>
-      新增盘点
-    </TouchButton>
-    <TouchButton size="small" icon={<DownloadIcon size={20} />} onClick={() => ToastUtils.info('导出功能开发中...')}>
-      导出
-    </TouchButton>
-    <PrintSettingsButton type={type} />
-  </>
-);
+const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel="新增盘点" onAdd={() => may('inventory', 'stocktake', 'inventory.rights.stocktake') && editCheck({ record: null, onSaved: reload })} />;
 
 /** Stocktakes, page by page; their approval sets the stock to what was counted. */
 export const InventoryCheckView = ({ args }: PageProps) => (

@@ -1,14 +1,12 @@
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
 import { S } from '../../../l10n/localization-service';
-import { DocumentFrame } from '../../kit/document-frame';
 import { TextField } from '../../kit/fields';
-import { type LineColumn, LineTable } from '../../kit/line-table';
-import { TouchButton } from '../../kit/touch-button';
-import { BoxIcon, EditIcon, PlusIcon } from '../../shell/icons';
+import type { LineColumn } from '../../kit/line-table';
+import { BoxIcon, EditIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
+import { DocumentDialog } from '../documents/document-dialog';
 import { soFar } from '../documents/document-form';
-import { barcodeColumn, DayField, HeadRow, LinesHead, NameField, PriceField, QuantityField } from '../documents/document-head';
+import { barcodeColumn, DayField, HeadRow, NameField, PriceField, QuantityField } from '../documents/document-head';
 import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
 import { NewTraderButton, TraderField, useTraders } from '../parties/party-field';
 import { type OrderForm, orderRule } from './order-form';
@@ -24,20 +22,30 @@ const columnsOf = (form: OrderForm): readonly LineColumn<OrderForm['lines'][numb
   { key: 'amount', title: S('wholesale.subtotal'), width: '108px', align: 'end', cell: ({ quantity, price }) => <b>¥{(soFar(quantity) * soFar(price)).toFixed(2)}</b> },
 ];
 
+const totalsOf = (form: OrderForm) => (
+  <span>
+    {S('wholesale.total')}：<b style={{ color: 'var(--primary-dark)' }}>¥{form.amount.toFixed(2)}</b>
+  </span>
+);
+
 const WholesaleOrderDialog = observer(function WholesaleOrderDialog(props: DocumentProps & DialogProps<void>) {
   const { record, close } = props;
   const form = useDocumentForm(orderRule, props);
   return (
-    <DocumentFrame title={S(record ? 'wholesale.edit_order' : 'wholesale.add_order')} icon={record ? <EditIcon /> : <BoxIcon />} isBusy={form.isBusy} error={form.error} onRetry={form.load} onSave={form.save} onClose={close} onCode={form.takeCode}>
-      <Head form={form} />
-      <LinesHead title={S('wholesale.product_detail')}>
-        <TouchButton kind="soft" size="small" icon={<PlusIcon size={20} />} onClick={form.pick}>
-          {S('wholesale.add_product')}
-        </TouchButton>
-      </LinesHead>
-      <Lines form={form} />
+    <DocumentDialog
+      form={form}
+      title={S(record ? 'wholesale.edit_order' : 'wholesale.add_order')}
+      icon={record ? <EditIcon /> : <BoxIcon />}
+      head={<Head form={form} />}
+      linesTitle={S('wholesale.product_detail')}
+      pickLabel={S('wholesale.add_product')}
+      columnsOf={columnsOf}
+      empty={S('wholesale.no_products')}
+      totals={totalsOf}
+      onClose={close}
+    >
       <Remark form={form} />
-    </DocumentFrame>
+    </DocumentDialog>
   );
 });
 
@@ -49,28 +57,6 @@ const Head = observer(function Head({ form: { head, set } }: { form: OrderForm }
       <NewTraderButton party="customer" reload={reload} onAdded={(customer) => set({ customer })} />
       <DayField label={S('wholesale.order_date')} day={head.date} onChange={(date) => set({ date })} />
     </HeadRow>
-  );
-});
-
-/** By itself: a scan or a key in one of its fields draws nothing else anew. */
-const Lines = observer(function Lines({ form }: { form: OrderForm }) {
-  const [columns] = useState(() => columnsOf(form));
-  return (
-    <LineTable
-      lines={form.lines}
-      keyOf={({ key }) => key}
-      isNew={({ isNew }) => isNew}
-      empty={S('wholesale.no_products')}
-      onRemove={({ key }) => form.remove(key)}
-      onCode={form.takeCode}
-      onPick={form.pick}
-      columns={columns}
-      totals={
-        <span>
-          {S('wholesale.total')}：<b style={{ color: 'var(--primary-dark)' }}>¥{form.amount.toFixed(2)}</b>
-        </span>
-      }
-    />
   );
 });
 

@@ -1,18 +1,16 @@
 import { S } from '../../../l10n/localization-service';
 import { type JsonRecord, text } from '../../../models/read-json';
 import { documentKinds, facts, linesOf, said, statusOf } from '../../../services/inventory/document-kinds';
-import { TouchButton } from '../../kit/touch-button';
 import type { TableColumn } from '../../kit/virtual-table';
-import { DownloadIcon, PlusIcon, ReceiptIcon, WarningIcon } from '../../shell/icons';
+import { ReceiptIcon, WarningIcon } from '../../shell/icons';
 import { confirm } from '../../shell/layers/confirm';
 import type { PageProps } from '../../shell/layers/navigator';
-import { ToastUtils } from '../../shell/messages/toast-utils';
 import { payDocument } from '../bills/pay-document-dialog';
 import { isOpen, may, readDocument, remove } from '../documents/document-actions';
+import { DocumentButtons } from '../documents/document-buttons';
 import { showDetail, StatusBadge } from '../documents/document-detail';
 import { InventoryList, type InventoryRow, type RowAction } from '../inventory-list';
 import { printDocument } from '../paper/print-document';
-import { PrintSettingsButton } from '../paper/print-settings-button';
 import { amountIn, lineColumns, orderWords } from './wholesale-words';
 import { editWholesaleOrder } from './wholesale-order-dialog';
 
@@ -31,17 +29,7 @@ const columns = (): readonly TableColumn<InventoryRow>[] => [
   { key: 'status', title: S('wholesale.status'), width: '116px', cell: ({ record }) => <StatusBadge words={orderWords()} status={said(kind, record)} /> },
 ];
 
-const pageButtons = (reload: Reload) => (
-  <>
-    <TouchButton kind="go" size="small" icon={<PlusIcon size={20} />} onClick={() => may('wholesale', 'order', 'wholesale.add_order') && editWholesaleOrder({ record: null, onSaved: reload })}>
-      {S('wholesale.add_order')}
-    </TouchButton>
-    <TouchButton size="small" icon={<DownloadIcon size={20} />} onClick={() => ToastUtils.info(S('wholesale.export_developing'))}>
-      {S('wholesale.export')}
-    </TouchButton>
-    <PrintSettingsButton type={type} />
-  </>
-);
+const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel={S('wholesale.add_order')} onAdd={() => may('wholesale', 'order', 'wholesale.add_order') && editWholesaleOrder({ record: null, onSaved: reload })} />;
 
 /** What the back office sells to wholesale customers, page by page; an order can be paid once it is approved. */
 export const WholesaleOrdersView = ({ args }: PageProps) => (

@@ -5,16 +5,15 @@ import type { JsonRecord } from '../../../models/read-json';
 import { documentKinds, facts } from '../../../services/inventory/document-kinds';
 import { InventoryService } from '../../../services/inventory/inventory-service';
 import { shared } from '../../../utils/registry';
-import { DocumentFrame } from '../../kit/document-frame';
 import { Dropdown } from '../../kit/dropdown';
 import { Field, TextField } from '../../kit/fields';
 import { Latest } from '../../kit/latest';
-import { type LineColumn, LineTable } from '../../kit/line-table';
-import { TouchButton } from '../../kit/touch-button';
-import { EditIcon, PlusIcon, UndoIcon } from '../../shell/icons';
+import type { LineColumn } from '../../kit/line-table';
+import { EditIcon, UndoIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
+import { DocumentDialog } from '../documents/document-dialog';
 import { figureText, soFar } from '../documents/document-form';
-import { barcodeColumn, DayField, HeadRow, LinesHead, NameField, PriceField, QuantityField } from '../documents/document-head';
+import { barcodeColumn, DayField, HeadRow, NameField, PriceField, QuantityField } from '../documents/document-head';
 import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
 import { type Trader, TraderField, useTraders } from '../parties/party-field';
 import { linesOfOrder, type ReturnForm, returnRule } from './return-form';
@@ -30,21 +29,35 @@ const columnsOf = (form: ReturnForm): readonly LineColumn<ReturnForm['lines'][nu
   { key: 'amount', title: S('wholesale.return_amount'), width: '108px', align: 'end', cell: ({ quantity, price }) => <b style={{ color: 'var(--danger)' }}>¥{(soFar(quantity) * soFar(price)).toFixed(2)}</b> },
 ];
 
+const totalsOf = (form: ReturnForm) => (
+  <>
+    <span>
+      {S('wholesale.return_quantity')}：<b>{figureText(form.quantity)}</b>
+    </span>
+    <span>
+      {S('wholesale.return_amount')}：<b style={{ color: 'var(--danger)' }}>¥{form.amount.toFixed(2)}</b>
+    </span>
+  </>
+);
+
 const numberOf = (order: JsonRecord): string => facts(documentKinds.wholesale_order, order).number;
 
 const WholesaleReturnDialog = observer(function WholesaleReturnDialog(props: DocumentProps & DialogProps<void>) {
   const { record, close } = props;
   const form = useDocumentForm(returnRule, props);
   return (
-    <DocumentFrame title={S(record ? 'wholesale.edit_return' : 'wholesale.add_return')} icon={record ? <EditIcon /> : <UndoIcon />} isBusy={form.isBusy} error={form.error} onRetry={form.load} onSave={form.save} onClose={close} onCode={form.takeCode}>
-      <Head form={form} />
-      <LinesHead title={S('wholesale.return_products')}>
-        <TouchButton kind="soft" size="small" icon={<PlusIcon size={20} />} onClick={form.pick}>
-          {S('wholesale.select_product')}
-        </TouchButton>
-      </LinesHead>
-      <Lines form={form} />
-    </DocumentFrame>
+    <DocumentDialog
+      form={form}
+      title={S(record ? 'wholesale.edit_return' : 'wholesale.add_return')}
+      icon={record ? <EditIcon /> : <UndoIcon />}
+      head={<Head form={form} />}
+      linesTitle={S('wholesale.return_products')}
+      pickLabel={S('wholesale.select_product')}
+      columnsOf={columnsOf}
+      empty={S('wholesale.select_return_products')}
+      totals={totalsOf}
+      onClose={close}
+    />
   );
 });
 
@@ -88,33 +101,6 @@ const Head = observer(function Head({ form }: { form: ReturnForm }) {
         <TextField label={S('wholesale.remark')} placeholder={S('wholesale.remark_hint')} value={head.remark} onChange={(remark) => set({ remark })} />
       </HeadRow>
     </>
-  );
-});
-
-/** By itself: a scan or a key in one of its fields draws nothing else anew. */
-const Lines = observer(function Lines({ form }: { form: ReturnForm }) {
-  const [columns] = useState(() => columnsOf(form));
-  return (
-    <LineTable
-      lines={form.lines}
-      keyOf={({ key }) => key}
-      isNew={({ isNew }) => isNew}
-      empty={S('wholesale.select_return_products')}
-      onRemove={({ key }) => form.remove(key)}
-      onCode={form.takeCode}
-      onPick={form.pick}
-      columns={columns}
-      totals={
-        <>
-          <span>
-            {S('wholesale.return_quantity')}：<b>{figureText(form.quantity)}</b>
-          </span>
-          <span>
-            {S('wholesale.return_amount')}：<b style={{ color: 'var(--danger)' }}>¥{form.amount.toFixed(2)}</b>
-          </span>
-        </>
-      }
-    />
   );
 });
 

@@ -1,16 +1,14 @@
 import { S } from '../../../l10n/localization-service';
 import { filledText, type JsonRecord, text } from '../../../models/read-json';
 import { documentKinds, facts, linesOf, said, statusOf } from '../../../services/inventory/document-kinds';
-import { TouchButton } from '../../kit/touch-button';
 import type { TableColumn } from '../../kit/virtual-table';
-import { DownloadIcon, PlusIcon, UndoIcon } from '../../shell/icons';
+import { UndoIcon } from '../../shell/icons';
 import type { PageProps } from '../../shell/layers/navigator';
-import { ToastUtils } from '../../shell/messages/toast-utils';
 import { approve, isOpen, may, readDocument, remove } from '../documents/document-actions';
+import { DocumentButtons } from '../documents/document-buttons';
 import { showDetail, StatusBadge } from '../documents/document-detail';
 import { InventoryList, type InventoryRow, type RowAction } from '../inventory-list';
 import { printDocument } from '../paper/print-document';
-import { PrintSettingsButton } from '../paper/print-settings-button';
 import { editWholesaleReturn } from './wholesale-return-dialog';
 import { amountIn, lineColumns, returnWords } from './wholesale-words';
 
@@ -29,17 +27,7 @@ const columns = (): readonly TableColumn<InventoryRow>[] => [
   { key: 'status', title: S('wholesale.return_status'), width: '116px', cell: ({ record }) => <StatusBadge words={returnWords()} status={said(kind, record)} /> },
 ];
 
-const pageButtons = (reload: Reload) => (
-  <>
-    <TouchButton kind="go" size="small" icon={<PlusIcon size={20} />} onClick={() => may('wholesale', 'return', 'wholesale.add_return') && editWholesaleReturn({ record: null, onSaved: reload })}>
-      {S('wholesale.add_return')}
-    </TouchButton>
-    <TouchButton size="small" icon={<DownloadIcon size={20} />} onClick={() => ToastUtils.info(S('wholesale.export_developing'))}>
-      {S('wholesale.export')}
-    </TouchButton>
-    <PrintSettingsButton type={type} />
-  </>
-);
+const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel={S('wholesale.add_return')} onAdd={() => may('wholesale', 'return', 'wholesale.add_return') && editWholesaleReturn({ record: null, onSaved: reload })} />;
 
 /** What wholesale customers give back, page by page; its approval puts the goods into stock again. */
 export const WholesaleReturnsView = ({ args }: PageProps) => (

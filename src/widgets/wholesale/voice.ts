@@ -1,13 +1,13 @@
 import { reaction } from 'mobx';
-import type { CartItem } from '../../../models/cart-item';
-import type { Order } from '../../../models/order';
-import { chinesePaymentName } from '../../../models/payment-methods';
-import { isWeighedProduct } from '../../../services/cart/add-product';
-import { CartEntries } from '../../../services/cart/cart-entries';
-import type { SaleService } from '../../../services/cart/sale-service';
-import { TtsService } from '../../../services/voice/tts-service';
-import { Money } from '../../../utils/money';
-import { shared } from '../../../utils/registry';
+import type { CartItem } from '../../models/cart-item';
+import type { Order } from '../../models/order';
+import { chinesePaymentName } from '../../models/payment-methods';
+import { isWeighedProduct } from '../../services/cart/add-product';
+import { CartEntries } from '../../services/cart/cart-entries';
+import type { SaleService } from '../../services/cart/sale-service';
+import { TtsService } from '../../services/voice/tts-service';
+import { Money } from '../../utils/money';
+import { shared } from '../../utils/registry';
 
 /** Milliseconds: of what happens at once, the last is heard, and the screen does not wait for the voice. */
 const breath = 100;

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import { download, openShop } from '../../../../test/shop';
+import { addPiece } from '../../../services/cart/cart-lines';
+import { chooseMember } from '../../../services/cart/choose-member';
+import { saleAt } from '../../../services/cart/sale-service';
+import { getMemberByCardNo } from '../../../services/members/member-lookups';
+import { ProductCatalogue } from '../../../services/products/search/product-catalogue';
+import { PromotionCalculatorService } from '../../../services/promotions/promotion-calculator-service';
+import { shared } from '../../../utils/registry';
+import { BalancePaymentDialog } from '../../../widgets/members/balance-payment-dialog';
+import { navigator } from '../../../widgets/shell/layers/navigator';
+import { PaymentState } from './payment-state';
+
+test('after a sale that a card has paid, the next customer gets the right change', async () => {
+  const control = await openShop();
+  const members = control.shop().records('members');
+  const { id, member_no } = members.all()[0]!;
+  members.change(members.get(id)!, { principal_balance: 5000, gift_balance: 0, total_balance: 5000, pay_password_enabled: 0, level_id: null });
+  await download();
+  await Promise.all([shared(ProductCatalogue).load(), shared(PromotionCalculatorService).load()]);
+  const till = saleAt('wholesale');
+  const payment = new PaymentState(till);
+  const stop = payment.cash.follow();
+  const product = shared(ProductCatalogue).products.find(({ isWeighed, stock, price }) => isWeighed !== 1 && stock > 50 && price > 10 && price < 90)!;
+  const sell = () => till.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, product) }));
+  sell();
+  await chooseMember(till, (await getMemberByCardNo(String(member_no)))!);
+  const paying = payment.choose('balance');
+  await expect.poll(() => navigator().top?.asked?.Dialog).toBe(BalancePaymentDialog);
+  navigator().top!.close(till.totals.due);
+  await paying;
+  expect(till.isEmpty).toBe(true);
+
+  sell();
+  await payment.choose('cash');
+  payment.cash.pressNote(100);
+  expect(payment.cash.change).toBe(10_000 - till.totals.due);
+  stop();
+});

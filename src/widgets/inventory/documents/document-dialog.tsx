@@ -1,0 +1,36 @@
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import { DocumentFrame } from '../../kit/document-frame';
+import { TouchButton } from '../../kit/touch-button';
+import { PlusIcon } from '../../shell/icons';
+import type { DocumentForm, FormLine } from './document-form';
+import { LinesHead } from './document-head';
+import { FormLines, type FormLinesProps } from './form-lines';
+
+interface DocumentDialogProps<Head extends object, Line extends FormLine> extends FormLinesProps<DocumentForm<Head, Line>> {
+  title: string;
+  icon: ReactNode;
+  /** The fields above the lines. */
+  head: ReactNode;
+  linesTitle: string;
+  pickLabel?: string;
+  /** The fields below the lines. */
+  children?: ReactNode;
+  onClose: () => void;
+}
+
+/** A document of the stock: its fields, and its goods, which are scanned or picked. */
+export const DocumentDialog = observer(function DocumentDialog<Head extends object, Line extends FormLine>({ form, title, icon, head, linesTitle, pickLabel = '选择商品', children, onClose, ...lines }: DocumentDialogProps<Head, Line>) {
+  return (
+    <DocumentFrame title={title} icon={icon} isBusy={form.isBusy} error={form.error} onRetry={form.load} onSave={form.save} onClose={onClose} onCode={form.takeCode}>
+      {head}
+      <LinesHead title={linesTitle}>
+        <TouchButton kind="soft" size="small" icon={<PlusIcon size={20} />} onClick={form.pick}>
+          {pickLabel}
+        </TouchButton>
+      </LinesHead>
+      <FormLines form={form} {...lines} />
+      {children}
+    </DocumentFrame>
+  );
+}) as <Head extends object, Line extends FormLine>(props: DocumentDialogProps<Head, Line>) => ReactNode;
