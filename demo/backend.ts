@@ -47,6 +47,10 @@ export class Backend {
   labelScale: DemoLabelScale | undefined;
   /** What the camera over the scale shows. */
   cameraPicture: Uint8Array | undefined;
+  /** By name, the goods in it. */
+  cameraGoods: string | undefined;
+  /** What is heard in any recording. */
+  words: string | undefined;
   readonly push = new DemoPush(this);
   private readonly storage: Storage | undefined;
   private readonly kept = new Map<string, Records>();

@@ -1,6 +1,8 @@
 import type { BluetoothPrinterPlatform, BuiltInPrinterPlatform } from '../src/platform/printers';
 import type { PresentationPlatform } from '../src/platform/presentation';
 import type { QihuaScalePlatform } from '../src/platform/qihua-scale';
+import type { TextToSpeechPlatform } from '../src/platform/text-to-speech';
+import type { TuvoPlatform } from '../src/platform/tuvo';
 import { HostError } from './host-error';
 
 const missing = (what: string) => async (): Promise<never> => {
@@ -33,4 +35,30 @@ export const noPresentation: PresentationPlatform = {
   show: async () => false,
   hide: async () => undefined,
   transfer: async () => false,
+};
+
+export const noTextToSpeech: TextToSpeechPlatform = {
+  engines: async () => [],
+  select: missing('speech engine'),
+  isLanguageAvailable: async () => false,
+  speak: async () => false,
+  stop: async () => undefined,
+};
+
+const noTuvoLibrary = missing('recognition library');
+
+export const noTuvo: TuvoPlatform = {
+  initialize: noTuvoLibrary,
+  release: async () => undefined,
+  getModelVersion: async () => '',
+  recognize: noTuvoLibrary,
+  learn: noTuvoLibrary,
+  preLearn: noTuvoLibrary,
+  getSkuList: noTuvoLibrary,
+  delete: noTuvoLibrary,
+  clearFeature: noTuvoLibrary,
+  setUsbCamera: noTuvoLibrary,
+  openCamera: noTuvoLibrary,
+  closeCamera: async () => true,
+  snapshot: noTuvoLibrary,
 };

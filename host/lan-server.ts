@@ -24,8 +24,18 @@ export class LanServerHost implements LanServerPlatform {
   }
 
   /** Whoever has hung up meanwhile misses the answer. */
-  async answer(request: number, { status, headers, body }: LanAnswer): Promise<void> {
-    this.waiting.get(request)?.writeHead(status, headers).end(body);
+  async answer(request: number, { status, headers, body, isOpen }: LanAnswer): Promise<void> {
+    const response = this.waiting.get(request)?.writeHead(status, headers);
+    if (!isOpen) response?.end(body);
+    else if (body) response?.write(body);
+  }
+
+  /** As fast as the other machine takes it. */
+  async append(request: number, part?: Uint8Array): Promise<boolean> {
+    const response = this.waiting.get(request);
+    if (!part) response?.end();
+    else if (response && !response.write(part)) await untilReady(response);
+    return this.waiting.has(request);
   }
 
   async close(port: number): Promise<void> {
@@ -42,3 +52,10 @@ export class LanServerHost implements LanServerPlatform {
     await Promise.all([...this.servers.keys()].map((port) => this.close(port)));
   }
 }
+
+/** Until more can be written, or nobody is there to read it. */
+const untilReady = (response: ServerResponse): Promise<void> =>
+  new Promise((resolve) => {
+    const goOn = (): void => resolve(void response.off('drain', goOn).off('close', goOn));
+    response.on('drain', goOn).on('close', goOn);
+  });

@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { join } from 'node:path';
 import type { Capabilities, PlatformEvents, PlatformEventSource } from '../src/platform';
-import { noBluetoothPrinter, noBuiltInPrinter, noPresentation, noQihuaScale } from './absent-devices';
+import { noBluetoothPrinter, noBuiltInPrinter, noPresentation, noQihuaScale, noTextToSpeech, noTuvo } from './absent-devices';
 import { AssetsHost } from './assets';
 import { DeviceHost } from './device';
 import { FilesHost } from './files';
@@ -46,6 +46,8 @@ export class Machine implements Capabilities, PlatformEventSource {
   readonly bluetoothPrinter = noBluetoothPrinter;
   readonly qihuaScale = noQihuaScale;
   readonly presentation = noPresentation;
+  readonly textToSpeech = noTextToSpeech;
+  readonly tuvo = noTuvo;
   readonly camera: NetworkCamera;
   readonly cameraList: NetworkCamera;
   readonly device: DeviceHost;

@@ -41,11 +41,21 @@ test('another till gets its answer, and whoever still waits at the end is not ke
   await lan.answer(asked[0]!.request, { status: 403, headers: { 'content-type': 'text/plain' }, body: 'no' });
   expect([(await answer).status, await (await answer).text()]).toEqual([403, 'no']);
 
-  const broken = expect(fetch(`http://127.0.0.1:${port}/`)).rejects.toThrow();
+  const long = fetch(`http://127.0.0.1:${port}/changes`);
   await expect.poll(() => asked).toHaveLength(2);
+  const { request } = asked[1]!;
+  await lan.answer(request, { status: 200, isOpen: true });
+  const part = new Uint8Array(1_000_000).fill(7);
+  expect([await lan.append(request, part), await lan.append(request, part)]).toEqual([true, true]);
+  await lan.append(request);
+  expect((await (await long).arrayBuffer()).byteLength).toBe(2_000_000);
+  expect(await lan.append(request, part)).toBe(false);
+
+  const broken = expect(fetch(`http://127.0.0.1:${port}/`)).rejects.toThrow();
+  await expect.poll(() => asked).toHaveLength(3);
   await lan.close(port);
   await broken;
-  await lan.answer(asked[1]!.request, { status: 200 });
+  await lan.answer(asked[2]!.request, { status: 200 });
 });
 
 test('a lasting line tells each message in order, the first ones too, and how it ended', async () => {

@@ -53,7 +53,7 @@ async function startDemo(): Promise<string> {
   const { connectLabelScale, DemoLabelScale } = await import('../demo/devices/label-scale');
   const { connectShelfLabels } = await import('../demo/devices/price-panels');
   const { connectStorage } = await import('../demo/routes/display-media');
-  const { connectLanguageModel } = await import('../demo/routes/language-model');
+  const { connectOutsideServices } = await import('../demo/outside-services');
   const printer = new DemoPrinter();
   const labelPrinter = new DemoLabelPrinter();
   const scale = new DemoScale();
@@ -74,7 +74,7 @@ async function startDemo(): Promise<string> {
   await connectScale(scale, preferences);
   await connectLabelScale(labelScale, preferences);
   await connectShelfLabels(demo.url, preferences);
-  await connectLanguageModel(demo.url, preferences);
+  await connectOutsideServices(demo.url, preferences);
   await connectStorage(demo.url, new SecretsHost(join(data, 'secrets.json'), join(data, 'secrets.key')));
   console.log(`demo shop: owner ${demoMerchant.phone} / ${demoMerchant.password}`);
   for (const { merchantId, employeeNo, password } of [demoManager, demoCashier]) {

@@ -1,13 +1,27 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { chromium, type Page } from 'playwright-core';
+import { chromium, type Locator, type Page } from 'playwright-core';
 import { expect, onTestFinished } from 'vitest';
 import { findBrowser } from '../host/desktop';
 import { PreferencesHost } from '../host/preferences';
-import { browserTest, logIn, openTill, serveTill } from './browser';
+import { browserTest, logIn, openTill, scanCode, serveTill } from './browser';
+import { piecesOf } from './keyboard-cashier';
 import { temporaryFolder } from './till';
 
-const goods = { 苹果: '红富士苹果', 香蕉: '香蕉', 葡萄: '巨峰葡萄' };
+/** What lies there, what it is sold as, and the first letters of that. */
+const goods = [
+  ['苹果', '红富士苹果', 'HFSPG'],
+  ['香蕉', '香蕉', 'XJ'],
+  ['葡萄', '巨峰葡萄', 'JFPT'],
+] as const;
+
+const resultsOn = (page: Page): Locator => page.getByRole('region', { name: '秤上的商品' });
+
+/** Says what lies there, for want of a better offer. */
+async function searchFor(page: Page, product: string, letters: string): Promise<void> {
+  for (const letter of letters) await resultsOn(page).getByRole('button', { name: letter, exact: true }).click();
+  await resultsOn(page).locator('button', { hasText: product }).first().click();
+}
 
 /** Lays goods on the counter's scale, each time elsewhere and in another light, and takes them off again. */
 async function openCounter(page: Page, demo: string): Promise<(name: string) => Promise<void>> {
@@ -19,33 +33,44 @@ async function openCounter(page: Page, demo: string): Promise<(name: string) => 
 }
 
 browserTest('goods on the scale are taught by selling them once, and known from then on', async () => {
-  const { page, demo } = await openTill({ hasPan: true });
+  const till = await openTill({ hasPan: true });
+  const { page, demo } = till;
   await logIn(page);
   const lay = await openCounter(page, demo.url);
-  const offer = page.getByRole('complementary', { name: '秤上的商品' });
+  const results = resultsOn(page);
+  const offered = results.locator('b');
   const clear = async (): Promise<void> => {
     await lay('拿走');
     await page.getByText('0.000 kg').waitFor();
   };
-  await page.getByRole('button', { name: '新鲜水果', exact: true }).click();
 
-  for (const [kind, product] of Object.entries(goods)) {
+  for (const [kind, product, letters] of goods) {
     await lay(kind);
     // Nobody has taught these: those that came before are not offered in their place.
-    await offer.waitFor();
-    expect(await offer.locator('b').allTextContents(), kind).toEqual([]);
-    await page.locator('[data-product]', { hasText: product }).first().click();
-    await offer.waitFor({ state: 'detached' });
+    await results.getByText('未识别到商品').waitFor();
+    await searchFor(page, product, letters);
+    await results.waitFor({ state: 'detached' });
     await clear();
   }
-  for (const [kind, product] of Object.entries(goods)) {
+  for (const [kind, product] of goods) {
     await lay(kind);
-    await offer.waitFor();
-    expect(await offer.locator('b').allTextContents(), kind).toEqual([product]);
-    await offer.locator('button', { hasText: product }).click();
-    await offer.waitFor({ state: 'detached' });
+    await offered.first().waitFor();
+    expect(await offered.allTextContents(), kind).toEqual([product]);
+    await results.locator('button', { hasText: product }).click();
+    await results.waitFor({ state: 'detached' });
     await clear();
   }
+
+  // Whatever is scanned meanwhile is sold as ever, also into the search; and the goods are nobody's once they are taken off.
+  await lay('香蕉');
+  await results.getByRole('button', { name: 'X', exact: true }).click();
+  const search = results.locator('output');
+  await search.click();
+  await scanCode(page, piecesOf(till)[0]!.barcode);
+  await expect.poll(() => page.getByRole('listitem').count()).toBe(2 * goods.length + 1);
+  expect(await search.innerText()).toBe('X');
+  await lay('拿走');
+  await results.waitFor({ state: 'detached' });
 });
 
 browserTest('a camera that the browser reaches shows the pan as well', async () => {
@@ -69,13 +94,10 @@ browserTest('a camera that the browser reaches shows the pan as well', async () 
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 }, locale: 'zh-CN' });
   await page.goto(address, { waitUntil: 'commit' });
   await logIn(page);
-  const offer = page.getByRole('complementary', { name: '秤上的商品' });
   const put = (kilograms: number) => fetch(`${demo.url}/counter/scale?load=${kilograms}`, { method: 'POST' });
-  await page.getByRole('button', { name: '新鲜水果', exact: true }).click();
-  await offer.waitFor();
-  await page.locator('[data-product]', { hasText: '香蕉' }).click();
+  await searchFor(page, '香蕉', 'XJ');
   await put(0);
   await page.getByText('0.000 kg').waitFor();
   await put(0.6);
-  await offer.locator('button', { hasText: '香蕉' }).waitFor();
+  await resultsOn(page).locator('b', { hasText: '香蕉' }).waitFor();
 });

@@ -37,7 +37,7 @@ browserTest('what the server has not taken is never shown as synced, however oft
   await logIn(page);
   await page.getByRole('button', { name: '已同步' }).waitFor();
   demo.control.fail({ status: 200, body: { success: false, message: '没有权限' } }, { action: 'add-unit' });
-  const file = new Database(join(data, 'databases', `merchant_${demoMerchant.merchantId}.db`));
+  const file = new Database(join(data, 'databases', `merchant_${demoMerchant.merchantId}.db`), { timeout: 30_000 });
   file.exec("INSERT INTO sync_queue (table_name, record_id, operation, data, status, sync_status) VALUES ('product_units', 1, 'INSERT', '{}', 3, 'failed')");
   file.close();
   await page.reload();

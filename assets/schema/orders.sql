@@ -120,6 +120,7 @@ CREATE TABLE IF NOT EXISTS order_items (
   refunded_quantity REAL DEFAULT 0,
   promotion_name TEXT DEFAULT NULL,
   original_price REAL DEFAULT NULL,
+  list_price REAL DEFAULT NULL,
   paid_amount REAL DEFAULT NULL,
   unit_price REAL DEFAULT 0,
   unit TEXT DEFAULT '个',

@@ -32,7 +32,9 @@ CREATE TABLE IF NOT EXISTS server_changes (
   kind TEXT NOT NULL,
   data TEXT NOT NULL,
   seen TEXT NOT NULL,
-  sent_at INTEGER NOT NULL
+  sent_at INTEGER NOT NULL,
+  -- The server agreed, and what follows here could not be written yet.
+  is_accepted INTEGER NOT NULL DEFAULT 0
 );
 
 -- Records that were made here, or were known by another number, before the server's number for them came.

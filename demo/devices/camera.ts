@@ -57,7 +57,7 @@ export const cameraPanel: CounterPanel = {
       draw(kind);
       // At once, even where this page lies behind the till's.
       const picture = Uint8Array.from(atob(canvas.toDataURL('image/jpeg', 0.9).split(',')[1]), (letter) => letter.charCodeAt(0));
-      await fetch('/counter/camera', { method: 'POST', headers: { 'Content-Type': 'image/jpeg' }, body: picture });
+      await fetch('/counter/camera?' + new URLSearchParams(kind ? { goods: kind[0] } : {}), { method: 'POST', headers: { 'Content-Type': 'image/jpeg' }, body: picture });
       await fetch('/counter/scale?load=' + (kind ? (kind[1] * some(0.9, 1.1)).toFixed(3) : 0), { method: 'POST' });
     };
     let work = Promise.resolve();
@@ -75,8 +75,9 @@ export const cameraRoutes: Routes = {
   },
   'POST /counter/camera': {
     open: true,
-    answer({ backend, files: [picture] }) {
+    answer({ backend, files: [picture], query }) {
       backend.cameraPicture = picture?.content;
+      backend.cameraGoods = query.goods as string | undefined;
       return {};
     },
   },

@@ -4,6 +4,7 @@ import { cameraPanel } from './camera';
 import { labelPanel } from './label-panel';
 import { labelScalePanel, shelfLabelPanel } from './price-panels';
 import { pushPanel } from '../push-panel';
+import { voicePanel } from './voice-panel';
 import { tradesOf } from '../payment-channels/customers';
 
 /** One of the things that stand on the shop's counter. */
@@ -95,7 +96,7 @@ const customerPanel: CounterPanel = {
 };
 
 /** What stands on the counter, from left to right. */
-export const counterPanels: CounterPanel[] = [printerPanel, labelPanel, scalePanel, cameraPanel, customerPanel, pushPanel, labelScalePanel, shelfLabelPanel];
+export const counterPanels: CounterPanel[] = [printerPanel, labelPanel, scalePanel, cameraPanel, customerPanel, voicePanel, pushPanel, labelScalePanel, shelfLabelPanel];
 
 const style = `
   body { display: flex; flex-wrap: wrap; gap: 24px; margin: 24px; background: #e9ecef; color: #20262d; font: 16px system-ui, sans-serif; }

@@ -2,8 +2,10 @@ import type { Routes } from '../call';
 import { cameraRoutes } from '../devices/camera';
 import { counterRoutes } from '../devices/counter-page';
 import { labelRoutes } from '../devices/label-panel';
+import { voiceRoutes } from '../devices/voice-panel';
 import { deviceRoutes } from './device';
 import { displayMediaRoutes } from './display-media';
+import { faceServiceRoutes } from './face-service';
 import { groupCouponRoutes } from './group-coupons';
 import { inventoryRoutes } from './inventory';
 import { languageModelRoutes } from './language-model';
@@ -24,6 +26,7 @@ import { sessionRoutes } from './session';
 import { stationRoutes } from './stations';
 import { timesCardRoutes } from './times-cards';
 import { tradeRoutes } from './trade';
+import { weatherRoutes } from './weather';
 
 export const routes: Routes = {
   ...deviceRoutes,
@@ -51,4 +54,7 @@ export const routes: Routes = {
   ...pricePanelRoutes,
   ...pushRoutes,
   ...languageModelRoutes,
+  ...faceServiceRoutes,
+  ...weatherRoutes,
+  ...voiceRoutes,
 };

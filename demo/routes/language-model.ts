@@ -1,15 +1,11 @@
-import type { PreferencesPlatform } from '../../src/platform/preferences';
 import { type Call, Refusal, type Routes } from '../call';
+import { usualWords } from '../devices/voice-panel';
 import type { Fields } from '../records';
+import { faceKeys } from './face-service';
+import { namedGoods, photographed } from './named-goods';
 
 const key = 'demo-model-key';
-
-/** Gives the till the demo's stand-in for a language model, unless it has one of its own. */
-export async function connectLanguageModel(address: string, preferences: PreferencesPlatform): Promise<void> {
-  const { glm_api_base: known } = await preferences.load();
-  if (known && !String(known.value).startsWith('http://127.0.0.1:')) return;
-  await preferences.write({ glm_api_base: { type: 'string', value: address } });
-}
+const keys: Fields = { glm: { api_key: key }, baidu_face: faceKeys };
 
 /** What a question is about, by its words; the first that fits. The second kind needs a name that the question is about. */
 const intents: readonly [RegExp, string, string?][] = [
@@ -39,29 +35,33 @@ function classify(question: string): string {
   return type === undefined ? '这个问题我不太明白' : JSON.stringify({ type: type || named, ...(keyword && named ? { keyword } : {}) });
 }
 
+function answerTo(task: string, said: string): string | undefined {
+  if (task.includes('查询指令')) return classify(said);
+  if (task.includes('商品录入')) return `\`\`\`json\n${JSON.stringify(namedGoods(said))}\n\`\`\``;
+  // It writes nothing of its own: the till then uses its usual words.
+  return undefined;
+}
+
 function checkKey({ headers }: Call): void {
   if (headers.authorization !== `Bearer ${key}`) throw new Refusal(401, '令牌无效');
 }
 
 export const languageModelRoutes: Routes = {
-  'GET /api/ai_config.php': { open: true, answer: ({ query }) => (query.type === 'glm' ? { success: true, code: 200, data: { api_key: key } } : { success: false, code: 404 }) },
+  'GET /api/ai_config.php': { answer: ({ query }) => (keys[String(query.type)] ? { success: true, code: 200, data: keys[String(query.type)] } : { success: false, code: 404 }) },
   'POST /api/paas/v4/chat/completions': {
     open: true,
     answer(call) {
       checkKey(call);
-      const [task, ...said] = call.body.messages as Fields[];
-      // It writes nothing of its own: the till then uses its usual words.
-      if (!String(task?.content).includes('查询指令')) return { choices: [{ message: { role: 'assistant' } }] };
-      const question = String(said[0]?.content);
-      return { choices: [{ message: { role: 'assistant', content: classify(question) } }] };
+      const [task, said] = call.body.messages as Fields[];
+      const content = Array.isArray(task?.content) ? photographed(call.backend.cameraGoods) : answerTo(String(task?.content), String(said?.content));
+      return { choices: [{ message: { role: 'assistant', content } }] };
     },
   },
-  /** It has no ears: whatever is said, it hears the question that shops ask most. */
   'POST /api/paas/v4/audio/transcriptions': {
     open: true,
     answer(call) {
       checkKey(call);
-      return { text: call.files[0]?.content.length ? '今天卖了多少钱' : '' };
+      return { text: call.files[0]?.content.length ? (call.backend.words ?? usualWords) : '' };
     },
   },
 };

@@ -1,3 +1,4 @@
+import type cameras from '../../assets/texts/cameras.json';
 import type cart from '../../assets/texts/cart.json';
 import type cloudOrders from '../../assets/texts/cloud-orders.json';
 import type checkout from '../../assets/texts/checkout.json';
@@ -20,11 +21,13 @@ import type memberTerms from '../../assets/texts/member-terms.json';
 import type orders from '../../assets/texts/orders.json';
 import type payments from '../../assets/texts/payments.json';
 import type phrases from '../../assets/texts/phrases.json';
+import type prepack from '../../assets/texts/prepack.json';
 import type printing from '../../assets/texts/printing.json';
 import type productList from '../../assets/texts/product-list.json';
 import type products from '../../assets/texts/products.json';
 import type promotions from '../../assets/texts/promotions.json';
 import type recognition from '../../assets/texts/recognition.json';
+import type recognitionSettings from '../../assets/texts/recognition-settings.json';
 import type session from '../../assets/texts/session.json';
 import type settings from '../../assets/texts/settings.json';
 import type shell from '../../assets/texts/shell.json';
@@ -35,7 +38,8 @@ import type timesCards from '../../assets/texts/times-cards.json';
 import type touchTill from '../../assets/texts/touch-till.json';
 import type traders from '../../assets/texts/traders.json';
 import type voice from '../../assets/texts/voice.json';
+import type voiceEntry from '../../assets/texts/voice-entry.json';
 import type wholesale from '../../assets/texts/wholesale.json';
 
 /** Every text of the till, by its key. A new file of texts is named here, so that the compiler knows its keys. */
-export type TextKey = keyof typeof cart | keyof typeof checkout | keyof typeof cloudOrders | keyof typeof common | keyof typeof database | keyof typeof displays | keyof typeof inventory | keyof typeof keyboardTill | keyof typeof labels | keyof typeof labelPrinting | keyof typeof labelScales | keyof typeof kitchen | keyof typeof logs | keyof typeof lossPrevention | keyof typeof maintenance | keyof typeof members | keyof typeof memberDetail | keyof typeof memberList | keyof typeof memberTerms | keyof typeof orders | keyof typeof payments | keyof typeof phrases | keyof typeof printing | keyof typeof productList | keyof typeof products | keyof typeof promotions | keyof typeof recognition | keyof typeof session | keyof typeof settings | keyof typeof shell | keyof typeof sorting | keyof typeof statistics | keyof typeof sync | keyof typeof timesCards | keyof typeof touchTill | keyof typeof traders | keyof typeof voice | keyof typeof wholesale;
+export type TextKey = keyof typeof cameras | keyof typeof cart | keyof typeof checkout | keyof typeof cloudOrders | keyof typeof common | keyof typeof database | keyof typeof displays | keyof typeof inventory | keyof typeof keyboardTill | keyof typeof labels | keyof typeof labelPrinting | keyof typeof labelScales | keyof typeof kitchen | keyof typeof logs | keyof typeof lossPrevention | keyof typeof maintenance | keyof typeof members | keyof typeof memberDetail | keyof typeof memberList | keyof typeof memberTerms | keyof typeof orders | keyof typeof payments | keyof typeof phrases | keyof typeof prepack | keyof typeof printing | keyof typeof productList | keyof typeof products | keyof typeof promotions | keyof typeof recognition | keyof typeof recognitionSettings | keyof typeof session | keyof typeof settings | keyof typeof shell | keyof typeof sorting | keyof typeof statistics | keyof typeof sync | keyof typeof timesCards | keyof typeof touchTill | keyof typeof traders | keyof typeof voice | keyof typeof voiceEntry | keyof typeof wholesale;

@@ -25,8 +25,10 @@ export interface OrderItem {
   hasDiscount: boolean;
   /** The promotion that made the price. */
   promotionName: string | null;
-  /** The unit price before discounts. */
+  /** The retail price of a unit. */
   originalPrice: number | null;
+  /** What the till asks everybody for a unit: traders pay less than the retail price. Null where its order does not tell. */
+  listPrice: number | null;
   /** What was paid for the line, its share of all that was taken off the order included; null where its order does not tell. */
   paidAmount: number | null;
 }
@@ -135,6 +137,7 @@ const readItem = (map: JsonRecord): OrderItem => ({
   hasDiscount: flag(map.has_discount),
   promotionName: text(map.promotion_name ?? map.promotionName),
   originalPrice: real(map.original_price ?? map.originalPrice),
+  listPrice: real(map.list_price),
   paidAmount: real(map.paid_amount),
 });
 

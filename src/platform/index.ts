@@ -12,6 +12,8 @@ import type { SecretsPlatform } from './secrets';
 import type { SerialData, SerialPlatform } from './serial';
 import type { SqlitePlatform } from './sqlite';
 import type { TcpData, TcpEnd, TcpPlatform } from './tcp';
+import type { SpeechNews, TextToSpeechPlatform } from './text-to-speech';
+import type { TuvoPlatform, TuvoStart } from './tuvo';
 import type { Datagram, UdpPlatform } from './udp';
 import type { WebSocketEnd, WebSocketMessage, WebSocketPlatform } from './web-socket';
 
@@ -33,8 +35,10 @@ export interface Capabilities {
   bluetoothPrinter: BluetoothPrinterPlatform;
   qihuaScale: QihuaScalePlatform;
   presentation: PresentationPlatform;
+  textToSpeech: TextToSpeechPlatform;
   cameraList: CameraListPlatform;
   camera: CameraPlatform;
+  tuvo: TuvoPlatform;
   device: DevicePlatform;
 }
 
@@ -50,6 +54,8 @@ export interface PlatformEvents {
   'serial.data': SerialData;
   /** A map as the scale's maker gives it. */
   'qihuaScale.reading': unknown;
+  'textToSpeech.news': SpeechNews;
+  'tuvo.onInit': TuvoStart;
 }
 
 export interface PlatformEventSource {

@@ -15,6 +15,8 @@ export interface LanAnswer {
   status: number;
   headers?: Record<string, string>;
   body?: string | Uint8Array;
+  /** Whether more of the body follows, by `append`. */
+  isOpen?: boolean;
 }
 
 /** Lets the other tills of the shop ask something of this one. Their requests are told by the event `lanServer.request`; bodies are not read. */
@@ -22,6 +24,8 @@ export interface LanServerPlatform {
   /** Opens the port to the shop's network; fails with "EADDRINUSE" where another program has it. Answers the port, a free one for 0. */
   open(port: number): Promise<number>;
   answer(request: number, answer: LanAnswer): Promise<void>;
+  /** The next part of an answer that was left open; without one it is complete. Answers whether somebody still listens. */
+  append(request: number, part?: Uint8Array): Promise<boolean>;
   /** Breaks off what is not answered yet. */
   close(port: number): Promise<void>;
 }

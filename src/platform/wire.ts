@@ -16,7 +16,7 @@ export const calls: { readonly [Capability in keyof Capabilities]: Names<Capabil
   http: { request: true, cancel: true },
   tcp: { connect: true, write: true, close: true },
   udp: { open: true, send: true, close: true },
-  lanServer: { open: true, answer: true, close: true },
+  lanServer: { open: true, answer: true, append: true, close: true },
   webSocket: { open: true, send: true, close: true },
   serial: { list: true, adapters: true, open: true, write: true, close: true },
   usbPrinter: { list: true, print: true },
@@ -24,14 +24,19 @@ export const calls: { readonly [Capability in keyof Capabilities]: Names<Capabil
   bluetoothPrinter: { isConnected: true, print: true },
   qihuaScale: { open: true, close: true, zero: true, tare: true },
   presentation: { displays: true, show: true, hide: true, transfer: true },
+  textToSpeech: { engines: true, select: true, isLanguageAvailable: true, speak: true, stop: true },
   cameraList: { enumerateCameras: true },
   camera: { open: true, snapshot: true, close: true },
+  tuvo: {
+    initialize: true, release: true, getModelVersion: true, recognize: true, learn: true, preLearn: true, getSkuList: true,
+    delete: true, clearFeature: true, setUsbCamera: true, openCamera: true, closeCamera: true, snapshot: true,
+  },
   device: { serverBase: true, information: true, network: true, package: true, memory: true, storage: true, releaseMemory: true, installable: true, installPackage: true, exit: true },
 };
 
 export const events: Names<PlatformEvents> = {
   'http.progress': true, 'tcp.data': true, 'tcp.end': true, 'udp.data': true, 'lanServer.request': true,
-  'webSocket.message': true, 'webSocket.end': true, 'serial.data': true, 'qihuaScale.reading': true,
+  'webSocket.message': true, 'webSocket.end': true, 'serial.data': true, 'qihuaScale.reading': true, 'textToSpeech.news': true, 'tuvo.onInit': true,
 };
 
 /** What native terminals serve under names of their own travels by these. */
@@ -42,6 +47,8 @@ const nativeNames: Partial<Record<keyof Capabilities | keyof PlatformEvents, str
   qihuaScale: 'co.tamsu.norvex/qihua_scale',
   cameraList: 'com.norvextamsu/camera',
   camera: 'co.tamsu.norvex/uvc_frame',
+  tuvo: 'co.tamsu.norvex/tuvo',
+  'tuvo.onInit': 'co.tamsu.norvex/tuvo/onInit',
   'qihuaScale.reading': 'co.tamsu.norvex/qihua_scale_stream',
 };
 

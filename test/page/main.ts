@@ -11,7 +11,7 @@ async function connectMachine() {
   await host.connect();
   await installPlatform(host.capabilities);
   handOverParts();
-  return { platform, database, DatabaseConnection, Product, catalogue: () => import('./catalogue'), sync: () => import('./sync'), payments: () => import('./payments'), orders: () => import('./orders'), members: () => import('./members'), reports: () => import('./reports'), sheets: () => import('./sheets'), labels: () => import('./labels'), purchasing: () => import('./purchasing') };
+  return { platform, database, DatabaseConnection, Product, catalogue: () => import('./catalogue'), sync: () => import('./sync'), payments: () => import('./payments'), orders: () => import('./orders'), members: () => import('./members'), reports: () => import('./reports'), sheets: () => import('./sheets'), labels: () => import('./labels'), purchasing: () => import('./purchasing'), recognition: () => import('./recognition') };
 }
 
 declare global {

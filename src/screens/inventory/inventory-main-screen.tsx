@@ -13,11 +13,16 @@ export const InventoryMainScreen = observer(function InventoryMainScreen() {
   const [chosen, choose] = useState('wholesale');
   const [text, setText] = useState('');
   const [keyword, setKeyword] = useState('');
+  const [readings, setReadings] = useState(0);
   const views = visibleViews();
   const open = views.find(({ key }) => key === chosen) ?? views[0];
   const search = (word: string): void => {
     setText(word);
     setKeyword(word.trim());
+  };
+  const refresh = (): void => {
+    search('');
+    setReadings(readings + 1);
   };
   return (
     <div className={styles.page}>
@@ -41,9 +46,9 @@ export const InventoryMainScreen = observer(function InventoryMainScreen() {
         <TouchButton kind="primary" size="small" icon={<SearchIcon size={20} />} onClick={() => search(text)}>
           {S('common.search')}
         </TouchButton>
-        <TouchButton size="small" aria-label={S('common.refresh')} icon={<RefreshIcon size={20} />} onClick={() => search('')} />
+        <TouchButton size="small" aria-label={S('common.refresh')} icon={<RefreshIcon size={20} />} onClick={refresh} />
       </SectionBar>
-      {open ? <LazyView key={open.key} load={open.load} args={{ keyword }} /> : <p className={styles.nothing}>{S('common.no_permission')}</p>}
+      {open ? <LazyView key={`${open.key} ${readings}`} load={open.load} args={{ keyword }} /> : <p className={styles.nothing}>{S('common.no_permission')}</p>}
     </div>
   );
 });

@@ -1,8 +1,10 @@
 import { observer } from 'mobx-react-lite';
 import { S } from '../../l10n/localization-service';
 import { Order } from '../../models/order';
+import { fullUnitPrice } from '../../services/orders/order-price';
 import { Money } from '../../utils/money';
 import { StatusCard } from '../../widgets/orders/order-card';
+import { isOwed } from '../../widgets/orders/order-facts';
 import { OrderLines } from '../../widgets/orders/order-lines';
 import { methodName, statusLook } from '../../widgets/orders/order-look';
 import { useStage } from '../../widgets/kit/use-stage';
@@ -37,7 +39,7 @@ const Details = observer(function Details({ state, inSight: { order, refunds, pr
     <div className={styles.detail}>
       <Status order={order} />
       <div className={styles.columns}>
-        <OrderLines lines={order.items} products={products} texts={texts} fullPrice={({ originalPrice, price }) => originalPrice ?? price} />
+        <OrderLines lines={order.items} products={products} texts={texts} fullPrice={fullUnitPrice} />
         {stage > 0 && <ReceiptFacts order={order} refunds={refunds} />}
       </div>
       {stage > 0 && <DetailActions state={state} order={order} />}
@@ -55,7 +57,7 @@ function Status({ order }: { order: Order }) {
       look={statusLook(status)}
       method={paymentMethod}
       methodText={S('order_facts.paid_by', { method: methodName(paymentMethod) })}
-      amountLabel={S('order_management.paid_amount')}
+      amountLabel={S(isOwed(order) ? 'order_facts.owed' : 'order_management.paid_amount')}
       finalAmount={finalAmount}
       refund={(refundAmount ?? 0) > 0 ? { text: S('order_facts.refunded', { amount: Money.format(refundAmount!) }), tag, isWhole } : null}
     />

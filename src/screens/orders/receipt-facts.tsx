@@ -5,11 +5,10 @@ import type { Order } from '../../models/order';
 import { paymentName } from '../../models/payment-methods';
 import type { Refund } from '../../models/refund';
 import { type Discount, priceOf } from '../../services/orders/order-price';
-import { epochSeconds } from '../../utils/local-time';
 import { Money } from '../../utils/money';
 import { DiscountFigures } from '../../widgets/orders/discount-figures';
 import { ReceiptCard } from '../../widgets/orders/order-card';
-import { partsOf, serviceFacts } from '../../widgets/orders/order-facts';
+import { isOwed, partsOf, serviceFacts } from '../../widgets/orders/order-facts';
 import { Figure, FigureBox, PriceChange } from '../../widgets/orders/order-figures';
 import { methodName, MethodSign } from '../../widgets/orders/order-look';
 import { refundTime } from '../../widgets/orders/refunds/refund-look';
@@ -30,8 +29,6 @@ const discountNames: Readonly<Record<Discount['kind'], TextKey>> = {
 /** What the receipt of an order says beside its goods, and what came back of it since. */
 export function ReceiptFacts({ order, refunds }: { order: Order; refunds: readonly Refund[] }) {
   const { createdAt, changeAmount } = order;
-  // One that was paid for later, by a repayment, is owed no longer.
-  const isOwed = order.paymentMethod === 'credit' && !(createdAt && Number(order.paidAt) > epochSeconds(createdAt));
   const price = priceOf(order);
   return (
     <ReceiptCard title={S('order_management.receipt_info')}>
@@ -59,8 +56,8 @@ export function ReceiptFacts({ order, refunds }: { order: Order; refunds: readon
       )}
       {order.memberId !== null && <MemberFacts order={order} />}
       <RefundSummary refunds={refunds} />
-      <FigureBox kind={isOwed ? 'owed' : 'paid'}>
-        <Figure label={isOwed ? S('order_facts.owed') : S('order_management.actual_amount')}>¥{Money.format(order.finalAmount)}</Figure>
+      <FigureBox kind={isOwed(order) ? 'owed' : 'paid'}>
+        <Figure label={S(isOwed(order) ? 'order_facts.owed' : 'order_management.actual_amount')}>¥{Money.format(order.finalAmount)}</Figure>
       </FigureBox>
     </ReceiptCard>
   );

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { Product } from '../../models/product';
-import { everything, find, type GoodsFilter, newest } from './goods';
+import { everything, find, type GoodsFilter } from './goods';
 
 const goods = [
   Product.create({ id: 9, name: '苹果', price: 1, barcode: '6901', mnemonic: 'PG', categoryId: 2, isWeighed: 1, supplierName: ' 果农 ' }),
@@ -21,7 +21,7 @@ test.each<[Partial<GoodsFilter>, number[]]>([
   [{ supplier: '果农' }, [9]],
   [{ supplier: '' }, [6, 4, 2]],
 ])('the goods of %j, the newest first', (filter, ids) => {
-  const found = find(goods, others, { ...everything, ...filter });
-  expect(newest(found, 0, 10).map(({ id }) => id)).toEqual(ids);
-  expect(newest(found, 1, 2).map(({ id }) => id)).toEqual(ids.slice(1, 3));
+  const pageOf = (page: number, size: number) => find(goods, others, { filter: { ...everything, ...filter }, page, size });
+  expect(pageOf(1, 10)).toMatchObject({ rows: ids.map((id) => ({ id })), total: ids.length });
+  expect(pageOf(2, 1).rows.map(({ id }) => id)).toEqual(ids.slice(1, 2));
 });

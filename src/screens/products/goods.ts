@@ -2,7 +2,7 @@ import { makeAutoObservable, observableRef, reaction, runInAction } from 'mobx';
 import { database } from '../../database/database-helper';
 import { Product } from '../../models/product';
 import { ProductCatalogue } from '../../services/products/search/product-catalogue';
-import { searchAndRankProducts } from '../../services/products/search/product-search-ranker';
+import { forEachMatch } from '../../services/products/search/product-search-ranker';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { ListPage, type PageAnswer, type PageQuestion } from '../../widgets/kit/list-page';
@@ -57,11 +57,10 @@ export class Goods {
     await this.reload();
   }
 
-  private async read({ filter, page, size }: PageQuestion<GoodsFilter>): Promise<PageAnswer<Product>> {
+  private async read(question: PageQuestion<GoodsFilter>): Promise<PageAnswer<Product>> {
     const catalogue = shared(ProductCatalogue);
     if (!catalogue.isRead) await catalogue.load();
-    const found = find(catalogue.products, this.others, filter);
-    return { rows: newest(found, (page - 1) * size, size), total: found.length };
+    return find(catalogue.products, this.others, question);
   }
 
   dispose(): void {
@@ -74,27 +73,46 @@ const readOthers = async (): Promise<Product[]> =>
     await database().query('SELECT p.*, c.category_name FROM products p LEFT JOIN product_categories c ON c.id = p.category_id WHERE p.merchant_id = ? AND (p.status IS NULL OR p.status NOT IN (0, 1))', [database().currentMerchantIdStr]),
   );
 
-const alike = (): number => 0;
-
-/** In any order. A category is that of the goods themselves, not one above it. */
-export function find(products: readonly Product[], others: readonly Product[], { text, category, kind, supplier }: GoodsFilter): readonly Product[] {
-  const searched = text.trim();
-  const known = searched ? searchAndRankProducts(products, searched, alike) : products;
-  const all = others.length ? [...known, ...(searched ? searchAndRankProducts(others, searched, alike) : others)] : known;
-  if (category === null && kind === 'all' && supplier === null) return all;
-  return all.filter(
-    ({ categoryId, isWeighed, supplierName }) =>
-      (category === null || categoryId === category) && (kind === 'all' || (isWeighed === 1) === (kind === 'weight')) && (supplier === null || (supplierName ?? '').trim() === supplier),
-  );
+/** A page of those that a filter leaves, the newest first. A category is that of the goods themselves, not one above it. */
+export function find(products: readonly Product[], others: readonly Product[], { filter, page, size }: PageQuestion<GoodsFilter>): PageAnswer<Product> {
+  const { category, kind, supplier } = filter;
+  const text = filter.text.trim();
+  const first = (page - 1) * size;
+  const takesAll = category === null && kind === 'all' && supplier === null;
+  // The catalogue has them in order.
+  if (takesAll && !text && !others.length) return { rows: products.slice(first, first + size), total: products.length };
+  const newest = new Newest(first + size);
+  const take = (product: Product): void => {
+    const { categoryId, isWeighed, supplierName } = product;
+    if (takesAll || ((category === null || categoryId === category) && (kind === 'all' || (isWeighed === 1) === (kind === 'weight')) && (supplier === null || (supplierName ?? '').trim() === supplier))) newest.take(product);
+  };
+  for (const list of [products, others]) {
+    if (text) forEachMatch(list, text, take);
+    else list.forEach(take);
+  }
+  return { rows: newest.all().slice(first), total: newest.total };
 }
 
-/** Some of them, counted from the newest. Only their numbers are sorted: as many records would hold up a frame. */
-export function newest(products: readonly Product[], first: number, count: number): Product[] {
-  // The catalogue has them in order.
-  if (products === shared(ProductCatalogue).products) return products.slice(first, first + count);
-  const ids = new Float64Array(products.length);
-  for (let place = 0; place < ids.length; place++) ids[place] = products[place]!.id!;
-  ids.sort();
-  const [most, least] = [ids.at(-1 - first)!, ids[Math.max(ids.length - first - count, 0)]!];
-  return products.filter(({ id }) => id! <= most && id! >= least).sort((one, other) => other.id! - one.id!);
+/** So many more than wanted are gathered before they are sorted. */
+const atOnce = 1000;
+
+/** The newest of many products that come in any order: to hold and to sort them all would hold up a frame. */
+class Newest {
+  total = 0;
+  private products: Product[] = [];
+  private oldest = Number.NEGATIVE_INFINITY;
+
+  constructor(private readonly count: number) {}
+
+  take(product: Product): void {
+    this.total++;
+    if (product.id! <= this.oldest) return;
+    this.products.push(product);
+    if (this.products.length >= this.count + atOnce) this.oldest = this.all().at(-1)!.id!;
+  }
+
+  all(): readonly Product[] {
+    this.products = this.products.sort((one, other) => other.id! - one.id!).slice(0, this.count);
+    return this.products;
+  }
 }

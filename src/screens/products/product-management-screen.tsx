@@ -1,5 +1,6 @@
+import { computed } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { useEffect, useRef, useState } from 'react';
+import { type RefObject, useEffect, useRef, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import type { Category } from '../../models/category';
@@ -84,7 +85,7 @@ export const ProductManagementScreen = observer(function ProductManagementScreen
         {stage > 1 && <Filters goods={goods} categories={categories} />}
       </SectionBar>
       <BatchProgress />
-      <div className={styles.content}>{panel ? <LazyView key={panel} load={loadPanel} args={{ panel, close }} /> : stage > 0 && <List goods={goods} categories={categories} search={() => page.current!.querySelector('input')!} />}</div>
+      <div className={styles.content}>{panel ? <LazyView key={panel} load={loadPanel} args={{ panel, close }} /> : stage > 0 && <List goods={goods} categories={categories} page={page} />}</div>
     </div>
   );
 });
@@ -123,19 +124,20 @@ const BatchProgress = observer(function BatchProgress() {
   );
 });
 
-const List = observer(function List({ goods, categories, search }: PartProps & { search: () => HTMLInputElement }) {
+const List = observer(function List({ goods, categories, page }: PartProps & { page: RefObject<HTMLElement | null> }) {
   const { list } = goods;
-  const columns = productColumns(goods);
+  // Others would have every row drawn anew.
+  const [columns] = useState(() => computed(() => productColumns(goods)));
   return (
     <ListFrame
       list={list}
-      columns={columns}
+      columns={columns.get()}
       rowHeight={88}
       hasTicks
       empty={<Nothing goods={goods} categories={categories} />}
       pager={
         <Pager list={list}>
-          <TouchButton size="small" kind="primary" icon={<SearchIcon size={20} />} onClick={() => VirtualKeyboardManager.show(search())}>
+          <TouchButton size="small" kind="primary" icon={<SearchIcon size={20} />} onClick={() => VirtualKeyboardManager.show(page.current!.querySelector('input')!)}>
             {S('product_management.quick_search')}
           </TouchButton>
         </Pager>

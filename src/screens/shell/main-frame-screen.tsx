@@ -3,7 +3,7 @@ import { useContext, useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { PageName } from '../../services/shell/page-state-service';
 import { TouchButton } from '../../widgets/kit/touch-button';
-import { ConstructionIcon, LockIcon } from '../../widgets/shell/icons';
+import { LockIcon } from '../../widgets/shell/icons';
 import { navigator, type PageProps } from '../../widgets/shell/layers/navigator';
 import { PageShownContext } from '../../widgets/shell/layers/page-shown';
 import { LazyView } from './lazy-view';
@@ -39,14 +39,8 @@ const Frame = observer(function Frame({ page }: { page: PageName }) {
 });
 
 const PageView = observer(function PageView({ page }: { page: FramePage }) {
-  const load = isForKeyboard(page) ? page.loadForKeyboard : page.load;
-  if (load) return <LazyView key={load === page.load ? 'touch' : 'keyboard'} load={load} />;
-  return (
-    <div className={styles.notice}>
-      <ConstructionIcon size={72} />
-      {S('shell.not_built', { page: S(page.label) })}
-    </div>
-  );
+  const load = (isForKeyboard(page) && page.loadForKeyboard) || page.load;
+  return <LazyView key={load === page.load ? 'touch' : 'keyboard'} load={load} />;
 });
 
 const NoPage = observer(function NoPage() {

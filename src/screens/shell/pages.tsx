@@ -10,8 +10,7 @@ export interface FramePage {
   label: TextKey;
   /** Whoever may use this module may open the page. */
   module: string;
-  /** Without it the page is still to come. */
-  load?: LoadView;
+  load: LoadView;
   /** Takes its place, and the whole screen, while the till is worked by keyboard. */
   loadForKeyboard?: LoadView;
 }

@@ -22,7 +22,7 @@ export const quickActions: readonly QuickAction[] = [
   },
   {
     name: 'announcements',
-    label: () => S('settings.promo_title'),
+    label: () => S('nav.promo_broadcast'),
     Icon: SpeakerIcon,
     color: '#7B3FA0',
     run: async () => ask((await import('../../widgets/voice/promo-broadcast-dialog')).PromoBroadcastDialog, {}),

@@ -5,13 +5,15 @@ import { isWeighedProduct } from '../../services/cart/add-product';
 import { listPriceOf } from '../../services/cart/till-rules';
 import { isProductOf, quantityText } from '../../services/sorting/order-lines';
 import { Placement } from '../../services/recognition/placement';
+import { recognisedProducts } from '../../services/recognition/recognised-product';
+import type { AiRecognitionResult } from '../../services/recognition/recogniser';
 import type { SortingRun } from '../../services/sorting/sorting-run';
 import { TtsService } from '../../services/voice/tts-service';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { Notice } from '../../widgets/kit/notice';
 import { SmartImage } from '../../widgets/pictures/smart-image';
-import { BoxIcon, ScaleIcon } from '../../widgets/shell/icons';
+import { BoxIcon, ScaleIcon, SearchIcon } from '../../widgets/shell/icons';
 import { CenteredToast } from '../../widgets/shell/messages/centered-toast';
 import { Categories, Letters, SearchBar } from '../../widgets/wholesale/goods/find-goods';
 import { ScaleBar } from '../../widgets/wholesale/goods/scale-bar';
@@ -23,14 +25,15 @@ export const ProductPanel = observer(function ProductPanel({ state }: { state: S
   const { goods, run, isSmart } = state;
   const { line } = run;
   const isListed = !isSmart || goods.search !== '';
+  const { state: pan, results } = shared(Placement);
   return (
     <section>
       <ScaleBar />
       {line && <p className={styles.needed}>{S('sorting.needed_now', { name: line.productName, quantity: quantityText(line, line.quantity) })}</p>}
       <Categories goods={goods} />
-      {isListed ? (
-        <Goods state={state} />
-      ) : (
+      {isListed && <Goods state={state} products={goods.shown} columns={goods.columns} />}
+      {!isListed && pan === 'found' && <Recognised state={state} results={results} />}
+      {!isListed && pan !== 'found' && (
         <div className={styles.nothing}>
           <Notice icon={<ScaleIcon size={56} />} title={S('sorting.put_goods')}>
             {run.isGuided && S('sorting.recognised_soon')}
@@ -43,9 +46,29 @@ export const ProductPanel = observer(function ProductPanel({ state }: { state: S
   );
 });
 
-const Goods = observer(function Goods({ state }: { state: SortingState }) {
-  const { shown, columns } = state.goods;
-  if (!shown.length) {
+const mostCandidates = 4;
+
+/** Goods that are for no open line: whoever picks can say what they are instead. */
+const Recognised = observer(function Recognised({ state, results }: { state: SortingState; results: readonly AiRecognitionResult[] }) {
+  const products = recognisedProducts(results).map(({ product }) => product);
+  if (products.length) return <Goods state={state} products={products.slice(0, mostCandidates)} columns={2} />;
+  return (
+    <div className={styles.nothing}>
+      <Notice icon={<SearchIcon size={56} />} title={S('wholesale.not_recognised')}>
+        {S('wholesale.search_instead')}
+      </Notice>
+    </div>
+  );
+});
+
+interface GoodsProps {
+  state: SortingState;
+  products: readonly Product[];
+  columns: number;
+}
+
+const Goods = observer(function Goods({ state, products, columns }: GoodsProps) {
+  if (!products.length) {
     return (
       <div className={styles.nothing}>
         <Notice icon={<BoxIcon size={56} />} title={S('product.no_products')} />
@@ -54,7 +77,7 @@ const Goods = observer(function Goods({ state }: { state: SortingState }) {
   }
   return (
     <div className={styles.goods} style={{ gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}>
-      {shown.map((product) => (
+      {products.map((product) => (
         <ProductCard key={product.id} product={product} state={state} />
       ))}
     </div>
@@ -63,7 +86,7 @@ const Goods = observer(function Goods({ state }: { state: SortingState }) {
 
 const ProductCard = observer(function ProductCard({ product, state: { run, isSmart } }: { product: Product; state: SortingState }) {
   const isNeeded = run.line !== null && isProductOf(run.line, product);
-  const tap = () => (isSmart ? teach(run, product) : run.chooseProduct(product));
+  const tap = () => void (isSmart ? teach(run, product) : run.chooseProduct(product));
   return (
     <button type="button" className={styles.card} data-needed={isNeeded || undefined} onClick={tap}>
       <span className={styles.picture}>
@@ -79,13 +102,19 @@ const ProductCard = observer(function ProductCard({ product, state: { run, isSma
   );
 });
 
-/** Where the goods are recognised, a tap on what was searched for shows the recogniser what lies on the scale. */
-function teach(run: SortingRun, product: Product): void {
+/** Where the goods are recognised, a tap on what was found or searched for shows the recogniser what lies on the scale. */
+async function teach(run: SortingRun, product: Product): Promise<void> {
   const placement = shared(Placement);
-  if (placement.isSeeing) {
-    placement.choose(product);
-    return run.recognise([product]);
-  }
-  void shared(TtsService).speak('AI服务未初始化');
-  CenteredToast.warning(S('sorting.learning_not_ready'));
+  if (!placement.isSeeing) return tell('AI服务未初始化', S('sorting.learning_not_ready'));
+  const { name } = product;
+  const learning = placement.teach(product);
+  if (run.order && !run.needs(product)) tell(`${name}不在此订单中`, S('sorting.not_in_order', { name }));
+  run.recognise([product]);
+  // Whoever picks goes on meanwhile.
+  if (!(await learning)) CenteredToast.warning(S('sorting.not_learned', { name }));
+}
+
+function tell(spoken: string, message: string): void {
+  void shared(TtsService).speak(spoken);
+  CenteredToast.warning(message);
 }

@@ -4,7 +4,7 @@ import type { MiniprogramOrder } from '../../models/miniprogram-order';
 import { MiniprogramOrderService } from '../../services/cloud-orders/miniprogram-order-service';
 import { ProductCatalogue } from '../../services/products/search/product-catalogue';
 import { Placement } from '../../services/recognition/placement';
-import { recognisedProduct } from '../../services/recognition/recognised-product';
+import { recognisedProducts } from '../../services/recognition/recognised-product';
 import { TillScale } from '../../services/scales/till-scale';
 import { setting } from '../../services/shell/stored-settings';
 import { completeOrder } from '../../services/sorting/complete-order';
@@ -64,7 +64,12 @@ export class SortingState {
     return [
       placement.use({ triggerWeight: () => setting('ai_trigger_weight') }),
       reaction(() => this.isSmart && placement.isSeeing, (isGuided) => void (this.run.isGuided = isGuided), { fireImmediately: true }),
-      reaction(() => placement.results, (results) => this.run.isGuided && this.run.recognise(results.flatMap((candidate) => recognisedProduct(candidate) ?? []))),
+      // It was for the goods that lay there.
+      reaction(() => placement.state === 'found', (isOpen) => !isOpen && this.isSmart && this.goods.searchFor('')),
+      reaction(
+        () => placement.results,
+        (results) => this.run.isGuided && this.run.recognise(recognisedProducts(results).map(({ product }) => product)) && placement.dismiss(),
+      ),
     ];
   }
 

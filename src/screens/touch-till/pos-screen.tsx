@@ -52,15 +52,17 @@ export const POSScreen = observer(function POSScreen() {
     );
   }
   const { arrangement } = Responsive;
+  const isSearching = state.isSearchShown || state.pan.isOffering;
   return (
     <>
-      <div className={styles.screen} data-arrangement={arrangement} data-handheld={Responsive.isHandheld || undefined} data-searching={state.isSearchShown || undefined} data-cart={arrangement !== 'row' ? 'below' : shared(SettingsService).cartOnLeft ? 'left' : 'right'}>
+      <div className={styles.screen} data-arrangement={arrangement} data-handheld={Responsive.isHandheld || undefined} data-searching={isSearching || undefined} data-cart={arrangement !== 'row' ? 'below' : shared(SettingsService).cartOnLeft ? 'left' : 'right'}>
         <CartPanel state={state} />
         {arrangement === 'row' && <FunctionColumn />}
         {arrangement === 'tablet' && <FunctionBar />}
         <ProductSection state={state} />
       </div>
-      <VoiceQueryFloatingButton />
+      {/* It would lie on the keys of a search. */}
+      {!isSearching && <VoiceQueryFloatingButton />}
     </>
   );
 });

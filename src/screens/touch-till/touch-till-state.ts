@@ -9,13 +9,16 @@ import { speakOfSelling } from '../../services/voice/till-voice';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { ScanInput } from '../../widgets/cart/scan-input';
+import { tapProduct } from '../../widgets/cart/sell-product';
 import { startSelling } from '../../widgets/checkout/start-selling';
+import { RecognisingTill } from '../../widgets/recognition/recognising-till';
 import { KeyPace } from '../../widgets/shell/keys/key-pace';
 import { openCheckout } from './open-checkout';
 
 /** What the touch till shows besides the sale. */
 export class TouchTillState {
   readonly scan = new ScanInput(() => shared(KeyPace).last);
+  readonly pan = new RecognisingTill(shared(SaleService), (service, product) => tapProduct(service, product, { isOnScale: true }));
   categories: readonly Category[] = [];
   /** Null shows all goods. */
   categoryId: number | null = null;
@@ -25,7 +28,7 @@ export class TouchTillState {
   isSearchShown = false;
 
   constructor() {
-    makeAutoObservable(this, { scan: false }, { deep: false, autoBind: true });
+    makeAutoObservable(this, { scan: false, pan: false }, { deep: false, autoBind: true });
   }
 
   get products(): readonly Product[] {
@@ -41,6 +44,8 @@ export class TouchTillState {
       speakOfSelling(shared(SaleService)),
       database().watch(['product_categories'], () => void this.loadCategories()),
       reaction(() => shared(SaleService).isEmpty, (isEmpty) => !isEmpty && this.showLastOrder(false)),
+      // It has a search of its own.
+      reaction(() => this.pan.isOffering, (isOffering) => isOffering && this.showSearch(false)),
       reaction(() => shared(SaleService).lastOrder, (order) => this.showLastOrder(order !== null)),
     ];
     return () => stop.forEach((end) => end());

@@ -2,7 +2,6 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { tillMessages } from '../../widgets/cart/till-messages';
-import { ConstructionIcon } from '../../widgets/shell/icons';
 import { speak } from '../../widgets/wholesale/voice';
 import { LazyView } from '../shell/lazy-view';
 import { type WholesaleView, wholesaleViews } from './views';
@@ -19,7 +18,7 @@ export const WholesaleScreen = observer(function WholesaleScreen() {
   const choose = (view: WholesaleView): void => {
     if (view.isAllowed && !view.isAllowed()) return tillMessages.noPermission(view.label);
     setOpen(view);
-    if (view.name !== 'home' && view.name !== 'settings') speak(S(view.label));
+    if (view.spoken) speak(view.spoken);
   };
   const [home] = wholesaleViews;
   return (
@@ -32,14 +31,7 @@ export const WholesaleScreen = observer(function WholesaleScreen() {
         ))}
       </nav>
       <main>
-        {open.load ? (
-          <LazyView key={open.name} load={open.load} args={{ goHome: () => setOpen(home!) }} />
-        ) : (
-          <p className={styles.notice}>
-            <ConstructionIcon size={72} />
-            {S('shell.not_built', { page: S(open.label) })}
-          </p>
-        )}
+        <LazyView key={open.name} load={open.load} args={{ goHome: () => setOpen(home!) }} />
       </main>
     </div>
   );

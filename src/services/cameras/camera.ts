@@ -1,5 +1,7 @@
+import { integer, text } from '../../models/read-json';
 import { platform } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
+import { objectsOf } from '../../utils/json';
 
 /** A camera that is open. */
 export interface Camera {
@@ -23,15 +25,22 @@ const patience = 10_000;
 
 /** Those of the machine first, then those that the browser reaches. */
 export async function listCameras(): Promise<CameraEntry[]> {
-  const [own, reached] = await Promise.all([platform.cameraList.enumerateCameras().catch(noneFor), findInputs().catch(noneFor)]);
+  const [own, reached] = await Promise.all([findOwn().catch(noneFor), findInputs().catch(noneFor)]);
   const next = Math.max(-1, ...own.map(({ index }) => index)) + 1;
-  return [...own.map(({ index, friendlyName }) => ({ index, name: friendlyName, deviceId: null })), ...reached.map(({ label, deviceId }, place) => ({ index: next + place, name: label, deviceId }))];
+  return [...own, ...reached.map(({ label, deviceId }, place) => ({ index: next + place, name: label, deviceId }))];
 }
 
 function noneFor(error: unknown): [] {
   debugLog(`⚠️ 扫描摄像头失败: ${String(error)}`);
   return [];
 }
+
+/** Terminals name them in their own ways. */
+const findOwn = async (): Promise<CameraEntry[]> =>
+  objectsOf(await platform.cameraList.enumerateCameras()).flatMap((device) => {
+    const index = integer(device.index);
+    return index === null ? [] : [{ index, name: text(device.friendlyName) ?? '', deviceId: null }];
+  });
 
 const findInputs = async (): Promise<MediaDeviceInfo[]> =>
   typeof navigator === 'undefined' || !navigator.mediaDevices ? [] : (await navigator.mediaDevices.enumerateDevices()).filter(({ kind }) => kind === 'videoinput');
@@ -40,14 +49,21 @@ export const openCamera = ({ index, deviceId }: CameraEntry): Promise<Camera | n
 
 async function openOwn(index: number): Promise<Camera | null> {
   if (!(await platform.camera.open({ index, ...size }))) return null;
-  return {
-    async picture() {
-      const jpeg = await platform.camera.snapshot({ maxWidth: 0, quality: 85 }).catch(() => new Uint8Array());
-      return jpeg.length ? new Blob([jpeg.slice()], { type: 'image/jpeg' }) : null;
-    },
-    close: () => void platform.camera.close().catch(() => undefined),
+  const picture = async (): Promise<Blob | null> => {
+    const snapshot = platform.camera.snapshot({ maxWidth: 0, quality: 85 }).catch(() => null);
+    const jpeg = await Promise.race([snapshot, passed(freshFor)]);
+    return jpeg?.length ? new Blob([jpeg.slice()], { type: 'image/jpeg' }) : null;
   };
+  const close = (): void => void platform.camera.close().catch(() => undefined);
+  const givenUpAt = performance.now() + patience;
+  while (!(await picture())) {
+    if (performance.now() > givenUpAt) return close(), null;
+    await passed(50);
+  }
+  return { picture, close };
 }
+
+const passed = (milliseconds: number): Promise<null> => new Promise((resolve) => setTimeout(() => resolve(null), milliseconds));
 
 async function openReached(deviceId: string): Promise<Camera | null> {
   // Before it was allowed once, a browser names none of them.

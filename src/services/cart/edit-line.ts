@@ -1,4 +1,5 @@
 import { CartItem, manualGift } from '../../models/cart-item';
+import type { Product } from '../../models/product';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { OperationLogService } from '../logs/operation-log-service';
@@ -65,10 +66,15 @@ export function giveLine(service: SaleService, { id }: Pick<CartItem, 'id'>, cou
   service.selectLine(id);
 }
 
-/** The price of the product itself, for every sale from now on. Traders have their own, which others don't pay. Answers whether it was stored. */
+/** Also that of a line, which a cashier may not change everywhere. */
 export async function changeForGood(service: SaleService, { product }: Pick<CartItem, 'product'>, price: number): Promise<boolean> {
-  service.check('changeProduct');
   service.check('changePrice');
+  return changeListPrice(service, product, price);
+}
+
+/** The price of the product itself, for every sale from now on. Traders have their own, which others don't pay. Answers whether it was stored. */
+export async function changeListPrice(service: SaleService, product: Product, price: number): Promise<boolean> {
+  service.check('changeProduct');
   const products = shared(ProductService);
   if (tillRules[service.sale.till].prices === 'retail') return products.updateProductPrice(product.id!, price);
   return products.updateProduct({ ...product, wholesalePrice: price }, product).catch(() => false);

@@ -119,6 +119,7 @@ function orderItem(sale: Sale, line: CartItem, paidCents: number): OrderItem {
   if (product.id === null) throw new Error(`没有商品编号: ${product.name}`);
   const promotionName = line.promotionName || (activitiesThatCount(sale).find(({ productIds }) => productIds.includes(product.id!)) ?? null)?.description || line.promotionName;
   const isForMember = isMemberPrice(sale, line);
+  const listPrice = listPriceOf(sale.till, product);
   const fullCents = Money.subtotalCents(Money.yuanToCents(price), quantity);
   return OrderItem.create({
     productId: product.id,
@@ -130,10 +131,11 @@ function orderItem(sale: Sale, line: CartItem, paidCents: number): OrderItem {
     pluCode: product.pluCode,
     unit: product.unit,
     originalPrice: product.price,
+    listPrice,
     discount: line.discount === 1 ? null : Money.centsToYuan(Money.yuanToCents((fullCents * (1 - line.discount)) / 100)),
     isGift,
     isMemberPrice: isForMember,
-    hasDiscount: !isGift && !isForMember && listPriceOf(sale.till, product) > price,
+    hasDiscount: !isGift && !isForMember && listPrice > price,
     promotionName: isForMember ? null : promotionName,
     remarks: line.note,
     paidAmount: Money.centsToYuan(paidCents),

@@ -13,6 +13,7 @@ import { AuthService } from '../session/auth-service';
 import { saveSettings, setting } from '../shell/stored-settings';
 import { addMedia, refreshMedia, removeMedia, storedMedia } from './display-media';
 import type { DisplayMessage } from './display-messages';
+import { LedDisplayService } from './led-display-service';
 import { PoleDisplay } from './pole-display';
 import { SecondaryScreenService } from './secondary-screen-service';
 
@@ -154,4 +155,9 @@ test('the pole shows what is due, then the change for a while', async () => {
   expect(figure()).toBe('^s4^QA3.00\r');
   vi.advanceTimersByTime(100);
   await expect.poll(() => bytes.endsWith('^s0\x0C')).toBe(true);
+
+  await saveSettings({ led_display_protocol: '纯文本' });
+  bytes = '';
+  await shared(LedDisplayService).showTotal(1.5);
+  expect(bytes).toBe('\x0C1.50\r');
 });

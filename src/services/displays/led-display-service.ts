@@ -1,5 +1,6 @@
 import { platform } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
+import { setting } from '../shell/stored-settings';
 
 const escape = 0x1b;
 const characters = (text: string): number[] => [...text].map((character) => character.charCodeAt(0));
@@ -51,17 +52,19 @@ export class LedDisplayService {
     return this.write(lightOf(light), number(figures));
   }
 
+  /** Displays that miss an amount now and then are too slow for two commands at once, or know none of them. */
   private write(...commands: readonly (readonly number[])[]): Promise<boolean> {
     return this.inTurn(async () => {
       let isSent = false;
-      for (const command of commands) isSent = await this.send(command);
+      for (const command of setting('led_display_protocol') === '标准' ? [commands.flat()] : commands) isSent = await this.send(command);
       return isSent;
     }, '客显屏发送失败');
   }
 
   private async send(bytes: readonly number[]): Promise<boolean> {
     if (!this.line || !bytes.length) return false;
-    await platform.serial.write({ path: this.line.port, data: Uint8Array.from(bytes) });
+    const data = setting('led_display_protocol') === '纯文本' ? plain(bytes) : bytes;
+    if (data.length) await platform.serial.write({ path: this.line.port, data: Uint8Array.from(data) });
     return true;
   }
 
@@ -84,8 +87,16 @@ export class LedDisplayService {
 
 const lightOf = (light: string): number[] => [escape, 0x73, ...characters(light)];
 
+const numberFollows = [escape, 0x51, 0x41];
+
 /** Nothing where there is no figure in it. */
 function number(text: string): number[] {
   const figures = text.replace(/[^\d.-]/g, '');
-  return figures ? [escape, 0x51, 0x41, ...characters(figures), 0x0d] : [];
+  return figures ? [...numberFollows, ...characters(figures), 0x0d] : [];
+}
+
+/** Without commands: figures on an empty line. */
+function plain(bytes: readonly number[]): readonly number[] {
+  if (bytes[0] !== escape) return bytes;
+  return numberFollows.every((byte, index) => bytes[index] === byte) ? [0x0c, ...bytes.slice(numberFollows.length)] : [];
 }

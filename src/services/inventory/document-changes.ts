@@ -7,7 +7,7 @@ import { shared } from '../../utils/registry';
 import { type ChangeRule, changeRules, type Obstacle, type ServerChange } from '../sync/change-rules';
 import { type ChangeOutcome, sendChange } from '../sync/send-change';
 import { isStockAwaited } from '../sync/unsent-stock';
-import { approvedText, type DocumentKind, documentKinds, type DocumentLine, type DocumentType, facts, idOf, linesOf, statusOf } from './document-kinds';
+import { approvedText, calledOf, type DocumentKind, documentKinds, type DocumentLine, type DocumentType, facts, idOf, linesOf, statusOf } from './document-kinds';
 import { forgetInbound, goodsIn } from './goods-in';
 import { InventoryService } from './inventory-service';
 
@@ -46,7 +46,7 @@ const keyOf = ({ key }: DocumentKind, { id, number }: StoredDocument): JsonRecor
 
 const nameOf = (change: ServerChange): string => {
   const { stored, body } = dataOf(change);
-  return [kindOf(change).name, stored?.number || text(body.supplier_name) || ''].filter(Boolean).join(' ');
+  return [calledOf(dataOf(change).type), stored?.number || text(body.supplier_name) || ''].filter(Boolean).join(' ');
 };
 
 const common = {
@@ -162,7 +162,7 @@ Object.assign(changeRules, {
     },
   },
   payBill: {
-    name: ({ data }) => `${data.isPurchase ? '采购付款' : '批发收款'} ${text(data.number) ?? ''}`.trim(),
+    name: ({ data }) => S(data.isPurchase ? 'inventory.paid_purchase' : 'inventory.paid_wholesale', { number: text(data.number) ?? '' }).trim(),
     target: ({ data }) => `${data.isPurchase ? 'inbound' : 'order'} ${String(data.bill)}`,
     look: async ({ data }) => {
       const inventory = shared(InventoryService);

@@ -28,8 +28,6 @@ export interface DocumentKind {
   type: DocumentType;
   /** As the paper calls it. */
   name: string;
-  /** As messages call it. */
-  short: string;
   list: InventoryList;
   detail: InventoryDetail;
   /** By which the server finds one. */
@@ -49,42 +47,45 @@ const customer = ['wholesaler_name', 'customer_name'];
 
 export const documentKinds: Readonly<Record<DocumentType, DocumentKind>> = {
   inventory_check: {
-    type: 'inventory_check', name: '库存盘点单', short: '盘点单', list: 'getInventoryChecks', detail: 'getInventoryCheckDetail', key: 'id',
+    type: 'inventory_check', name: '库存盘点单', list: 'getInventoryChecks', detail: 'getInventoryCheckDetail', key: 'id',
     add: 'addInventoryCheck', update: 'updateInventoryCheck', approve: 'auditInventoryCheck', remove: 'deleteInventoryCheck',
     keys: { number: ['check_no'], party: [], date: ['check_date', 'created_at'], status: ['check_status', 'audit_status', 'status'], total: ['total_diff_amount', 'diff_amount'] },
     line: { quantity: ['actual_quantity'], price: ['price', 'retail_price'], amount: ['diff_amount'], formerQuantity: ['book_quantity', 'system_quantity', 'stock_quantity'] },
   },
   inventory_loss: {
-    type: 'inventory_loss', name: '库存报损单', short: '报损单', list: 'getInventoryLosses', detail: 'getInventoryLossDetail', key: 'loss_no',
+    type: 'inventory_loss', name: '库存报损单', list: 'getInventoryLosses', detail: 'getInventoryLossDetail', key: 'loss_no',
     add: 'addInventoryLoss', update: 'updateInventoryLoss', approve: 'auditInventoryLoss', remove: 'deleteInventoryLoss',
     keys: { number: ['loss_no'], party: [], date: ['loss_date', 'created_at'], status: ['audit_status', 'status'], total: ['total_amount', 'loss_amount'] },
     line: { quantity: ['loss_quantity', 'quantity'], price: prices, amount: ['loss_amount', 'total_price'], formerQuantity: ['stock_quantity'] },
   },
   purchase_inbound: {
-    type: 'purchase_inbound', name: '采购入库单', short: '入库单', list: 'getPurchaseInbound', detail: 'getPurchaseInboundDetail', key: 'id',
+    type: 'purchase_inbound', name: '采购入库单', list: 'getPurchaseInbound', detail: 'getPurchaseInboundDetail', key: 'id',
     add: 'addPurchaseInbound', update: 'updatePurchaseInbound', remove: 'deletePurchaseInbound',
     keys: { number: ['inbound_no'], party: ['supplier_name'], date: ['inbound_date', 'created_at'], status: ['status', 'audit_status'], total: ['total_amount'] },
     line: { quantity: ['quantity', 'inbound_quantity'], price: ['cost_price', 'unit_price', 'price'], amount: ['total_price', 'subtotal'], formerQuantity: [] },
   },
   purchase_return: {
-    type: 'purchase_return', name: '采购退货单', short: '退货单', list: 'getPurchaseReturns', detail: 'getPurchaseReturnDetail', key: 'id',
+    type: 'purchase_return', name: '采购退货单', list: 'getPurchaseReturns', detail: 'getPurchaseReturnDetail', key: 'id',
     add: 'addPurchaseReturn', update: 'updatePurchaseReturn', approve: 'approvePurchaseReturn', remove: 'deletePurchaseReturn',
     keys: { number: ['return_no'], party: ['supplier_name'], date: ['return_date', 'created_at'], status: ['status', 'audit_status'], total: ['total_amount', 'return_amount'] },
     line: { quantity: ['return_quantity', 'quantity'], price: prices, amount: ['return_amount', 'total_price', 'subtotal'], formerQuantity: ['original_quantity'] },
   },
   wholesale_order: {
-    type: 'wholesale_order', name: '批发订单', short: '批发订单', list: 'getWholesaleOrders', detail: 'getWholesaleOrder', key: 'id',
+    type: 'wholesale_order', name: '批发订单', list: 'getWholesaleOrders', detail: 'getWholesaleOrder', key: 'id',
     add: 'addWholesaleOrder', update: 'updateWholesaleOrder', remove: 'deleteWholesaleOrder',
     keys: { number: ['wholesale_no', 'order_no'], party: customer, date: ['order_date', 'created_at'], status: ['audit_status', 'payment_status'], total: ['total_amount', 'final_amount'] },
     line: { quantity: ['quantity'], price: prices, amount: ['total_price', 'subtotal'], formerQuantity: [] },
   },
   wholesale_return: {
-    type: 'wholesale_return', name: '批发退货单', short: '批发退货单', list: 'getWholesaleReturns', detail: 'getWholesaleReturn', key: 'id',
+    type: 'wholesale_return', name: '批发退货单', list: 'getWholesaleReturns', detail: 'getWholesaleReturn', key: 'id',
     add: 'addWholesaleReturn', update: 'updateWholesaleReturn', approve: 'approveWholesaleReturn', remove: 'deleteWholesaleReturn',
     keys: { number: ['return_no'], party: customer, date: ['return_date', 'created_at'], status: ['status', 'audit_status'], total: ['return_amount', 'total_amount'] },
     line: { quantity: ['return_quantity', 'quantity'], price: prices, amount: ['return_amount', 'total_price', 'subtotal'], formerQuantity: ['original_quantity', 'quantity'] },
   },
 };
+
+/** As messages call it. */
+export const calledOf = (type: DocumentType): string => S(`inventory.called.${type}`);
 
 const first = (record: JsonRecord, keys: readonly string[]): unknown => keys.map((key) => record[key]).find((value) => value !== undefined && value !== null);
 
@@ -113,10 +114,10 @@ export function statusOf(kind: DocumentKind, record: JsonRecord): DocumentStatus
 }
 
 /** Stock has moved by it: nobody changes it any more. */
-export function approvedText({ type, short }: DocumentKind, what: 'edit' | 'delete'): string {
+export function approvedText({ type }: DocumentKind, what: 'edit' | 'delete'): string {
   if (type === 'wholesale_order') return S(`wholesale.order_approved_no_${what}`);
   if (type === 'wholesale_return') return S(`wholesale.return_approved_no_${what}`);
-  return `${short}已审核通过，不允许${what === 'edit' ? '修改' : '删除'}`;
+  return S(`inventory.approved_no_${what}`, { name: calledOf(type) });
 }
 
 /** From whichever list the server fills, in the words that were sent to it or in its own. */

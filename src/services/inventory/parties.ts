@@ -1,6 +1,8 @@
 import { adoptServerId, localFrom } from '../../database/adopt-server-id';
 import type { Transaction } from '../../database/connection';
 import { database } from '../../database/database-helper';
+import { S } from '../../l10n/localization-service';
+import type { TextKey } from '../../l10n/text-keys';
 import { integer, type JsonRecord, text } from '../../models/read-json';
 import { objectOf } from '../../utils/json';
 import { localTimeText } from '../../utils/local-time';
@@ -20,12 +22,12 @@ interface PartyKind {
   /** As the server calls its name, and as this till's copy does. */
   name: readonly [there: string, here: string];
   table: string;
-  called: string;
+  called: TextKey;
 }
 
 const kinds: Readonly<Record<Party, PartyKind>> = {
-  supplier: { list: 'getSuppliers', add: 'saveSupplier', update: 'saveSupplier', remove: 'deleteSupplier', name: ['supplier_name', 'supplier_name'], table: 'suppliers', called: '供应商' },
-  customer: { list: 'getWholesaleCustomers', add: 'addWholesaleCustomer', update: 'updateWholesaleCustomer', remove: 'deleteWholesaleCustomer', name: ['customer_name', 'wholesaler_name'], table: 'wholesalers', called: '批发客户' },
+  supplier: { list: 'getSuppliers', add: 'saveSupplier', update: 'saveSupplier', remove: 'deleteSupplier', name: ['supplier_name', 'supplier_name'], table: 'suppliers', called: 'inventory.suppliers.field' },
+  customer: { list: 'getWholesaleCustomers', add: 'addWholesaleCustomer', update: 'updateWholesaleCustomer', remove: 'deleteWholesaleCustomer', name: ['customer_name', 'wholesaler_name'], table: 'wholesalers', called: 'wholesale.wholesale_customer' },
 };
 
 export const listOf = (party: Party): InventoryList => kinds[party].list;
@@ -88,7 +90,7 @@ async function book(txn: Transaction, change: ServerChange, now: JsonRecord): Pr
 }
 
 const common = {
-  name: (change) => `${kinds[dataOf(change).party].called} ${nameOf(dataOf(change).party, dataOf(change).body)}`,
+  name: (change) => `${S(kinds[dataOf(change).party].called)} ${nameOf(dataOf(change).party, dataOf(change).body)}`,
   target: (change) => `${dataOf(change).party} ${dataOf(change).id ?? nameOf(dataOf(change).party, dataOf(change).body)}`,
   look,
 } satisfies Partial<ChangeRule>;

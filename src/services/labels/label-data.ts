@@ -43,7 +43,8 @@ export function productFields(product: Product, isWeighed: boolean, quantity: nu
   };
 }
 
-const totalOf = (price: number, isWeighed: boolean, quantity: number): number => (isWeighed ? Money.weightSubtotalCents(price, quantity) : Money.subtotalCents(Money.yuanToCents(price), quantity));
+/** Cents, at a price in yuan. */
+export const totalOf = (price: number, isWeighed: boolean, quantity: number): number => (isWeighed ? Money.weightSubtotalCents(price, quantity) : Money.subtotalCents(Money.yuanToCents(price), quantity));
 
 function expiryOf(productionDate: string | null, days: number): string | null {
   const made = dateTime(productionDate);
@@ -62,14 +63,17 @@ export interface Pack {
 }
 
 /**
- * The fields of a pack. Null where its code can't hold the amount or the product's number: any till would read other goods,
+ * The fields of a pack. Null where no code can hold the amount or the product's number: any till would read other goods,
  * or another price. Every portion bears the price of one.
  */
 export function packFields({ product, quantity, price = product.price, total }: Pack, shopName: string, time = new Date()): LabelFields | null {
   const kind = goodsKind(product);
   const isWeighed = kind === 'weighed';
   const subtotal = total ?? Money.centsToYuan(totalOf(price, isWeighed, quantity));
-  const barcode = kind === 'normal' || !product.pluCode ? (product.barcode ?? '') : inStoreCode(product.pluCode, isWeighed ? subtotal : price);
+  // Its own code sells it at its own price only.
+  const isOwnPrice = Money.yuanToCents(subtotal) === totalOf(product.price, isWeighed, quantity);
+  const hasOwnCode = isOwnPrice && (kind === 'normal' || !product.pluCode);
+  const barcode = hasOwnCode ? (product.barcode ?? '') : inStoreCode(product.pluCode ?? '', isWeighed ? subtotal : (total ?? price));
   if (barcode === null) return null;
   return {
     ...productFields(product, isWeighed, quantity),
@@ -90,8 +94,8 @@ export function shelfTagFields(product: Product, shopName: string, time = new Da
   return { ...productFields(product, false, 0), ...printedAt(time), ...(code && { barcode: code }), storeName: shopName };
 }
 
-/** Goods sold by weight under a unit such as 件 are sold by the kilogram. */
-const weightUnitOf = ({ unit }: Product): string => (unit && (isWeightUnit(unit) || unit === '500g') ? unit : 'kg');
+/** Goods sold by weight under a unit such as 件 are sold by the kilogram. Behind a number, 500g would be read as a part of it. */
+export const weightUnitOf = ({ unit }: Product): string => (unit === '500g' ? '斤' : unit && isWeightUnit(unit) ? unit : 'kg');
 
 function printedAt(time: Date): LabelFields {
   const [date = '', clock = ''] = localTimeText(time).split('T');

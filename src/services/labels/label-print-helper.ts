@@ -32,7 +32,21 @@ export interface LabelChoice {
 const pause = 300;
 
 /** So many milliseconds one label of a long row after another may fail: each waits for a printer that is switched off. */
-export const patienceWithLabels = 30_000;
+const patience = 30_000;
+/** In which the printer cuts and feeds. */
+const feeding = 100;
+
+/** Prints the labels of a long row, one after another. Once it has lost its patience the others fail at once. */
+export function labelRow(): (print: () => Promise<LabelPrintResult>) => Promise<LabelPrintResult> {
+  let lastGood = performance.now();
+  return async (print) => {
+    if (performance.now() - lastGood > patience) return { success: false, message: S('label_printing.failed') };
+    const result = await print();
+    if (result.success) lastGood = performance.now();
+    await new Promise((resolve) => setTimeout(resolve, feeding));
+    return result;
+  };
+}
 
 /** The one way to print a label: on the shop's label printer, in its language. Nothing here throws. */
 export class LabelPrintHelper {

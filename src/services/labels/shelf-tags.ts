@@ -1,11 +1,10 @@
-import { S } from '../../l10n/localization-service';
 import type { Product } from '../../models/product';
 import { shared } from '../../utils/registry';
 import { shopName } from '../printing/shop-name';
 import { ProductCatalogue } from '../products/search/product-catalogue';
 import { LongJob } from '../shell/long-job';
 import { shelfTagFields } from './label-data';
-import { LabelPrintHelper, patienceWithLabels } from './label-print-helper';
+import { LabelPrintHelper, labelRow } from './label-print-helper';
 import { LabelTemplateService } from './label-template-service';
 
 /** How many tags a product is to get. */
@@ -13,9 +12,6 @@ export interface TagOrder {
   product: Product;
   count: number;
 }
-
-/** Milliseconds in which the printer cuts and feeds. */
-const pause = 100;
 
 /** The tags that are being printed. They go on when whoever ordered them has left. */
 export const tagJob = (): LongJob<Product> => shared(LongJob<Product>, 'shelf tags');
@@ -31,13 +27,10 @@ export async function printShelfTags(orders: readonly TagOrder[]): Promise<{ pri
   const storeName = await shopName();
   const job = tagJob();
   const tags = orders.flatMap(({ product, count }) => Array<Product>(count).fill(product));
-  let lastGood = performance.now();
+  const inRow = labelRow();
   const isDone = await job.start(tags, async ([listed]) => {
     const product = shared(ProductCatalogue).findById(listed!.id!) ?? listed!;
-    if (performance.now() - lastGood > patienceWithLabels) return [{ item: product, reason: S('label_printing.failed') }];
-    const result = await shared(LabelPrintHelper).printProductLabel(shelfTagFields(product, storeName), { templateId: template.id });
-    await new Promise((resolve) => setTimeout(resolve, pause));
-    if (result.success) lastGood = performance.now();
+    const result = await inRow(() => shared(LabelPrintHelper).printProductLabel(shelfTagFields(product, storeName), { templateId: template.id }));
     return result.success ? [] : [{ item: product, reason: result.message }];
   });
   return isDone ? { printed: job.succeeded, failed: job.failures.length } : undefined;

@@ -88,6 +88,7 @@ function itemRow(item: OrderItem, orderId: number, merchantId: number, cost: num
     plu_code: item.pluCode,
     unit_price: item.price,
     original_price: item.originalPrice,
+    list_price: item.listPrice,
     quantity: item.quantity,
     subtotal: item.subtotal,
     paid_amount: item.paidAmount,

@@ -17,6 +17,7 @@ test.each<[what: string, order: Order, full: number, discounts: unknown[]]>([
   ['a gift that its activity tells of', orderOf([line(10, 10, 1), line(3, 0, 1, { isGift: true })], 10, { activityDiscount: 3 }), 13, [['activity', 3, '']]],
   ['options and raised prices', orderOf([line(10, 12, 1), line(10, 8, 1)], 20), 22, [['manual', 2, '']]],
   ['an option at a member’s price', orderOf([line(10, 11, 1)], 11, { memberDiscount: 1 }), 12, [['member', 1, '']]],
+  ['a trader’s price, and less than that', orderOf([line(10, 8, 2, { listPrice: 8 }), line(10, 7, 1, { listPrice: 8 })], 23), 24, [['manual', 1, '']]],
   ['the order made dearer', orderOf([line(10, 10, 1)], 12, { priceAdjustment: 2 }), 10, [['price', 2, '']]],
   ['no kinds, but a discount', orderOf([line(null, 10, 1)], 7), 10, [['total', 3, '']]],
   ['points are a payment', orderOf([line(10, 10, 1)], 10, { paymentMethod: 'mixed', pointsDiscount: 4 }), 10, []],

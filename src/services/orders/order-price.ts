@@ -58,6 +58,9 @@ const readingOrder = ['member', 'activity', 'coupon', 'gift', 'points', 'manual'
 /** Points are a way to pay; orders from elsewhere can have them as a discount. */
 const hasPointsPayment = ({ paymentMethod }: Order): boolean => paymentMethod === 'mixed' || paymentMethod === 'points';
 
-const shelfCents = ({ originalPrice, price, quantity }: OrderItem): number => Money.subtotalCents(Money.yuanToCents(Math.max(originalPrice ?? 0, price)), quantity);
+/** What a unit cost before anything was taken off it, in yuan. */
+export const fullUnitPrice = ({ listPrice, originalPrice, price }: OrderItem): number => Math.max(listPrice ?? originalPrice ?? 0, price);
+
+const shelfCents = (line: OrderItem): number => Money.subtotalCents(Money.yuanToCents(fullUnitPrice(line)), line.quantity);
 
 const sum = <Row>(rows: readonly Row[], cents: (row: Row) => number): number => rows.reduce((total, row) => total + cents(row), 0);

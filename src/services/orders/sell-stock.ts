@@ -29,7 +29,7 @@ export interface StockMovement {
   productId: number;
   barcode: string;
   productName: string;
-  changeType: 'auto_unpack' | 'auto_unpack_in' | 'sale_multi_code' | 'refund_multi_code' | 'gift_claim' | 'times_card';
+  changeType: 'auto_unpack' | 'auto_unpack_in' | 'sale_multi_code' | 'refund_multi_code' | 'gift_claim' | 'times_card' | 'purchase';
   change: number;
   stockAfter: number;
 }

@@ -7,7 +7,7 @@ import { realText } from '../../utils/real-text';
 import { shared } from '../../utils/registry';
 import { isWeightUnit } from '../../utils/weight-units';
 import { DailySerialService } from '../orders/daily-serial-service';
-import { priceOf } from '../orders/order-price';
+import { fullUnitPrice, priceOf } from '../orders/order-price';
 import { Slip } from './slip';
 import { buildProductRow, gbkByteLength, getPaymentMethodName, maskPhoneNumber, minuteText, shortNumber, timeText, yuan } from './slip-text';
 
@@ -116,8 +116,10 @@ function writeProducts(slip: TemplateSlip, { items }: Order): void {
 }
 
 /** A stored line tells a lower price only by what it was before: its slip looks the same once more. */
-const markOf = ({ isGift, isMemberPrice, hasDiscount, discount, originalPrice, price }: OrderItem): string =>
-  isGift ? '[赠]' : isMemberPrice ? '[会员]' : hasDiscount || (discount ?? 0) > 0 || (originalPrice ?? price) > price ? '[优]' : '';
+const markOf = (line: OrderItem): string => {
+  const { isGift, isMemberPrice, hasDiscount, discount, price } = line;
+  return isGift ? '[赠]' : isMemberPrice ? '[会员]' : hasDiscount || (discount ?? 0) > 0 || fullUnitPrice(line) > price ? '[优]' : '';
+};
 
 const quantityText = ({ quantity, unit }: OrderItem): string => `${unit && isWeightUnit(unit) ? quantity.toFixed(3) : shortNumber(quantity)}${unit ?? ''}`;
 

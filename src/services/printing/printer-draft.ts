@@ -102,6 +102,7 @@ export class PrinterDraft {
   }
 
   get portFault(): TextKey | null {
+    if (!this.port.trim()) return 'settings.printer_enter_port';
     const port = /^\s*\d+\s*$/.test(this.port) ? Number(this.port) : 0;
     return port >= 1 && port <= 65_535 ? null : 'settings.printer_port_invalid';
   }

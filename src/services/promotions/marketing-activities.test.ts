@@ -42,6 +42,8 @@ test('an activity is made once though the first answer is lost, changes as a who
 
   expect(await service.deleteActivity(made!.id!)).toBe(true);
   expect([atServer(), await here()]).toEqual([[], []]);
+  expect(await service.updateActivity(made!)).toBe(false);
+  expect(service.refusal).toContain('不存在');
 });
 
 test('every activity is listed, however many there are: each of them takes part in the prices', async () => {

@@ -17,6 +17,8 @@ const script = '/backend/merchant-backend/api/marketing.php';
 export class MarketingActivityService {
   /** The activity whose making got no answer, and which ones this till knew before: by now it may have been fetched. */
   private unanswered: { books: DatabaseConnection; facts: Facts; known: ReadonlySet<unknown> } | null = null;
+  /** Why the last change was not made, in the server's words. */
+  refusal = '';
 
   /** The most important first, also those that do not run. Throws where they cannot be read. */
   async readActivities(): Promise<MarketingActivity[]> {
@@ -36,7 +38,7 @@ export class MarketingActivityService {
 
   async createActivity(activity: MarketingActivity): Promise<boolean> {
     const books = await database().database();
-    const listed = await accepted('创建', { query: { action: 'get_list', page_size: '500' } });
+    const listed = await this.accepted('创建', { query: { action: 'get_list', page_size: '500' } });
     if (!listed) return false;
     // An earlier attempt may have made it without an answer; a second one would be taken off every order again.
     const facts = factsOf(MarketingActivity.toJson(activity));
@@ -45,7 +47,7 @@ export class MarketingActivityService {
     const known = isAgain ? unanswered.known : new Set((await books.query('SELECT id FROM promotions')).map(({ id }) => id));
     this.unanswered = { books, facts, known };
     const made = rowsIn(listed.data).find((row) => !known.has(integer(row.id)) && compareStructural(factsOf(row), facts));
-    const answer = made ? { data: made } : await accepted('创建', { method: 'POST', query: { action: 'add' }, body: MarketingActivity.toJson({ ...activity, id: null }) });
+    const answer = made ? { data: made } : await this.accepted('创建', { method: 'POST', query: { action: 'add' }, body: MarketingActivity.toJson({ ...activity, id: null }) });
     if (!answer) return false;
     this.unanswered = null;
     const id = integer(objectOf(answer.data)?.id);
@@ -61,7 +63,7 @@ export class MarketingActivityService {
     const [known] = await books.query('SELECT promotion_rule FROM promotions WHERE id = ?', [activity.id]);
     const changed = known ? columnsFrom(activity.promotionRule, objectOf(parseJson(String(known.promotion_rule)))) : {};
     const { status: _status, description: _description, ...edited } = MarketingActivity.toJson(activity);
-    if (!(await accepted('更新', { method: 'PUT', query: { action: 'update' }, body: { ...edited, ...changed } }))) return false;
+    if (!(await this.accepted('更新', { method: 'PUT', query: { action: 'update' }, body: { ...edited, ...changed } }))) return false;
     const { status: _stored, ...columns } = ownColumns(activity);
     await mirrored(books, '更新', () => books.update('promotions', { ...columns, ...changed, updated_at: localTimeText() }, 'id = ?', [activity.id]));
     return true;
@@ -69,17 +71,18 @@ export class MarketingActivityService {
 
   async deleteActivity(id: number): Promise<boolean> {
     const books = await database().database();
-    if (!(await accepted('删除', { method: 'DELETE', query: { action: 'delete', id: String(id) } }))) return false;
+    if (!(await this.accepted('删除', { method: 'DELETE', query: { action: 'delete', id: String(id) } }))) return false;
     return mirrored(books, '删除', () => books.delete('promotions', 'id = ?', [id]));
   }
-}
 
-/** What the server said it has done; null where it has not, or where nobody knows. */
-async function accepted(what: string, request: Omit<ServerRequest, 'path'>): Promise<JsonRecord | null> {
-  const { verdict, body, message } = await callServer({ path: script, ...request });
-  if (verdict === 'accepted') return body;
-  debugLog(`❌ [营销活动] ${what}失败: ${message || '未知错误'}`);
-  return null;
+  /** What the server said it has done; null where it has not, or where nobody knows. */
+  private async accepted(what: string, request: Omit<ServerRequest, 'path'>): Promise<JsonRecord | null> {
+    const { verdict, body, message } = await callServer({ path: script, ...request });
+    if (verdict === 'accepted') return body;
+    this.refusal = message;
+    debugLog(`❌ [营销活动] ${what}失败: ${message || '未知错误'}`);
+    return null;
+  }
 }
 
 const rowsIn = (data: unknown): JsonRecord[] => readList(objectOf(data)?.list ?? data, (row) => row, '营销活动');

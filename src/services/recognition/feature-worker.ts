@@ -1,7 +1,7 @@
 import type { InferenceSession } from 'onnxruntime-web/wasm';
-import { type Gallery, galleryOf, judged, matchFeatures, type TaughtGoods } from './match-features';
-import type { Region } from './pan-region';
-import { featuresOf, loadModel, otherLights, readPicture } from './picture-features';
+import { type Gallery, galleryOf, judged, matchEach, matchFeatures, type TaughtGoods } from './match-features';
+import { type Dots, findGoods, type Grid, type Region, type Shape } from './pan-region';
+import { cutOut, featuresOf, type Frame, loadModel, otherLights, readPan, readPicture, readTiles, shrink } from './picture-features';
 import type { AiRecognitionResult } from './recogniser';
 
 /** How the shop wants goods to be told apart. */
@@ -18,16 +18,19 @@ export const mostSamples = 20;
 
 let model: InferenceSession | null = null;
 let rules: RecognitionRules = { similarity: 0.75, isCentred: false, region: null };
-let emptyPan: Float32Array | null = null;
+let emptyPan: { features: Float32Array; dots: Dots } | null = null;
 const taught = new Map<string, TaughtGoods>();
 let gallery: Gallery | null = null;
 
 const known = (): Gallery => (gallery ??= galleryOf([...taught.values()], rules.isCentred));
 
+let gathering: ReturnType<typeof setTimeout> | undefined;
+
 /** Gathers anew what is compared: before somebody asks, but only once for many changes. */
 function gather(): void {
   gallery = null;
-  setTimeout(known);
+  clearTimeout(gathering);
+  gathering = setTimeout(known, 100);
 }
 
 async function look(picture: Blob): Promise<Float32Array> {
@@ -55,15 +58,22 @@ const skills = {
     for (const sku of skus ?? [...taught.keys()]) taught.delete(sku);
     gather();
   },
-  recognise: async (picture: Blob): Promise<AiRecognitionResult[]> => (known().goods.length ? matchFeatures(await look(picture), known(), { ...rules, emptyPan }) : []),
-  /** Answers the new samples, in the light of the picture and in others. */
-  async learn(sku: string, name: string, picture: Blob): Promise<Float32Array[]> {
+  recognise: async (picture: Blob): Promise<AiRecognitionResult[]> => (known().goods.length ? matchFeatures(await look(picture), known(), { ...rules, emptyPan: emptyPan?.features }) : []),
+  /** Goods that lie beside each other, as on a tray. */
+  async recogniseMultiple(picture: Blob, grid: Grid, most: number): Promise<AiRecognitionResult[]> {
+    if (!model || !known().goods.length) return [];
+    const parts: Float32Array[] = [];
+    for (const dots of await readTiles(picture, rules.region, grid)) parts.push(await featuresOf(model, dots));
+    return matchEach(parts, known(), rules.similarity).slice(0, most);
+  },
+  /** Answers the new samples, in the light of the picture and in others, and the shape of what lies there. */
+  async learn(sku: string, name: string, picture: Blob): Promise<{ samples: Float32Array[]; shape: Shape | null }> {
     if (!model) throw new Error('no model');
     const dots = await readPicture(picture, rules.region);
     const samples = [await featuresOf(model, dots)];
     for (const light of otherLights) samples.push(await featuresOf(model, dots, light));
     skills.remember([{ sku, name, samples }]);
-    return samples;
+    return { samples, shape: findGoods(await readPan(picture, rules.region), emptyPan?.dots)?.shape ?? null };
   },
   /** Answers the new threshold of the product, null where it stays. */
   judge(sku: string, isRight: boolean): number | null {
@@ -75,8 +85,10 @@ const skills = {
     return threshold;
   },
   async rememberEmptyPan(picture: Blob): Promise<void> {
-    emptyPan = await look(picture);
+    emptyPan = { features: await look(picture), dots: await readPan(picture, rules.region) };
   },
+  cutOut: (picture: Blob): Promise<Blob> => cutOut(picture, rules.region, emptyPan?.dots ?? null),
+  showFrame: (picture: Blob): Promise<Frame> => shrink(picture),
 };
 
 export type Skills = typeof skills;

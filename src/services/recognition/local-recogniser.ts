@@ -11,7 +11,11 @@ import { saveSettings, setting } from '../shell/stored-settings';
 import { FeatureDesk } from './feature-desk';
 import { FeatureStore } from './feature-store';
 import type { RecognitionRules } from './feature-worker';
+import { FrameStream } from './frame-stream';
+import type { Grid, Region } from './pan-region';
+import type { Frame } from './picture-features';
 import { type AiRecognitionResult, type Recogniser, recognitionKey } from './recogniser';
+import { saveRegion, storedRegion } from './stored-region';
 
 /** The model that ships with the till. */
 const builtIn = 'models/builtin_feature.onnx';
@@ -44,10 +48,17 @@ function similarity(): number {
 const rulesNow = (): RecognitionRules => ({
   similarity: similarity(),
   isCentred: setting('ai_feature_centering_v2'),
-  region: { x: setting('ai_camera_x'), y: setting('ai_camera_y'), width: setting('ai_camera_width'), height: setting('ai_camera_height') },
+  region: storedRegion(),
 });
 
+const isPanEmpty = (): boolean => shared(TillScale).weight * 1000 < setting('ai_trigger_weight');
+
 const cameraIndex = (): number => Number.parseInt(setting('ai_camera_index'), 10) || 0;
+
+/** Milliseconds between two pictures for whoever watches the camera. */
+const streamPause = 333;
+/** Milliseconds without another change after which the region counts as set. */
+const regionRest = 500;
 
 /** The till's own engine: a camera over the pan, and a worker that knows what it was taught. */
 export class LocalAiRecognitionService implements Recogniser {
@@ -57,6 +68,10 @@ export class LocalAiRecognitionService implements Recogniser {
   /** What was last looked at: a choice teaches this very picture. */
   private lastPicture: Blob | null = null;
   private emptyPan: Blob | null = null;
+  private emptyPanTimer: ReturnType<typeof setTimeout> | undefined;
+  /** Photographs of the goods alone, each with the picture that it was cut from: this is what teaches. */
+  private readonly wholes = new WeakMap<Blob, Blob>();
+  private readonly stream = new FrameStream();
   private stopFollowing: (() => void) | undefined;
   /** Starts and ends follow one another. */
   private work: Promise<unknown> = Promise.resolve();
@@ -70,8 +85,7 @@ export class LocalAiRecognitionService implements Recogniser {
         return true;
       } catch (error) {
         debugLog(`❌ [本地AI] 初始化失败: ${String(error)}`);
-        this.camera.close();
-        this.camera = null;
+        this.closeCamera();
         return false;
       }
     });
@@ -80,8 +94,8 @@ export class LocalAiRecognitionService implements Recogniser {
   end(): Promise<void> {
     return this.inTurn(async () => {
       this.stopFollowing?.();
-      this.camera?.close();
-      this.camera = null;
+      clearTimeout(this.emptyPanTimer);
+      this.closeCamera();
       this.lastPicture = null;
       const { desk } = this;
       this.desk = null;
@@ -90,15 +104,28 @@ export class LocalAiRecognitionService implements Recogniser {
   }
 
   dispose(): void {
+    this.stopFrameStream();
     void this.end();
   }
 
   async recognise(): Promise<AiRecognitionResult[]> {
     this.lastPicture = null;
     const picture = await this.camera?.picture();
+    // One that shows nothing any more is opened anew for the next load.
+    if (!picture) this.closeCamera();
     if (!picture || !this.desk) return [];
     this.lastPicture = picture;
     return this.desk.ask('recognise', picture);
+  }
+
+  /** Several goods in one picture, each looked for in a part of it. */
+  async recognizeMultiple({ maxItems, ...grid }: Grid & { maxItems: number }): Promise<AiRecognitionResult[]> {
+    const picture = await this.camera?.picture();
+    return picture && this.desk ? this.desk.ask('recogniseMultiple', picture, grid, maxItems) : [];
+  }
+
+  looksAgainAfter(): null {
+    return null;
   }
 
   judge(offered: readonly AiRecognitionResult[], chosen: Product): void {
@@ -111,12 +138,12 @@ export class LocalAiRecognitionService implements Recogniser {
 
   async learn(product: Product, picture?: Blob): Promise<boolean> {
     const { desk, store } = this;
-    const seen = picture ?? this.lastPicture ?? (await this.camera?.picture());
+    const seen = (picture && (this.wholes.get(picture) ?? picture)) ?? this.lastPicture ?? (await this.camera?.picture());
     if (!desk || !store || !seen) return false;
     const key = recognitionKey(product);
     try {
-      const samples = await desk.ask('learn', key, product.name, seen);
-      await store.add(key, product.name, samples);
+      const { samples, shape } = await desk.ask('learn', key, product.name, seen);
+      await store.add(key, product.name, samples, shape);
       return true;
     } catch (error) {
       debugLog(`❌ [本地AI] 学习失败: ${String(error)}`);
@@ -135,6 +162,14 @@ export class LocalAiRecognitionService implements Recogniser {
     }
   }
 
+  /** What another till has taught these goods, or forgotten of them, lies in the store by now. */
+  async readAgain(skus: readonly string[]): Promise<void> {
+    const { desk, store } = this;
+    if (!desk || !store) return;
+    await desk.ask('forget', skus);
+    await store.read((goods) => desk.ask('remember', goods), skus);
+  }
+
   async clearAllLearned(): Promise<boolean> {
     try {
       await (this.store ?? new FeatureStore((await findModel()).name)).forget();
@@ -146,19 +181,59 @@ export class LocalAiRecognitionService implements Recogniser {
     }
   }
 
-  /** What looks like the pan does now is an empty one; not while something lies on it. Holds until the next start, or another region. */
-  async registerEmptyPan(): Promise<boolean> {
-    if (shared(TillScale).weight * 1000 >= setting('ai_trigger_weight')) return false;
-    const picture = await this.camera?.picture();
-    if (!picture || !this.desk) return false;
-    this.emptyPan = picture;
-    await this.desk.ask('rememberEmptyPan', picture);
-    return true;
+  async captureFrameWithRoi(): Promise<Blob | null> {
+    const whole = await this.camera?.picture();
+    if (!whole || !this.desk) return null;
+    const photograph = await this.desk.ask('cutOut', whole);
+    this.wholes.set(photograph, whole);
+    return photograph;
   }
 
-  // It looks only when it is asked.
-  pause(): void {}
-  resume(): void {}
+  startFrameStream(onFrame: (picture: Blob) => void): void {
+    this.stream.start(() => this.readFrame(), streamPause, onFrame);
+  }
+
+  stopFrameStream(): void {
+    this.stream.stop();
+  }
+
+  get lastFrameWidth(): number {
+    return this.stream.width;
+  }
+
+  get lastFrameHeight(): number {
+    return this.stream.height;
+  }
+
+  async setRoi(region: Region): Promise<void> {
+    await saveRegion(region);
+    clearTimeout(this.emptyPanTimer);
+    this.emptyPanTimer = setTimeout(() => void this.registerEmptyPan(), regionRest);
+  }
+
+  /** What looks like the pan does now is an empty one; not while something lies on it. Holds until the next start, or another region. */
+  async registerEmptyPan(): Promise<boolean> {
+    const picture = isPanEmpty() ? await this.camera?.picture() : null;
+    if (!picture || !this.desk || !isPanEmpty()) return false;
+    try {
+      await this.desk.ask('rememberEmptyPan', picture);
+      this.emptyPan = picture;
+      return true;
+    } catch (error) {
+      debugLog(`❌ [本地AI] 注册空盘异常: ${String(error)}`);
+      return false;
+    }
+  }
+
+  private closeCamera(): void {
+    this.camera?.close();
+    this.camera = null;
+  }
+
+  private async readFrame(): Promise<Frame | null> {
+    const picture = await this.camera?.picture();
+    return picture && this.desk ? this.desk.ask('showFrame', picture) : null;
+  }
 
   private async openDesk(): Promise<void> {
     const { name, path } = await findModel();

@@ -12,7 +12,7 @@ const apple = Product.fromJson({ id: 7, product_name: '苹果', barcode: '01001'
 const offered = [{ sku: '01001', name: '苹果', score: 0.9 }];
 
 const scale = makeAutoObservable({ weight: 0, put(kilograms: number) { this.weight = kilograms; } });
-const engine = { begin: async () => true, end: async () => undefined, recognise: vi.fn(async () => offered), judge: vi.fn(), learn: vi.fn(async () => true) };
+const engine = { begin: async () => true, end: async () => undefined, recognise: vi.fn(async () => offered), looksAgainAfter: vi.fn((): number | null => null), judge: vi.fn(), learn: vi.fn(async () => true) };
 const sale = makeAutoObservable({ isPaying: false, pay(isPaying: boolean) { this.isPaying = isPaying; } });
 const take = vi.fn();
 
@@ -79,4 +79,35 @@ test('nobody looks while money moves, nor within two seconds of it', async () =>
   expect(engine.recognise).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(200);
   expect(shared(Placement).state).toBe('found');
+});
+
+test('an engine that finds more in a while is asked again, until the goods are sold', async () => {
+  engine.looksAgainAfter.mockReturnValueOnce(1000).mockReturnValueOnce(1000);
+  engine.recognise.mockResolvedValueOnce([]).mockResolvedValueOnce([]);
+  await put(0.5, 300);
+  expect(shared(Placement)).toMatchObject({ state: 'found', results: [] });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(shared(Placement).results).toEqual(offered);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(take).toHaveBeenCalledTimes(1);
+
+  await put(0);
+  engine.looksAgainAfter.mockReturnValueOnce(1000);
+  await put(0.5, 300);
+  shared(Placement).choose(apple);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(engine.recognise).toHaveBeenCalledTimes(4);
+});
+
+test('what was sold may lie there after its payment; goods of another weight in its place are new ones', async () => {
+  await put(0.5, 300);
+  shared(Placement).choose(apple);
+  sale.pay(true);
+  sale.pay(false);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(shared(Placement).state).toBe('handled');
+  await put(0.8, 5000);
+  expect(engine.recognise).toHaveBeenCalledTimes(2);
+  shared(Placement).choose(apple);
+  expect(engine.learn).toHaveBeenCalledTimes(2);
 });

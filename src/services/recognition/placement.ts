@@ -1,10 +1,12 @@
-import { compareStructural, makeAutoObservable, observableRef, reaction } from 'mobx';
+import { compareStructural, makeAutoObservable, observableRef, reaction, runInAction } from 'mobx';
 import type { Product } from '../../models/product';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
+import { ProductEvents } from '../products/product-events';
 import { TillScale } from '../scales/till-scale';
 import { setting } from '../shell/stored-settings';
-import { type AiRecognitionResult, type Recogniser } from './recogniser';
+import { chosenRecogniser } from './chosen-recogniser';
+import { type AiRecognitionResult, type Recogniser, recognitionKey } from './recogniser';
 
 /** A screen on which goods are recognised. What it answers may change at any time. */
 export interface RecognitionPlace {
@@ -35,10 +37,7 @@ const noise = 2;
 /** Milliseconds after a payment in which its goods are taken off. */
 const restAfterPayment = 2000;
 
-/** The engines that the settings name. Their code is fetched when one is chosen. */
-const recognisers: Readonly<Record<string, () => Promise<Recogniser>>> = {
-  local: async () => shared((await import('./local-recogniser')).LocalAiRecognitionService),
-};
+const namesOf = (results: readonly AiRecognitionResult[]): string[] => results.map(({ sku }) => sku);
 
 /** From the live weight to what lies on the pan: each load is looked at once, and teaches once. */
 export class Placement {
@@ -46,6 +45,8 @@ export class Placement {
   results: readonly AiRecognitionResult[] = [];
   /** Whether somebody can see the pan. */
   isSeeing = false;
+  /** Whether a camera is being opened. */
+  isOpening = false;
   private places: readonly RecognitionPlace[] = [];
   private recogniser: Recogniser | null = null;
   private isWanted = false;
@@ -57,25 +58,29 @@ export class Placement {
   /** Nothing is taken by itself any more: this load was sold, or the cashier looks for other goods. */
   private isTouched = false;
   private hasTaught = false;
+  /** It may lie there until it is fetched; with another weight it is another load. */
+  private isPaidFor = false;
   /** A look that was begun before the last change of the load answers nobody. */
   private look = 0;
   private stillTimer: ReturnType<typeof setTimeout> | undefined;
   private takingTimer: ReturnType<typeof setTimeout> | undefined;
+  private againTimer: ReturnType<typeof setTimeout> | undefined;
   /** Engines begin and end one after another. */
   private work: Promise<unknown> = Promise.resolve();
   private readonly ends: (() => void)[];
 
   constructor() {
-    type Inner = 'recogniser' | 'wasPaused' | 'restUntil' | 'grams' | 'isTouched' | 'hasTaught' | 'look' | 'stillTimer' | 'takingTimer' | 'work' | 'ends';
+    type Inner = 'recogniser' | 'wasPaused' | 'restUntil' | 'grams' | 'isTouched' | 'hasTaught' | 'isPaidFor' | 'look' | 'stillTimer' | 'takingTimer' | 'againTimer' | 'work' | 'ends';
     makeAutoObservable<this, Inner | 'places'>(
       this,
-      { results: observableRef, places: observableRef, recogniser: false, wasPaused: false, restUntil: false, grams: false, isTouched: false, hasTaught: false, look: false, stillTimer: false, takingTimer: false, work: false, ends: false },
+      { results: observableRef, places: observableRef, recogniser: observableRef, wasPaused: false, restUntil: false, grams: false, isTouched: false, hasTaught: false, isPaidFor: false, look: false, stillTimer: false, takingTimer: false, againTimer: false, work: false, ends: false },
       { deep: false, autoBind: true },
     );
     const chosen = () => (this.isWanted && setting('ai_recognition_enabled') ? [setting('ai_recognition_provider'), setting('ai_camera_index'), setting('ai_model_type')] : null);
     this.ends = [
       reaction(chosen, (choice) => this.follow(choice?.[0]), { equals: compareStructural }),
       reaction(this.readLoad, (load) => load && this.weigh(load), { equals: compareStructural }),
+      shared(ProductEvents).listen((event) => event.kind === 'deleted' && void this.forget(event.products)),
     ];
   }
 
@@ -94,18 +99,24 @@ export class Placement {
     return () => this.leave(place);
   }
 
-  /** What the cashier took for this load: by this the engine learns. */
+  /** What the cashier took for this load: by this the engine learns, where the shop wants that. */
   choose(product: Product): void {
-    const { recogniser, results } = this;
-    if (!recogniser || this.state === 'empty' || this.state === 'handled') return;
-    recogniser.judge(results, product);
-    this.settle();
-    if (this.hasTaught || !setting('ai_auto_learn')) return;
-    this.hasTaught = true;
-    void recogniser.learn(product).catch((error: unknown) => debugLog(`❌ [AI识别] 学习失败: ${String(error)}`));
+    if (setting('ai_auto_learn')) void this.teach(product);
+    else this.judge(product);
   }
 
-  /** Nobody wants to be told about this load. */
+  /** Shows the engine what lies there. Answers whether it has learned that: each load teaches once. */
+  async teach(product: Product): Promise<boolean> {
+    const recogniser = this.judge(product);
+    if (!recogniser || this.hasTaught) return false;
+    this.hasTaught = true;
+    return recogniser.learn(product).catch((error: unknown) => {
+      debugLog(`❌ [AI识别] 学习失败: ${String(error)}`);
+      return false;
+    });
+  }
+
+  /** Nobody wants to be told about this load. Who sells it after all still teaches it. */
   dismiss(): void {
     if (this.state !== 'empty') this.settle();
   }
@@ -121,20 +132,51 @@ export class Placement {
     if (!recogniser || this.grams < this.triggerWeight) return;
     this.stopTimers();
     const look = ++this.look;
-    this.state = 'looking';
+    const isSeeing = await this.see(recogniser);
+    if (look !== this.look) return;
+    if (!isSeeing) return this.settle();
+    // What was found stands until there is something else to show.
+    if (this.state !== 'found') this.state = 'looking';
+    const results = await this.ask(recogniser);
+    if (results) this.find(results);
+  }
+
+  /** Undefined where this load is gone meanwhile, or was asked about again. */
+  private async ask(recogniser: Recogniser): Promise<readonly AiRecognitionResult[] | undefined> {
+    const look = ++this.look;
     const results = await recogniser.recognise().catch((error: unknown) => {
       debugLog(`❌ [AI识别] 识别失败: ${String(error)}`);
       return [];
     });
-    if (look === this.look) this.find(results);
+    if (look !== this.look) return undefined;
+    const pause = recogniser.looksAgainAfter(results);
+    if (pause !== null) this.againTimer = setTimeout(() => void this.glance(recogniser), pause);
+    return results;
   }
 
-  private get place(): RecognitionPlace | undefined {
+  /** Some engines find more in a while. */
+  private async glance(recogniser: Recogniser): Promise<void> {
+    const results = await this.ask(recogniser);
+    if (results && !compareStructural(namesOf(results), namesOf(this.results))) this.find(results);
+  }
+
+  /** Opens the camera anew: it may have been plugged in since. */
+  async reopen(): Promise<void> {
+    this.follow(this.isWanted && setting('ai_recognition_enabled') ? setting('ai_recognition_provider') : undefined);
+    await this.work;
+  }
+
+  /** Whose goods lie on the pan. */
+  get place(): RecognitionPlace | undefined {
     return this.places.at(-1);
   }
 
   private get triggerWeight(): number {
     return Math.max(1, this.place?.triggerWeight() ?? Infinity);
+  }
+
+  private async forget(products: readonly Pick<Product, 'id' | 'barcode'>[]): Promise<void> {
+    for (const product of products) await this.recogniser?.forget(recognitionKey(product));
   }
 
   private leave(place: RecognitionPlace): void {
@@ -146,36 +188,48 @@ export class Placement {
   private follow(provider: string | undefined): void {
     this.isSeeing = false;
     this.empty();
-    this.work = this.work.then(() => this.change(provider)).catch((error: unknown) => debugLog(`❌ AI摄像头初始化异常: ${String(error)}`));
+    this.isOpening = !!provider;
+    this.work = this.work
+      .then(() => this.change(provider))
+      .catch((error: unknown) => debugLog(`❌ AI摄像头初始化异常: ${String(error)}`))
+      .then(() => runInAction(() => (this.isOpening = false)));
   }
 
   private async change(provider: string | undefined): Promise<void> {
     await this.recogniser?.end();
     this.recogniser = null;
-    const recogniser = (provider && (await recognisers[provider]?.())) || null;
-    if (recogniser && (await recogniser.begin())) this.see(recogniser);
+    if (!provider) return;
+    const recogniser = await chosenRecogniser(provider);
+    await this.see(recogniser);
+    this.recogniser = recogniser;
   }
 
-  private see(recogniser: Recogniser): void {
-    this.recogniser = recogniser;
-    this.isSeeing = true;
+  /** A camera may come late, or show nothing for a while: with each load it is tried anew. */
+  private async see(recogniser: Recogniser): Promise<boolean> {
+    const isSeeing = await recogniser.begin();
+    runInAction(() => (this.isSeeing = isSeeing));
+    return isSeeing;
   }
 
   private readLoad(): Load | null {
     const { visits, place } = this;
-    return this.isSeeing ? { visits, grams: Math.round(shared(TillScale).weight * 1000), isPaused: place?.isPaused?.() ?? false, isCovered: place?.isCovered?.() ?? false } : null;
+    return this.recogniser ? { visits, grams: Math.round(shared(TillScale).weight * 1000), isPaused: place?.isPaused?.() ?? false, isCovered: place?.isCovered?.() ?? false } : null;
   }
 
   private weigh({ grams, isPaused, isCovered }: Load): void {
-    if (this.wasPaused && !isPaused) this.restUntil = performance.now() + restAfterPayment;
+    if (this.wasPaused && !isPaused) {
+      this.restUntil = performance.now() + restAfterPayment;
+      this.isPaidFor = this.state === 'handled';
+    }
     this.wasPaused = isPaused;
     const isStill = Math.abs(grams - this.grams) <= noise;
+    if (this.isPaidFor && !isStill) this.empty();
     if (!isStill) this.grams = grams;
     if (grams < this.triggerWeight) {
       this.grams = grams;
       if (this.state !== 'empty' || this.stillTimer || this.isTouched) this.empty();
     } else if (isPaused) {
-      this.rest();
+      if (this.state !== 'handled') this.rest();
     } else if (this.state === 'empty' && !isCovered && (!isStill || !this.stillTimer)) {
       this.lookAfter(Math.max(stillFor, this.restUntil - performance.now()));
     }
@@ -195,12 +249,22 @@ export class Placement {
   }
 
   private find(results: readonly AiRecognitionResult[]): void {
+    clearTimeout(this.takingTimer);
     this.results = results;
     this.state = 'found';
     const [only, ...others] = results;
     const delay = this.place?.takesAfter?.() ?? null;
     if (!only || others.length || delay === null || this.isTouched) return;
     this.takingTimer = setTimeout(() => !this.place?.isCovered?.() && this.place?.take?.(only), delay);
+  }
+
+  /** Ends the questions about this load. Null where there is none. */
+  private judge(product: Product): Recogniser | null {
+    const { recogniser, results, state } = this;
+    if (!recogniser || state === 'empty') return null;
+    if (state !== 'handled') recogniser.judge(results, product);
+    this.settle();
+    return recogniser;
   }
 
   private settle(): void {
@@ -216,11 +280,13 @@ export class Placement {
     this.rest();
     this.isTouched = false;
     this.hasTaught = false;
+    this.isPaidFor = false;
   }
 
   private stopTimers(): void {
     clearTimeout(this.stillTimer);
     clearTimeout(this.takingTimer);
+    clearTimeout(this.againTimer);
     this.stillTimer = undefined;
   }
 }

@@ -8,3 +8,18 @@ export function recognisedProduct({ sku }: Pick<AiRecognitionResult, 'sku'>): Pr
   const catalogue = shared(ProductCatalogue);
   return (/^[1-9]\d*$/.test(sku) && catalogue.findById(Number(sku))) || catalogue.findByBarcode(sku);
 }
+
+export interface RecognisedProduct extends Pick<AiRecognitionResult, 'sku' | 'score'> {
+  /** As the catalogue knows it now: a price may have changed since the goods were recognised. */
+  product: Product;
+}
+
+/** The candidates that are on sale, in their order. Goods that were taught before and after they had a barcode come once. */
+export function recognisedProducts(candidates: readonly AiRecognitionResult[]): RecognisedProduct[] {
+  const found = new Map<Product, RecognisedProduct>();
+  for (const { sku, score } of candidates) {
+    const product = recognisedProduct({ sku });
+    if (product && !found.has(product)) found.set(product, { sku, score, product });
+  }
+  return [...found.values()];
+}

@@ -1,4 +1,5 @@
 import type { Product } from '../../models/product';
+import type { Region } from './pan-region';
 
 /** What may lie on the pan: the best stands first in a list of them. */
 export interface AiRecognitionResult {
@@ -16,13 +17,26 @@ export interface Recogniser {
   end(): Promise<void>;
   /** Best first; none is an answer too. */
   recognise(): Promise<AiRecognitionResult[]>;
+  /** Milliseconds after which the same load is looked at again; null where one look is enough. */
+  looksAgainAfter(found: readonly AiRecognitionResult[]): number | null;
   /** Right or wrong; also with learning off. */
   judge(offered: readonly AiRecognitionResult[], chosen: Product): void;
-  /** From the last picture where none is given. */
+  /** From the last picture where none is given. One that is given comes from `captureFrameWithRoi`. */
   learn(product: Product, picture?: Blob): Promise<boolean>;
+  /** By `recognitionKey`. Works before `begin` too. */
   forget(key: string): Promise<boolean>;
-  pause(): void;
-  resume(): void;
+  clearAllLearned(): Promise<boolean>;
+
+  /** A photograph of the goods on the pan, for whoever wants to show it or ask others about it; null where nothing can be seen. */
+  captureFrameWithRoi(): Promise<Blob | null>;
+  /** Shows what the whole camera sees, a few times a second, until `stopFrameStream`; a start under way ends with it. */
+  startFrameStream(onFrame: (picture: Blob) => void): void;
+  stopFrameStream(): void;
+  /** Dots of the camera's pictures, in which its region is told; 0 before the first. */
+  readonly lastFrameWidth: number;
+  readonly lastFrameHeight: number;
+  /** Where the pan is, in the dots of the camera. It is stored; what looks as the pan does now counts as empty, where nothing lies on it. */
+  setRoi(region: Region): Promise<void>;
 }
 
 /** By what goods are taught and found again. */

@@ -39,16 +39,19 @@ const chosenScale = (): ScaleSettings => ({
 
 /** The scale that the tills sell by, of whichever make: opened for the first who asks for it, and anew whenever its settings change. */
 export class TillScale {
+  /** From a change of its settings until the new line stands or is refused: what it told before counts for nothing. */
+  isOpening = false;
   private kind: 'line' | 'uan' | 'qihua' | 'longfei' = 'line';
   private isEnabled = false;
+  private openings = 0;
   /** Openings come one after another. */
   private work: Promise<void> = Promise.resolve();
   private readonly stop: () => void;
   private isEnded = false;
 
   constructor() {
-    makeAutoObservable<this, 'work' | 'stop' | 'isEnded'>(this, { work: false, stop: false, isEnded: false }, { autoBind: true });
-    this.stop = reaction(chosenScale, this.follow, { equals: compareStructural, fireImmediately: true });
+    makeAutoObservable<this, 'work' | 'stop' | 'isEnded' | 'openings'>(this, { work: false, stop: false, isEnded: false, openings: false }, { autoBind: true });
+    this.stop = reaction(chosenScale, (settings) => this.follow(settings), { equals: compareStructural, fireImmediately: true });
   }
 
   dispose(): void {
@@ -84,8 +87,23 @@ export class TillScale {
     return this.scale.sendTare();
   }
 
-  private follow(settings: ScaleSettings): void {
-    this.work = this.work.then(() => this.open(settings)).catch((error: unknown) => debugLog(`❌ 通讯秤切换失败: ${String(error)}`));
+  /** The same scale on a fresh line. */
+  reopen(): void {
+    this.follow(chosenScale(), () => this.scale.close());
+  }
+
+  private follow(settings: ScaleSettings, before?: () => Promise<void>): void {
+    const opening = ++this.openings;
+    this.isOpening = true;
+    this.work = this.work
+      .then(before)
+      .then(() => this.open(settings))
+      .catch((error: unknown) => debugLog(`❌ 通讯秤切换失败: ${String(error)}`))
+      .then(() => this.settle(opening));
+  }
+
+  private settle(opening: number): void {
+    if (opening === this.openings) this.isOpening = false;
   }
 
   private async open({ isEnabled, port, baudRate, protocol }: ScaleSettings): Promise<void> {

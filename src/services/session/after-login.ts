@@ -7,6 +7,7 @@ import { RefundService } from '../orders/refunds/refunds';
 import { PendingPaymentService } from '../payments/pending-payment-service';
 import { WebSocketService } from '../push/web-socket-service';
 import { endLongJobs } from '../shell/long-job';
+import { setting } from '../shell/stored-settings';
 
 export interface AfterLoginStep {
   name: string;
@@ -22,6 +23,7 @@ export interface AfterLoginStep {
 
 const lossPrevention = async () => import('../loss-prevention/loss-prevention');
 const pole = async () => shared((await import('../displays/pole-display')).PoleDisplay);
+const learningExchange = async () => shared((await import('../recognition/exchange-service')).AiLearnSyncService);
 const customerDisplay = async () => shared((await import('../displays/secondary-screen-service')).SecondaryScreenService);
 
 /** What other subsystems start once somebody works at the till. A step that fails harms nobody. */
@@ -48,6 +50,8 @@ export const afterLoginSteps: AfterLoginStep[] = [
   { name: '客显屏', delay: 1000, offline: true, run: async () => (await pole()).begin(), end: async () => (await pole()).end() },
   { name: '副屏', delay: 1000, offline: true, run: async () => (await customerDisplay()).begin(), end: async () => (await customerDisplay()).close() },
   { name: '促销播报', delay: 0, offline: true, run: () => undefined, end: async () => shared((await import('../voice/promo-broadcast-service')).PromoBroadcastService).clearQueue() },
+  { name: '人脸识别', delay: 2000, offline: false, run: async () => setting('face_recognition_enabled') && shared((await import('../cameras/baidu-face-service')).BaiduFaceService).initialize() },
+  { name: '学习数据同步', delay: 3000, offline: true, run: async () => (await learningExchange()).start(), end: async () => (await learningExchange()).stop() },
   { name: '支付配置', delay: 2000, offline: false, run: async () => (await import('../payments/prepare-payments')).preparePayments() },
   { name: '抖音团购', delay: 2000, offline: false, run: async () => shared((await import('../cloud-orders/douyin-verify-service')).DouyinVerifyService).loadBoundCache() },
 ];

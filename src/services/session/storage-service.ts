@@ -96,6 +96,21 @@ export class StorageService {
     await writeSetting(connection, key, value).catch((error: unknown) => debugLog(`❌ 保存设置失败: ${String(error)}`));
   }
 
+  /** For one that says again what stood in it: nobody else writes it meanwhile. Answers whether it is stored. */
+  async changeSetting(key: string, edit: (stored: string | undefined) => string): Promise<boolean> {
+    try {
+      await database().transaction('setting', async (txn) => {
+        const [row] = await txn.query<{ value: string }>('SELECT value FROM app_settings WHERE "key" = ?', [key]);
+        const value = edit(row?.value);
+        if (value !== row?.value) await writeSetting(txn, key, value);
+      });
+      return true;
+    } catch (error) {
+      debugLog(`❌ 保存设置失败: ${String(error)}`);
+      return false;
+    }
+  }
+
   async getToken(): Promise<string | null> {
     return (await readToken(await database().database(), 'auth_token')) || null;
   }

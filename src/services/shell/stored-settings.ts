@@ -120,12 +120,18 @@ const settings = {
 
   // What lies on the scale
   ai_recognition_provider: text('local'),
+  /** "loop" looks at the same goods again and again; only a terminal's own library does. */
+  ai_recognition_mode: oneOf('smart', 'loop'),
   /** Grams from which on goods lie there. */
   ai_trigger_weight: whole(10),
   ai_auto_learn: flag(true),
+  ai_multi_object: flag(false),
   ai_auto_add_to_cart: flag(false),
   /** In milliseconds. */
   ai_auto_add_delay: whole(1000),
+  ai_dialog_style: oneOf('classic', 'pelnik'),
+  /** How many candidates are offered, from 1 to 6. */
+  ai_max_results: whole(4),
   /** From 5 to 9.9. */
   ai_similarity_threshold: real(7.5),
   ai_feature_centering_v2: flag(false),
@@ -136,6 +142,14 @@ const settings = {
   ai_camera_width: whole(0),
   ai_camera_height: whole(0),
 
+  /** What the tills of a shop share of it. */
+  ai_sync_role: oneOf('off', 'host', 'client'),
+  ai_sync_auto: flag(true),
+  ai_sync_host_ip: text(''),
+  ai_sync_last_host: text(''),
+  ai_sync_last_version: whole(0),
+  ai_sync_last_time: text(''),
+
   // The pre-pack station
   ai_scale_unit_jin: flag(false),
   ai_scale_rounding_mode: oneOf('none', 'jiao', 'yuan'),
@@ -143,6 +157,8 @@ const settings = {
   ai_scale_allow_temp_price: flag(true),
   ai_scale_allow_permanent_price: flag(true),
   ai_scale_allow_modify_total: flag(true),
+  /** Opens the settings of the station. */
+  ai_scale_settings_code: text('4736'),
 
   // Traced labels
   loss_prevention_enabled: flag(false),

@@ -31,23 +31,20 @@ function lineOfMall({ id, productId, productName, price, quantity, totalAmount }
 
 const setting = 'sorted_mall_orders';
 
-/** The server goes on listing what was picked here until it is collected. */
-export async function pickedMallOrders(): Promise<string[]> {
-  const numbers = parseJson((await shared(StorageService).getSetting(setting)) ?? '[]');
+const numbersIn = (stored: string | null | undefined): string[] => {
+  const numbers = parseJson(stored ?? '[]');
   return Array.isArray(numbers) ? numbers.map(String) : [];
-}
+};
 
-const write = (numbers: readonly string[]): Promise<void> => shared(StorageService).saveSetting(setting, JSON.stringify(numbers));
+/** The server goes on listing what was picked here until it is collected. */
+export const pickedMallOrders = async (): Promise<string[]> => numbersIn(await shared(StorageService).getSetting(setting));
 
 /** Answers whether that is stored. */
-export async function markMallOrderPicked(orderNo: string): Promise<boolean> {
-  await write([...new Set([...(await pickedMallOrders()), orderNo])]);
-  return (await pickedMallOrders()).includes(orderNo);
-}
+export const markMallOrderPicked = (orderNo: string): Promise<boolean> => change((numbers) => [...new Set([...numbers, orderNo])]);
 
 /** Given all that the server lists: numbers of orders that were collected are no longer needed. */
 export async function forgetCollected(waiting: readonly MiniprogramOrder[]): Promise<void> {
-  const numbers = await pickedMallOrders();
-  const left = numbers.filter((number) => waiting.some(({ orderNo }) => orderNo === number));
-  if (left.length < numbers.length) await write(left);
+  await change((numbers) => numbers.filter((number) => waiting.some(({ orderNo }) => orderNo === number)));
 }
+
+const change = (edit: (numbers: readonly string[]) => readonly string[]): Promise<boolean> => shared(StorageService).changeSetting(setting, (stored) => JSON.stringify(edit(numbersIn(stored))));

@@ -103,9 +103,9 @@ export class SortingRun {
     else if (change > 0) this.stand('weighing', S('sorting.clear_pan'));
   }
 
-  /** Takes what may lie on the scale, the likeliest first, and asks about the line that it is for. */
-  recognise(products: readonly Product[]): void {
-    if (!this.order || this.question || this.isPanTaken) return;
+  /** Takes what may lie on the scale, the likeliest first, and asks about the line that it is for. Answers whether it did. */
+  recognise(products: readonly Product[]): boolean {
+    if (!this.order || this.question || this.isPanTaken) return false;
     const { items } = this.order;
     const open = [this.current, ...items.keys()].filter((line) => line < items.length && !this.recorded.has(line));
     for (const product of products) {
@@ -113,8 +113,15 @@ export class SortingRun {
       if (line === undefined) continue;
       this.turnTo(line, 'sorting.chosen');
       say(this.needed);
-      return void (this.question ??= { kind: 'weight', line });
+      this.question ??= { kind: 'weight', line };
+      return true;
     }
+    return false;
+  }
+
+  /** Whether goods are still to be picked for the order. */
+  needs(product: Product): boolean {
+    return this.order?.items.some((line, place) => !this.recorded.has(place) && isProductOf(line, product)) ?? false;
   }
 
   /** A tap on a line. Pieces are asked for at once. */

@@ -85,7 +85,9 @@ test('what could not be written here is written later, and the next change is se
 test('what was reported as done is written later, also where the server no longer shows it', async () => {
   changeRules.test = { ...rule, book: () => Promise.reject(new Error('disk full')) };
   await sendChange(use('1'));
+  // Another one from before the last start.
+  await database().insert('server_changes', { change_no: '0', kind: 'test', data: '{"card":"B"}', seen: '{"left":5}', sent_at: 0, is_accepted: 1 });
   changeRules.test = { ...rule, lostAfter: 0 };
   uses = 5;
-  expect([await settleChanges(), await booked(), await open()]).toEqual([[], ['used 1'], 0]);
+  expect([await settleChanges(), await booked(), await open()]).toEqual([[], ['used 0', 'used 1'], 0]);
 });

@@ -26,13 +26,16 @@ interface SentChange {
   data: string;
   seen: string;
   sent_at: number;
+  is_accepted?: 0 | 1;
 }
 
 /** One after another for each thing that is changed: the second tap sees what became of the first. */
 const running = new Map<string, Promise<ChangeOutcome>>();
 
-/** Those that were reported as done, though what follows here could not be written yet, as on a full disk. */
+/** Those that were reported as done, though what follows here could not be written yet. On a full disk not even that can be stored. */
 const unwritten = new Set<string>();
+
+const wasAccepted = ({ change_no, is_accepted }: SentChange): boolean => is_accepted === 1 || unwritten.has(change_no);
 
 /**
  * Has the server do something once: looks first, stores what it saw, sends, and without an answer looks again. It never
@@ -83,7 +86,7 @@ async function settleEarlier(books: DatabaseConnection, change: ServerChange): P
   const { target, isSame = () => true } = ruleOf(change);
   const open = await books.query<SentChange>('SELECT * FROM server_changes WHERE kind = ? ORDER BY sent_at', [change.kind]);
   for (const sent of open.filter((other) => target(read(other)) === target(change) && isSame(read(other), change))) {
-    const wasReported = unwritten.has(sent.change_no);
+    const wasReported = wasAccepted(sent);
     const outcome = await untilCertain(books, sent);
     if (wasReported) continue;
     if (outcome.state === 'done') return { ...outcome, isEarlier: true };
@@ -112,7 +115,7 @@ async function settle(books: DatabaseConnection, sent: SentChange, isOver: boole
   if (!now || !books.isOpen) return null;
   const seen = objectOf(parseJson(sent.seen)) ?? {};
   // What was reported as done stays so, whatever others have made of it at the server since.
-  const hasHappened = unwritten.has(change.no) || rule.hasHappened(seen, now, change);
+  const hasHappened = wasAccepted(sent) || rule.hasHappened(seen, now, change);
   if (hasHappened) {
     await book(books, sent, now);
     return { state: 'done', data: rule.found?.(seen, now, change) ?? now };
@@ -130,9 +133,10 @@ async function book(books: DatabaseConnection, sent: SentChange, now: JsonObject
       if (!(await txn.delete('server_changes', 'change_no = ?', [change.no]))) return;
       await ruleOf(change).book?.(txn, change, now);
     })
-    .catch((error: unknown) => {
+    .catch(async (error: unknown) => {
       unwritten.add(change.no);
       debugLog(`❌ [单据] ${change.kind} ${change.no} 已完成，本地记录失败: ${errorText(error)}`);
+      await books.update('server_changes', { is_accepted: 1 }, 'change_no = ?', [change.no]).catch(() => undefined);
     });
 }
 

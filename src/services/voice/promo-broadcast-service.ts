@@ -39,14 +39,21 @@ export class PromoBroadcastService {
   index = 0;
   /** Ends the sequence under way: there is never more than one. */
   private sequence = new AbortController();
+  /** Changes whenever texts that are still being written are no longer wanted. */
+  private wanted = {};
 
   constructor() {
-    makeAutoObservable<this, 'sequence'>(this, { sequence: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'sequence' | 'wanted'>(this, { sequence: false, wanted: false }, { deep: false, autoBind: true });
   }
 
-  async addProduct(product: Product, text?: string): Promise<void> {
+  /** In words of the shop's own, if it gives any: they hold as long as the price does. */
+  async addProduct(product: Product, text = ''): Promise<void> {
+    this.add({ type: 'manual', text: text.trim() || (await this.generateVoiceText(product)), label: product.name, products: [product] });
+  }
+
+  async generateVoiceText(product: Product): Promise<string> {
     await shared(GlmService).init();
-    this.add({ type: 'manual', text: text || (await announcementOf([product])), label: product.name, products: text ? [] : [product] });
+    return announcementOf([product]);
   }
 
   addCustomText(text: string): void {
@@ -58,9 +65,12 @@ export class PromoBroadcastService {
     await Promise.all([shared(GlmService).init(), shared(ProductCatalogue).load()]);
     const products = shuffled(shared(ProductCatalogue).products.filter(isFresh));
     const size = Math.max(1, setting('promo_items_per_broadcast'));
+    const wanted = (this.wanted = {});
     for (let start = 0; start < products.length; start += size) {
       const group = products.slice(start, start + size);
-      this.add({ type: 'auto', text: await announcementOf(group), label: group.map(({ name }) => name).join('、'), products: group });
+      const text = await announcementOf(group);
+      if (this.wanted !== wanted) return start;
+      this.add({ type: 'auto', text, label: group.map(({ name }) => name).join('、'), products: group });
     }
     return products.length;
   }
@@ -73,6 +83,7 @@ export class PromoBroadcastService {
 
   clearQueue(): void {
     this.stopPlaying();
+    this.wanted = {};
     this.queue = [];
     this.index = 0;
   }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startTill } from '../../../test/till';
+import { platform } from '../../platform';
 import { shared } from '../../utils/registry';
 import { saveSettings, setting } from '../shell/stored-settings';
 import { spokenAmount } from './spoken-amount';
@@ -70,6 +71,30 @@ test('a text that is cut off ends at once and is not repeated by another voice',
   expect(await second.started).toBe(true);
   await vi.advanceTimersByTimeAsync(7000);
   expect(said).toEqual(['silent google zh-CN: 旧', 'plain zh-CN: 新']);
+});
+
+test('a terminal speaks with its own engine: the first that knows Chinese and is heard', async () => {
+  const tellPage = new Set<(news: { id: string; state: 'started' | 'ended' }) => void>();
+  let chosen = '';
+  Object.assign(platform, {
+    on: (_name: string, listener: never) => (tellPage.add(listener), () => tellPage.delete(listener)),
+    textToSpeech: {
+      engines: async () => ['plain', 'com.iflytek.tts', 'com.google.deaf', 'com.google.tts'],
+      select: async (engine: string) => void (chosen = engine),
+      isLanguageAvailable: async (code: string) => (chosen === 'com.google.deaf' ? 0 : Number(code === 'zh_CN')),
+      async speak({ id, text }: { id: string; text: string }) {
+        said.push(`${chosen}: ${text}`);
+        if (chosen !== 'com.google.tts') tellPage.forEach((tell) => tell({ id, state: 'started' }));
+        return 1;
+      },
+      stop: async () => undefined,
+    },
+  });
+  const heard = shared(TtsService).speak('一');
+  await vi.advanceTimersByTimeAsync(11_000);
+  expect([await heard, said]).toEqual([true, ['com.google.tts: 一', 'com.iflytek.tts: 一']]);
+  shared(Speech).stop();
+  expect(tellPage.size).toBe(0);
 });
 
 test('change is told in the same text, and only where the shop wants it', async () => {

@@ -1,10 +1,12 @@
 import { debugLog } from '../../utils/debug-logger';
+import { shared } from '../../utils/registry';
 import { saveSettings, setting } from '../shell/stored-settings';
+import { browserVoices } from './browser-voices';
+import { TerminalVoices } from './terminal-voices';
+import { bestFirst, type Voice } from './voice';
 
 /** Milliseconds that a text may take to begin. A voice that stays silent gives way to the next one. */
 const patience = 6000;
-/** Browsers name their voices some time after the start. */
-const voicesWithin = 3000;
 /** Milliseconds for each character, beyond which a voice that never tells its end counts as done. */
 const longestCharacter = 600;
 
@@ -53,60 +55,33 @@ async function speak(text: string, signal: AbortSignal, begin: () => void): Prom
 }
 
 /** Ends with the text, and answers whether it was heard. */
-function speakWith(voice: SpeechSynthesisVoice, text: string, signal: AbortSignal, begin: () => void): Promise<boolean> {
-  const { speechSynthesis: engine } = globalThis;
-  const utterance = new SpeechSynthesisUtterance(text);
-  utterance.voice = voice;
-  utterance.lang = voice.lang;
-  // Half is the usual speed.
-  utterance.rate = setting('tts_speech_rate') * 2;
-  utterance.volume = Math.min(1, Math.max(0, setting('tts_volume')));
+function speakWith(voice: Voice, text: string, signal: AbortSignal, begin: () => void): Promise<boolean> {
   return new Promise((resolve) => {
     let isHeard = false;
     const finish = (): void => {
-      // The browser tells later that it was cut off: by then another text is spoken.
-      utterance.onstart = utterance.onend = utterance.onerror = null;
       clearTimeout(timer);
       signal.removeEventListener('abort', finish);
-      if (engine.speaking || engine.pending) engine.cancel();
+      cutOff();
       resolve(isHeard);
     };
-    let timer = setTimeout(finish, patience);
-    signal.addEventListener('abort', finish);
-    utterance.onstart = () => {
+    const start = (): void => {
       isHeard = true;
       begin();
       clearTimeout(timer);
       timer = setTimeout(finish, patience + text.length * longestCharacter);
     };
-    utterance.onend = finish;
-    utterance.onerror = finish;
-    engine.speak(utterance);
+    let timer = setTimeout(finish, patience);
+    signal.addEventListener('abort', finish);
+    const cutOff = voice.say(text, start, finish);
   });
 }
 
-async function remember({ name }: SpeechSynthesisVoice): Promise<void> {
+async function remember({ name }: Voice): Promise<void> {
   if (setting('tts_verified_engine') !== name) await saveSettings({ tts_verified_engine: name });
 }
 
-/** Those that speak Chinese: first the one that was heard before, then those that are known to be good. */
-export async function findVoices(): Promise<SpeechSynthesisVoice[]> {
-  const rank = ({ name }: SpeechSynthesisVoice): number => [name === setting('tts_verified_engine'), name.includes('google'), name.includes('iflytek'), true].indexOf(true);
-  return (await allVoices()).filter(({ lang }) => /^(zh|cmn)(?!.*hk)/i.test(lang)).sort((one, other) => rank(one) - rank(other));
+/** Those of the terminal, where it has any, else the browser's. */
+export async function findVoices(): Promise<Voice[]> {
+  const own = await shared(TerminalVoices).find();
+  return bestFirst(own.length ? own : await browserVoices());
 }
-
-async function allVoices(): Promise<SpeechSynthesisVoice[]> {
-  const { speechSynthesis: engine } = globalThis;
-  if (!engine) return [];
-  if (!engine.getVoices().length && !isAsked) {
-    isAsked = true;
-    await new Promise((resolve) => {
-      engine.addEventListener('voiceschanged', resolve, { once: true });
-      setTimeout(resolve, voicesWithin);
-    });
-  }
-  return engine.getVoices();
-}
-
-/** A machine without voices is waited for once. */
-let isAsked = false;

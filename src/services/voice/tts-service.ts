@@ -3,6 +3,7 @@ import { shared } from '../../utils/registry';
 import { setting } from '../shell/stored-settings';
 import { findVoices, Speech } from './speech';
 import { spokenAmount } from './spoken-amount';
+import { TerminalVoices } from './terminal-voices';
 
 const methodWords: Readonly<Record<string, string>> = { cash: '现金支付', wechat: '微信支付', alipay: '支付宝支付', member_card: '会员卡支付' };
 
@@ -53,6 +54,7 @@ export class TtsService {
 
   restart(): Promise<boolean> {
     this.stop();
+    shared(TerminalVoices).forget();
     return this.initialize();
   }
 

@@ -109,14 +109,15 @@ export class VoiceQueryService {
   }
 }
 
-const microphoneFault = (error: unknown): 'voice.no_microphone' | 'voice.microphone_refused' | 'voice.not_recording' => {
+/** Why nothing can be recorded. */
+export const microphoneFault = (error: unknown): 'voice.no_microphone' | 'voice.microphone_refused' | 'voice.not_recording' => {
   const name = error instanceof Error ? error.name : '';
   if (name === 'NotAllowedError') return 'voice.microphone_refused';
   return name === 'NotFoundError' || name === 'TypeError' ? 'voice.no_microphone' : 'voice.not_recording';
 };
 
-/** The question, in writing. Its recording is not kept. */
-async function hear(): Promise<string> {
+/** What was said until now, in writing. Its recording is not kept. */
+export async function hear(): Promise<string> {
   const clip = await shared(AudioRecorderService).stopRecording();
   if (!clip) throw new Error(S('voice.nothing_recorded'));
   try {

@@ -32,8 +32,14 @@ export function sellLoad(kilograms: number, sell: () => boolean): boolean {
   return true;
 }
 
+interface TapOptions {
+  traceNo?: string | null;
+  /** Somebody has said that they are what lies on the scale: nothing more is to be asked. */
+  isOnScale?: boolean;
+}
+
 /** Counted goods go into the cart at once; weighed ones with what lies on the scale, or with a weight that is asked for. */
-export async function tapProduct(service: SaleService, product: Product, traceNo: string | null = null): Promise<void> {
+export async function tapProduct(service: SaleService, product: Product, { traceNo = null, isOnScale = false }: TapOptions = {}): Promise<void> {
   const { id } = service.sale;
   if (!(await isInStock(service, product))) return;
   const { isScaleMode, quickWeighMode } = shared(SettingsService);
@@ -48,7 +54,7 @@ export async function tapProduct(service: SaleService, product: Product, traceNo
     const line = service.sale.lines.findLast(({ product: sold }) => sold.id === product.id);
     if (service.sale.till === 'touch' && traceNo === null) void labelSoldGoods(product, quantity, line?.id);
   };
-  if (!isWeighedProduct(product) || !isScaleMode) {
+  if (!isWeighedProduct(product) || !(isScaleMode || isOnScale)) {
     if (sellNow(() => sellPiece(service, product, { traceNo }))) label(1);
     return;
   }
@@ -60,7 +66,7 @@ export async function tapProduct(service: SaleService, product: Product, traceNo
   };
   // One that is switched off says nothing, though its line stands: the cashier types the weight.
   const { weight, hasReading } = shared(TillScale);
-  if (weight > 0 && quickWeighMode) return sellWeighed(weight);
+  if (weight > 0 && (quickWeighMode || isOnScale)) return sellWeighed(weight);
   if (hasReading && quickWeighMode) return notice({ title: S('cashier.confirm_goods'), icon: <WarningIcon size={28} />, content: S('cashier.no_weight') });
   const kilograms = weight > 0 ? await ask(NormalWeighDialog, { product }) : await ask(ManualWeightInputDialog, { product });
   if (kilograms) sellWeighed(kilograms);

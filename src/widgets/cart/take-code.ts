@@ -42,7 +42,7 @@ const sellScanned = (service: SaleService, product: Product, traceNo: string | n
 
 function sellNamed(service: SaleService, product: Product, traceNo: string | null): unknown {
   const rule = isWeighedProduct(product) ? tillRules[service.sale.till].scannedWeight : 'none';
-  if (rule === 'needed') return tapProduct(service, product, traceNo);
+  if (rule === 'needed') return tapProduct(service, product, { traceNo });
   const weight = rule === 'taken' ? shared(TillScale).weight : 0;
   return weight > 0 ? sellLoad(weight, () => attemptChange(() => sellWeight(service, product, weight, traceNo))) : sellScanned(service, product, traceNo);
 }

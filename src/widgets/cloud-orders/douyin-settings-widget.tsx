@@ -44,8 +44,10 @@ export const DouyinSettingsWidget = observer(function DouyinSettingsWidget() {
       </div>
     );
   }
+  const refresh = <TouchButton kind="soft" size="small" icon={<RefreshIcon size={20} />} aria-label={S('common.refresh')} onClick={state.load} />;
   return (
     <div className={styles.columns}>
+      <SettingCard icon={<ShopIcon size={20} />} title={S('group_buying.title')} hint={S('group_buying.title_hint')} end={refresh} />
       <div>{info.bound ? <BoundCard state={state} info={info} /> : <ConnectCard state={state} />}</div>
       {info.bound === true && (
         <div>
@@ -68,7 +70,7 @@ const ConnectCard = observer(function ConnectCard({ state }: { state: GroupBuyin
     <SettingCard icon={<ShopIcon size={20} />} title={S('group_buying.auth_title')} hint={S('group_buying.auth_hint')}>
       <div className={styles.line}>
         <b>{S('group_buying.business')}</b>
-        <Badge>{isByHand ? S('group_buying.by_hand') : `${text(solution?.version_label) ?? ''} ${S('group_buying.auto')}`}</Badge>
+        <Badge>{isByHand ? S('group_buying.by_hand') : S('group_buying.by_version', { version: text(solution?.version_label) || S('group_buying.merchant_version') })}</Badge>
         {isByHand && (
           <TouchButton kind="quiet" disabled={isSaving} onClick={() => state.chooseBusiness('auto')}>
             {S('group_buying.automatic')}
@@ -117,26 +119,30 @@ const ConnectCard = observer(function ConnectCard({ state }: { state: GroupBuyin
 const BoundCard = observer(function BoundCard({ state, info }: PartProps) {
   const { isSaving } = state;
   const adds = info.auto_add_cart === true;
+  const isByHand = info.auto_add_cart_from === 'manual';
   const unbind = async (): Promise<void> => {
-    if (await confirm({ title: S('group_buying.unbind'), content: S('group_buying.unbind_question'), danger: true })) await state.command('unbind');
+    const isSure = await confirm({ title: S('group_buying.unbind_title'), content: S('group_buying.unbind_question'), yes: S('group_buying.unbind_yes'), danger: true });
+    if (isSure) await state.command('unbind', {}, { done: S('group_buying.unbound'), failed: S('group_buying.unbind_failed') });
   };
+  const choose = (changes: JsonObject) => state.command('setVerifySwitches', changes, { done: S('common.settings_saved') });
   const manage = async (): Promise<void> => {
     await DouyinSkuMappingDialog.show();
     await state.loadUnmapped();
   };
-  const choice = (value: boolean, title: string, hint: string) => (
-    <button type="button" aria-pressed={adds === value} disabled={isSaving} onClick={() => void state.command('setVerifySwitches', { auto_add_cart: value ? 1 : 0 })}>
+  const choice = (value: boolean, title: string, points: string) => (
+    <button type="button" aria-pressed={adds === value} disabled={isSaving} onClick={() => void choose({ auto_add_cart: value ? 1 : 0 })}>
       <b>{title}</b>
-      <small>{hint}</small>
+      {points.split('\n').map((point) => (
+        <small key={point}>· {point}</small>
+      ))}
     </button>
   );
+  const printHint = info.print_from === 'manual' ? 'group_buying.print_by_hand' : adds ? 'group_buying.print_auto_off' : 'group_buying.print_auto_on';
   const open = state.unmapped.answer?.length ?? 0;
   return (
     <>
-      <SettingCard icon={<CheckCircleIcon size={20} />} title={S('group_buying.bound')} hint={[info.poi_name, info.bound_at].map(text).filter(Boolean).join(' · ')}>
-        <span>
-          poi_id: <bdi>{text(info.poi_id) || '-'}</bdi> · account_id: <bdi>{text(info.account_id) || '-'}</bdi>
-        </span>
+      <SettingCard icon={<CheckCircleIcon size={20} />} title={S('group_buying.bound')} end={<Badge color="success">{S('group_buying.can_redeem')}</Badge>}>
+        <Binding state={state} info={info} />
         <div className={styles.line}>
           <TouchButton kind="soft" onClick={state.test}>
             {S('group_buying.test')}
@@ -146,23 +152,24 @@ const BoundCard = observer(function BoundCard({ state, info }: PartProps) {
           </TouchButton>
         </div>
       </SettingCard>
-      <SettingCard icon={<TuneIcon size={20} />} title={S('group_buying.how')} end={<Badge>{S(info.auto_add_cart_from === 'manual' ? 'group_buying.by_hand' : 'group_buying.auto')}</Badge>}>
+      <SettingCard icon={<TuneIcon size={20} />} title={S('group_buying.how')} hint={S(isByHand ? 'group_buying.set_by_hand' : 'group_buying.set_by_version')}>
         <div className={styles.choices}>
           {choice(false, S('group_buying.prints_only'), S('group_buying.prints_only_hint'))}
           {choice(true, S('group_buying.adds_goods'), S('group_buying.adds_goods_hint'))}
         </div>
-        {info.auto_add_cart_from === 'manual' && (
-          <TouchButton kind="quiet" disabled={isSaving} onClick={() => state.command('setVerifySwitches', { auto_add_cart: 'auto' })}>
+        {isByHand && (
+          <TouchButton kind="quiet" disabled={isSaving} onClick={() => choose({ auto_add_cart: 'auto' })}>
             {S('group_buying.automatic')}
           </TouchButton>
         )}
-        <SwitchRow label={S('group_buying.print')} isOn={info.print_verify_receipt === true} disabled={isSaving} onSwitch={(isOn) => state.command('setVerifySwitches', { print_verify_receipt: isOn ? 1 : 0 })} />
+        <SwitchRow label={S('group_buying.print')} isOn={info.print_verify_receipt === true} disabled={isSaving} onSwitch={(isOn) => choose({ print_verify_receipt: isOn ? 1 : 0 })} />
+        <small>{S(printHint)}</small>
       </SettingCard>
       {adds && (
-        <SettingCard icon={<BoxIcon size={20} />} title={S('group_buying.mapping')} hint={S('group_buying.mapping_hint')}>
+        <SettingCard icon={<BoxIcon size={20} />} title={S('group_buying.mapping')} hint={S('group_buying.mapping_what')}>
           <div className={styles.line}>
             <TouchButton kind="soft" onClick={() => void manage()}>
-              {S('group_buying.mapping')}
+              {S('group_buying.manage_mapping')}
             </TouchButton>
             {open > 0 && <Badge color="warning">{S('group_buying.to_configure', { count: open })}</Badge>}
           </div>
@@ -172,22 +179,46 @@ const BoundCard = observer(function BoundCard({ state, info }: PartProps) {
   );
 });
 
+/** What the platform knows the shop by. */
+const Binding = observer(function Binding({ state, info }: PartProps) {
+  const key = text(info.solution_key);
+  const facts = [
+    [S('group_buying.poi_id'), text(info.poi_id) || '-'],
+    [S('group_buying.account_id'), text(info.account_id) || '-'],
+    [S('group_buying.solution'), key && [text(state.solution.answer?.solution_label), `(${key})`].filter(Boolean).join(' ')],
+    [S('group_buying.shop_name'), text(info.poi_name)],
+    [S('group_buying.bound_at'), text(info.bound_at)],
+  ];
+  return (
+    <dl className={styles.facts}>
+      {facts.map(
+        ([label, value]) =>
+          value && (
+            <div key={label}>
+              <dt>{label}</dt>
+              <dd>
+                <bdi>{value}</bdi>
+              </dd>
+            </div>
+          ),
+      )}
+    </dl>
+  );
+});
+
 const colors: Readonly<Record<number, BadgeColor>> = { 1: 'success', 2: 'danger', 3: 'warning' };
 
 const RecordsCard = observer(function RecordsCard({ state }: { state: GroupBuyingState }) {
   const { stats, records, recordPage, recordCount, isSaving } = state;
   const figure = (name: string): string => text(stats.answer?.[name]) ?? '-';
-  const undo = async ({ id }: JsonObject): Promise<void> => {
-    if (await confirm({ title: S('group_buying.cancel'), content: S('group_buying.cancel_question'), danger: true })) await state.command('cancelVerify', { record_id: integer(id), reason: '收银员撤销' });
+  const undo = async ({ id, origin_code }: JsonObject): Promise<void> => {
+    const isSure = await confirm({ title: S('group_buying.cancel_title'), content: S('group_buying.cancel_question', { code: text(origin_code) ?? '-' }), yes: S('group_buying.cancel_yes'), danger: true });
+    if (isSure) await state.command('cancelVerify', { record_id: integer(id), reason: '收银员撤销' }, { done: S('group_buying.cancel_done'), failed: S('group_buying.cancel_failed') });
   };
-  const refresh = (
-    <TouchButton kind="soft" size="small" icon={<RefreshIcon size={20} />} onClick={state.load}>
-      {S('common.refresh')}
-    </TouchButton>
-  );
+  const refresh = (label: string, load: () => unknown) => <TouchButton kind="soft" size="small" icon={<RefreshIcon size={20} />} aria-label={label} onClick={load} />;
   return (
     <>
-      <SettingCard icon={<CheckCircleIcon size={20} />} title={S('group_buying.today')} end={refresh}>
+      <SettingCard icon={<CheckCircleIcon size={20} />} title={S('group_buying.today')} end={refresh(S('group_buying.refresh_stats'), state.loadStats)}>
         <div className={styles.figures}>
           <span>
             {S('group_buying.successes')} <b>{figure('ok_count')}</b>
@@ -203,7 +234,7 @@ const RecordsCard = observer(function RecordsCard({ state }: { state: GroupBuyin
           </span>
         </div>
       </SettingCard>
-      <SettingCard icon={<HistoryIcon size={20} />} title={S('group_buying.records')} hint={S('common.total_rows', { count: recordCount })}>
+      <SettingCard icon={<HistoryIcon size={20} />} title={S('group_buying.records')} hint={S('common.total_rows', { count: recordCount })} end={refresh(S('common.refresh'), () => state.loadRecords(1))}>
         {recordPage.error !== null && <FailureNotice error={recordPage.error} retry={() => state.loadRecords(1)} />}
         {!records.length && !recordPage.error && (recordPage.isLoading ? <Wheel size={24} /> : <span>{S('group_buying.records_none')}</span>)}
         {records.map((record) => (
@@ -211,7 +242,7 @@ const RecordsCard = observer(function RecordsCard({ state }: { state: GroupBuyin
             <Badge color={colors[integer(record.status) ?? 0]}>{text(record.status_text) || '-'}</Badge>
             <span className={styles.what}>
               <b>{text(record.sku_title) || S('coupons.coupon')}</b>
-              <small>{[record.origin_code, record.verified_at ?? record.created_at, record.verified_by].map(text).filter(Boolean).join(' · ')}</small>
+              <small>{[S('coupons.code', { code: text(record.origin_code) || '-' }), text(record.verified_at) || text(record.created_at), text(record.verified_by)].filter(Boolean).join('  ·  ')}</small>
               {integer(record.status) === 2 && <small className={styles.failure}>{text(record.result_msg)}</small>}
             </span>
             <b dir="ltr">¥{text(record.pay_amount_yuan) || '0.00'}</b>

@@ -12,6 +12,7 @@ import { Badge } from '../kit/badge';
 import { Field, TextField } from '../kit/fields';
 import { Latest } from '../kit/latest';
 import { FailureNotice, Notice } from '../kit/notice';
+import { Segments } from '../kit/tabs';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
 import { pickProducts } from '../products/pick-products';
@@ -68,9 +69,10 @@ const MappingDialog = observer(function MappingDialog({ close }: DialogProps<voi
   };
   const remove = async (mapping: JsonObject): Promise<void> => {
     const name = text(mapping.dy_sku_title) || text(mapping.dy_sku_id) || '';
-    if (!(await confirm({ title: S('group_buying.delete_title', { name }), content: S('group_buying.delete_question'), danger: true }))) return;
+    if (!(await confirm({ title: S('group_buying.delete_title'), content: S('group_buying.delete_question', { name }), yes: S('group_buying.delete_yes'), danger: true }))) return;
     const { verdict, message } = await shared(DouyinVerifyService).command('deleteSkuMapping', { dy_sku_id: text(mapping.dy_sku_id) });
-    if (verdict !== 'accepted') return MessageBar.show(message, { kind: 'error' });
+    if (verdict !== 'accepted') return MessageBar.show(message || S('group_buying.delete_failed'), { kind: 'error' });
+    MessageBar.show(S('group_buying.deleted'), { kind: 'success' });
     await load();
   };
   const { answer, error } = packages;
@@ -79,7 +81,7 @@ const MappingDialog = observer(function MappingDialog({ close }: DialogProps<voi
       <div className={styles.mappings}>
         <p>{S('group_buying.mapping_hint')}</p>
         <div className={styles.search}>
-          <TextField label={S('common.search')} value={keyword} onChange={setKeyword} />
+          <TextField label={S('common.search')} placeholder={S('group_buying.search_hint')} value={keyword} onChange={setKeyword} />
           <TouchButton onClick={load}>{S('common.search')}</TouchButton>
           <TouchButton kind="go" icon={<PlusIcon size={20} />} onClick={() => void edit({})}>
             {S('group_buying.add_mapping')}
@@ -87,44 +89,74 @@ const MappingDialog = observer(function MappingDialog({ close }: DialogProps<voi
         </div>
         {error !== null && <FailureNotice error={error} retry={load} />}
         {!answer && !error && <Wheel size={40} />}
-        {answer && answer.unmapped.length > 0 && <b>{S('group_buying.to_configure', { count: answer.unmapped.length })}</b>}
+        {answer && answer.unmapped.length > 0 && (
+          <>
+            <b>{S('group_buying.open_title', { count: answer.unmapped.length })}</b>
+            <small>{S('group_buying.open_hint')}</small>
+          </>
+        )}
         {answer?.unmapped.map((sku) => (
           <div key={String(sku.dy_sku_id)} className={styles.record}>
             <span className={styles.what}>
-              <b>{text(sku.sku_title) || text(sku.dy_sku_id)}</b>
-              <small>
-                × {text(sku.verify_times) ?? ''} · <bdi>{text(sku.last_verified_at) ?? '-'}</bdi>
-              </small>
+              <b>{text(sku.sku_title) || S('group_buying.unknown_package')}</b>
+              <small>{S('group_buying.redeemed_times', { count: text(sku.verify_times) ?? 0, time: text(sku.last_verified_at) ?? '-' })}</small>
             </span>
             <TouchButton kind="primary" onClick={() => void edit({ skuId: text(sku.dy_sku_id) ?? '', skuTitle: text(sku.sku_title) ?? '', productId: text(sku.dy_product_id) ?? '' })}>
               {S('group_buying.configure')}
             </TouchButton>
           </div>
         ))}
-        {answer && <b>{S('group_buying.mapped', { count: answer.mapped.length })}</b>}
-        {answer?.mapped.length === 0 && <Notice icon={<BoxIcon size={44} />} title={S('group_buying.mapping_none')} />}
-        {answer?.mapped.map((mapping) => {
-          const items = objectsOf(mapping.items);
-          return (
-            <div key={String(mapping.dy_sku_id)} className={styles.record}>
-              <span className={styles.what}>
-                <b>{text(mapping.dy_sku_title) || text(mapping.dy_sku_id)}</b>
-                <small>{items.map(({ product_name, quantity }) => `${text(product_name) ?? ''} × ${real(quantity) ?? 0}`).join('、')}</small>
-              </span>
-              {items.some(({ product_exists }) => product_exists !== true) && <Badge color="warning">{S('group_buying.goods_gone')}</Badge>}
-              <TouchButton kind="soft" onClick={() => void edit({ skuId: text(mapping.dy_sku_id) ?? '', skuTitle: text(mapping.dy_sku_title) ?? '', productId: text(mapping.dy_product_id) ?? '', items })}>
-                {S('common.edit')}
-              </TouchButton>
-              <TouchButton kind="softDanger" onClick={() => remove(mapping)}>
-                {S('common.delete')}
-              </TouchButton>
-            </div>
-          );
-        })}
+        {answer && (
+          <div className={styles.line}>
+            <b>{S('group_buying.mapped')}</b>
+            <small>{S('group_buying.package_count', { count: answer.mapped.length })}</small>
+          </div>
+        )}
+        {answer?.mapped.length === 0 && (
+          <Notice icon={<BoxIcon size={44} />} title={S('group_buying.mapping_none')}>
+            {S('group_buying.mapping_none_hint')}
+          </Notice>
+        )}
+        {answer?.mapped.map((mapping) => (
+          <PackageRow key={String(mapping.dy_sku_id)} mapping={mapping} edit={edit} remove={remove} />
+        ))}
       </div>
     </DialogFrame>
   );
 });
+
+interface PackageRowProps {
+  mapping: JsonObject;
+  edit: (edited: Edited) => Promise<void>;
+  remove: (mapping: JsonObject) => Promise<void>;
+}
+
+function PackageRow({ mapping, edit, remove }: PackageRowProps) {
+  const items = objectsOf(mapping.items);
+  const isGone = ({ product_exists }: JsonObject): boolean => product_exists !== true;
+  return (
+    <div className={styles.record} data-warns={items.some(isGone) || undefined}>
+      <span className={styles.what}>
+        <b>{text(mapping.dy_sku_title) || S('group_buying.unnamed_package')}</b>
+        <small>{S('group_buying.package_no', { id: text(mapping.dy_sku_id) ?? '' })}</small>
+        <span className={styles.line}>
+          {items.map((item) => (
+            <Badge key={String(item.local_product_id)} color={isGone(item) ? 'danger' : 'grey'}>
+              {text(item.product_name)} × {real(item.quantity) ?? 0} · {S(integer(item.price_mode) ? 'group_buying.retail' : 'group_buying.free')}
+            </Badge>
+          ))}
+        </span>
+      </span>
+      {items.some(isGone) && <Badge color="warning">{S('group_buying.goods_gone')}</Badge>}
+      <TouchButton kind="soft" onClick={() => void edit({ skuId: text(mapping.dy_sku_id) ?? '', skuTitle: text(mapping.dy_sku_title) ?? '', productId: text(mapping.dy_product_id) ?? '', items })}>
+        {S('common.edit')}
+      </TouchButton>
+      <TouchButton kind="softDanger" onClick={() => remove(mapping)}>
+        {S('common.delete')}
+      </TouchButton>
+    </div>
+  );
+}
 
 const readItem = (item: JsonObject): PackageItem => ({
   product_id: integer(item.local_product_id) ?? 0,
@@ -160,7 +192,7 @@ function MappingEditDialog({ skuId = '', skuTitle = '', productId, items: given,
     const { verdict, message } = await shared(DouyinVerifyService).command('saveSkuMapping', { dy_sku_id: id.trim(), dy_sku_title: name.trim(), ...(productId !== undefined && { dy_product_id: productId }), items: sent, created_by: shared(AuthService).currentUser?.userName ?? 'POS' });
     setSaving(false);
     if (verdict === 'accepted') close(true);
-    else setFault(message);
+    else setFault(message || S('group_buying.save_failed'));
   };
   const leave = (): void => void (isSaving || close());
   const actions = (
@@ -174,20 +206,21 @@ function MappingEditDialog({ skuId = '', skuTitle = '', productId, items: given,
     </>
   );
   return (
-    <DialogFrame title={S('group_buying.edit_title')} width={760} actions={actions} onClose={leave}>
+    <DialogFrame title={S(skuId ? 'group_buying.edit_title' : 'group_buying.new_title')} width={760} actions={actions} onClose={leave}>
       <div className={styles.mappings}>
-        <TextField label={S('group_buying.package_id')} isRequired value={id} readOnly={skuId !== ''} onChange={setId} />
-        <TextField label={S('group_buying.package_name')} value={name} onChange={setName} />
-        <Field label={S('group_buying.price_hint')}>
+        <TextField label={S('group_buying.package_id')} isRequired placeholder={S('group_buying.package_id_hint')} value={id} readOnly={skuId !== ''} onChange={setId} />
+        <TextField label={S('group_buying.package_name')} placeholder={S('group_buying.package_name_hint')} value={name} onChange={setName} />
+        <Field label={S('group_buying.package_goods')} isRequired>
           <TouchButton kind="soft" icon={<PlusIcon size={20} />} disabled={isSaving} onClick={() => void add()}>
             {S('group_buying.add_product')}
           </TouchButton>
         </Field>
+        {!items.length && <small>{S('group_buying.package_empty')}</small>}
         {items.map((item) => (
           <div key={item.product_id} className={styles.record}>
             <span className={styles.what}>
               <b>{item.product_name}</b>
-              <small dir="ltr">¥{item.retail_price}</small>
+              <small>{S('group_buying.retail_price', { price: item.retail_price })}</small>
             </span>
             <TouchButton aria-label="−" disabled={isSaving || item.quantity - 1 < 0.5} onClick={() => change(item, { quantity: item.quantity - 1 })}>
               −
@@ -196,12 +229,11 @@ function MappingEditDialog({ skuId = '', skuTitle = '', productId, items: given,
             <TouchButton aria-label="+" disabled={isSaving} onClick={() => change(item, { quantity: item.quantity + 1 })}>
               +
             </TouchButton>
-            <TouchButton kind="soft" disabled={isSaving} onClick={() => change(item, { price_mode: item.price_mode ? 0 : 1 })}>
-              {S(item.price_mode ? 'group_buying.retail' : 'group_buying.free')}
-            </TouchButton>
+            <Segments<0 | 1> label={item.product_name} choices={[{ value: 0, label: S('group_buying.free') }, { value: 1, label: S('group_buying.retail') }]} value={item.price_mode} onChange={(price_mode) => change(item, { price_mode })} />
             <TouchButton kind="softDanger" aria-label={S('common.delete')} icon={<TrashIcon size={20} />} disabled={isSaving} onClick={() => setItems(items.filter((other) => other !== item))} />
           </div>
         ))}
+        <small>{S('group_buying.price_hint')}</small>
         {fault && (
           <p className={styles.failure} role="alert">
             <ErrorIcon size={20} /> {fault}

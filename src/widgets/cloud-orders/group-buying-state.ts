@@ -2,6 +2,7 @@ import { makeAutoObservable, observableRef, runInAction } from 'mobx';
 import { S } from '../../l10n/localization-service';
 import { integer, text } from '../../models/read-json';
 import { DouyinVerifyService } from '../../services/cloud-orders/douyin-verify-service';
+import { errorText } from '../../utils/error-text';
 import { type JsonObject, objectOf, objectsOf } from '../../utils/json';
 import { shared } from '../../utils/registry';
 import { Latest } from '../kit/latest';
@@ -36,9 +37,13 @@ export class GroupBuyingState {
     void this.solution.ask(() => service.read('getSolutionInfo'));
     if (!this.info.answer.bound) return;
     this.stopChecking();
-    void this.stats.ask(() => service.read('getTodayStats'));
+    void this.loadStats();
     void this.loadUnmapped();
     void this.loadRecords(1);
+  }
+
+  loadStats(): Promise<void> {
+    return this.stats.ask(() => shared(DouyinVerifyService).read('getTodayStats'));
   }
 
   loadUnmapped(): Promise<void> {
@@ -61,13 +66,13 @@ export class GroupBuyingState {
     });
   }
 
-  /** Has the server do something, and tells how it ended. */
-  async command(action: string, body: JsonObject = {}): Promise<boolean> {
+  /** Has the server do something, and tells how it ended: in its own words, where there are none for it. */
+  async command(action: string, body: JsonObject = {}, { done = '', failed = S('common.operation_failed') } = {}): Promise<boolean> {
     if (this.isSaving) return false;
     this.isSaving = true;
     const { verdict, message } = await shared(DouyinVerifyService).command(action, body);
     const isDone = verdict === 'accepted';
-    MessageBar.show(message || S(isDone ? 'common.settings_saved' : 'common.operation_failed'), { kind: isDone ? 'success' : 'error' });
+    MessageBar.show(isDone ? done || message || S('common.settings_saved') : message || failed, { kind: isDone ? 'success' : 'error' });
     runInAction(() => (this.isSaving = false));
     await this.load();
     return isDone;
@@ -83,13 +88,14 @@ export class GroupBuyingState {
       const { auth_url } = await shared(DouyinVerifyService).read('getAuthUrl');
       this.startChecking(text(auth_url) ?? '');
     } catch (error) {
-      MessageBar.show(String(error instanceof Error ? error.message : error), { kind: 'error' });
+      MessageBar.show(errorText(error) || S('group_buying.link_failed'), { kind: 'error' });
     }
   }
 
   async test(): Promise<void> {
-    const told = await shared(DouyinVerifyService).read('testConnect').then(() => null, (error: Error) => error.message);
-    MessageBar.show(told ?? S('group_buying.successes'), { kind: told === null ? 'success' : 'error' });
+    MessageBar.show(S('group_buying.testing'));
+    const fault = await shared(DouyinVerifyService).read('testConnect').then(() => null, errorText);
+    MessageBar.show(fault === null ? S('group_buying.test_passed') : fault || S('group_buying.test_failed'), { kind: fault === null ? 'success' : 'error' });
   }
 
   dispose(): void {

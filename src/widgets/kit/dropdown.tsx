@@ -1,6 +1,6 @@
-import { Combobox, InputBase, Select, type SelectProps } from '@mantine/core';
+import { Select, type SelectProps } from '@mantine/core';
 import { type FocusEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react';
-import { CheckIcon } from '../shell/icons';
+import { CheckIcon, icon } from '../shell/icons';
 import { allowSystemKeyboard } from '../shell/keys/system-keyboard-gate';
 import styles from './dropdown.module.css';
 
@@ -31,43 +31,36 @@ interface DropdownProps<Value extends string> {
   onClear?: () => void;
 }
 
+const ChoicesIcon = icon(<path d="m8 9 4-4 4 4M8 15l4 4 4-4" />);
+
 /** Ports and figures read from the left in every language. */
 const ownDirection = { input: { unicodeBidi: 'plaintext', textAlign: 'match-parent' } } as const;
 
 const openingKeys = new Set(['Enter', ' ', 'ArrowDown', 'ArrowUp']);
 
 /**
- * One of a few values, the others out of sight. What is stored and not among them is shown all the same. The list is made
- * once it is wanted: a page with a few of them would take several times as long to come.
+ * One of a few values, the others out of sight. What is stored and not among them is shown all the same. The kit's field and
+ * its list are made once they are wanted: a page with a few of them would take several times as long to come.
  */
 export function Dropdown<Value extends string>({ choices, value, onChange, label, hint, width, disabled, isSearched, nothingFound, onClear }: DropdownProps<Value>) {
   const [isMade, setMade] = useState(false);
   const all = choices.some((choice) => choice.value === value) || !value ? choices : [{ value, label: value }, ...choices];
-  const field = { size: 'md', w: width, styles: ownDirection, 'aria-label': label, placeholder: hint, disabled };
-  if (isMade) return <Choices {...field} isSearched={isSearched} nothingFoundMessage={nothingFound} clearable={!!onClear} data={[...all]} value={value || null} onChange={(chosen) => (chosen === null ? onClear?.() : onChange(chosen as Value))} />;
+  const field = { 'aria-label': label, placeholder: hint, disabled };
+  if (isMade) return <Choices {...field} w={width} isSearched={isSearched} nothingFoundMessage={nothingFound} clearable={!!onClear} data={[...all]} value={value || null} onChange={(chosen) => (chosen === null ? onClear?.() : onChange(chosen as Value))} />;
   const openByKey = (event: KeyboardEvent): void => {
     if (!openingKeys.has(event.key)) return;
     event.preventDefault();
     setMade(true);
   };
   return (
-    <InputBase
-      {...field}
-      role="combobox"
-      aria-haspopup="listbox"
-      aria-expanded={false}
-      readOnly
-      pointer
-      value={all.find((choice) => choice.value === value)?.label ?? ''}
-      rightSection={<Combobox.Chevron size="md" />}
-      rightSectionPointerEvents="none"
-      onClick={() => setMade(true)}
-      onKeyDown={openByKey}
-    />
+    <div className={styles.field} style={{ width }}>
+      <input {...field} role="combobox" aria-haspopup="listbox" aria-expanded={false} readOnly value={all.find((choice) => choice.value === value)?.label ?? ''} onClick={() => setMade(true)} onKeyDown={openByKey} />
+      <ChoicesIcon size={16} />
+    </div>
   );
 }
 
-interface ChoicesProps extends Pick<SelectProps, 'clearable' | 'nothingFoundMessage' | 'onChange' | 'value'> {
+interface ChoicesProps extends Pick<SelectProps, 'clearable' | 'nothingFoundMessage' | 'onChange' | 'size' | 'styles' | 'value' | 'w'> {
   data: DropdownChoice<string>[];
   isSearched?: boolean;
 }
@@ -85,7 +78,7 @@ function Choices({ isSearched, ...props }: ChoicesProps) {
   // What is typed takes the place of the name that stands there.
   const onFocus = ({ target }: FocusEvent<HTMLInputElement>): void => target.select();
   const search = isSearched ? { searchable: true, limit: 100, filter: findChoices, onFocus } : {};
-  return <Select {...props} {...search} {...clearing} ref={input} renderOption={props.data.some(({ note }) => note) ? renderNoted : undefined} allowDeselect={false} maxDropdownHeight={400} />;
+  return <Select {...props} {...search} {...clearing} ref={input} size="md" styles={ownDirection} renderOption={props.data.some(({ note }) => note) ? renderNoted : undefined} allowDeselect={false} maxDropdownHeight={400} />;
 }
 
 const findChoices: SelectProps['filter'] = ({ options, search, limit }) => {

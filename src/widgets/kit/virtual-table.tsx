@@ -82,7 +82,7 @@ const Rows = observer(function Rows<Row>({ columns, rows, onRowClick, isSelected
     <div ref={view} className={styles.table} data-look={look} role="table" aria-rowcount={rows.length} onScroll={onScroll}>
       <div className={styles.head} style={{ gridTemplateColumns }} role="row">
         {ticks && (
-          <div className={styles.cell} role="columnheader">
+          <div className={styles.tickCell} role="columnheader">
             <TickBox isTicked={ticks.isAllTicked} onTick={(ticked) => ticks.tick(rows as readonly Row[], ticked)} />
           </div>
         )}
@@ -138,7 +138,7 @@ const TableRow = observer(function TableRow<Row>({ row, index, columns, gridTemp
   return (
     <div className={styles.row} style={style} role="row" data-action={onRowClick && true} aria-selected={isSelected} onClick={onRowClick && (() => onRowClick(row, index))}>
       {onTick && (
-        <div className={styles.cell} role="cell">
+        <div className={styles.tickCell} role="cell">
           <TickBox isTicked={isTicked} onTick={(ticked) => onTick([row], ticked)} />
         </div>
       )}

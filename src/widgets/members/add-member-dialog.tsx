@@ -6,6 +6,7 @@ import type { Member } from '../../models/member';
 import { MemberLevel } from '../../models/member-level';
 import { createMember, isCardTaken } from '../../services/members/new-member';
 import { getMemberByPhone } from '../../services/members/member-lookups';
+import { registerFace } from '../../services/members/register-face';
 import { MemberLevelService } from '../../services/members/terms/member-level-service';
 import { setting } from '../../services/shell/stored-settings';
 import { errorText } from '../../utils/error-text';
@@ -52,6 +53,7 @@ export function AddMemberDialog({ close }: DialogProps<Member>) {
   const [hasPassword, setHasPassword] = useState(false);
   const [levels, setLevels] = useState<readonly MemberLevel[]>([]);
   const [level, setLevel] = useState<MemberLevel | null>(null);
+  const [photo, setPhoto] = useState<Blob | null>(null);
   const isSaving = useRef(false);
   useEffect(() => {
     void shared(MemberLevelService).getMemberLevels().then((levels) => {
@@ -81,6 +83,8 @@ export function AddMemberDialog({ close }: DialogProps<Member>) {
     if (typeof made === 'string') return CenteredToast.error(`${S('member_management.member_create_failed')}: ${made}`);
     close(made ?? undefined);
     CenteredToast.success(S('member_management.member_create_success'));
+    const refused = made && photo ? await registerFace(made, photo) : null;
+    if (refused !== null) CenteredToast.warning(S('faces.not_registered', { reason: refused }));
   };
   const save = async (): Promise<void> => {
     if (isSaving.current) return;
@@ -152,7 +156,7 @@ export function AddMemberDialog({ close }: DialogProps<Member>) {
             remember={() => () => setEntry(entry)}
             onConfirmPressed={() => void save()}
           />
-          <FacePanel label={S('member_management.face_register_btn')} hint={S('member_management.face_click_start')} />
+          <FacePanel label={S('member_management.face_register_btn')} hint={S('member_management.face_click_start')} photo={photo} onPhoto={setPhoto} />
         </div>
       </div>
     </DialogFrame>

@@ -12,6 +12,7 @@ import { CheckIcon } from '../shell/icons';
 import { useKeys } from '../shell/keys/keyboard';
 import { MessageBar } from '../shell/messages/message-bar';
 import type { DialogProps } from '../shell/layers/navigator';
+import { FacePanel } from './faces/face-panel';
 import styles from './member-select-dialog.module.css';
 import { MemberSearch } from './member-search';
 
@@ -68,6 +69,7 @@ export const MemberSelectDialog = observer(function MemberSelectDialog({ current
             onClearPressed={() => state.type('')}
             onConfirmPressed={() => void state.searchNow()}
           />
+          <FacePanel label={S('checkout.face_search')} hint={S('checkout.face_hint')} />
         </div>
       </div>
       {currentMember && (

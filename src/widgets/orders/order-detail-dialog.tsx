@@ -6,7 +6,7 @@ import { Order } from '../../models/order';
 import { paymentName } from '../../models/payment-methods';
 import type { VideoClip } from '../../models/video-clip';
 import { VideoRecorderService } from '../../services/cameras/video-recorder-service';
-import { type Discount, priceOf } from '../../services/orders/order-price';
+import { type Discount, fullUnitPrice, priceOf } from '../../services/orders/order-price';
 import { getOrderByNo } from '../../services/orders/order-queries';
 import { type SoldProduct, soldProducts } from '../../services/orders/sold-products';
 import { debugLog } from '../../utils/debug-logger';
@@ -21,7 +21,7 @@ import { ask } from '../shell/layers/navigator';
 import { DiscountFigures } from './discount-figures';
 import { ReceiptCard, StatusCard } from './order-card';
 import styles from './order-detail-dialog.module.css';
-import { partName, partsOf, serviceFacts } from './order-facts';
+import { isOwed, partName, partsOf, serviceFacts } from './order-facts';
 import { Figure, FigureBox } from './order-figures';
 import { OrderLines } from './order-lines';
 import { showVideoInfo } from './video-info-dialog';
@@ -86,12 +86,12 @@ function Status({ order }: { order: Order }) {
   const { status, paymentMethod, finalAmount, refundAmount } = order;
   const [name, color] = statuses[status] ?? ['order_detail.status_unknown', '#6B7280'];
   const refund = (refundAmount ?? 0) > 0 ? { text: `${S('order_detail.refunded')} ¥${Money.format(refundAmount!)}`, tag: refundTag(order), isWhole: Order.isFullRefund(order) } : null;
-  return <StatusCard status={status} look={{ name: S(name), color }} method={paymentMethod} methodText={`${S('order_detail.payment_method')}：${methodText(paymentMethod)}`} amountLabel={S('order_detail.paid_amount')} finalAmount={finalAmount} refund={refund} />;
+  return <StatusCard status={status} look={{ name: S(name), color }} method={paymentMethod} methodText={`${S('order_detail.payment_method')}：${methodText(paymentMethod)}`} amountLabel={S(isOwed(order) ? 'order_facts.owed' : 'order_detail.paid_amount')} finalAmount={finalAmount} refund={refund} />;
 }
 
 function Goods({ order: { items }, products }: { order: Order; products: ReadonlyMap<number, SoldProduct> }) {
   const texts = { title: S('order_detail.product_info'), count: S('order_detail.total_items', { count: items.length }), gift: S('order_detail.gift_tag'), memberPrice: S('order_detail.member_price_tag') };
-  return <OrderLines lines={items} products={products} texts={texts} fullPrice={({ originalPrice, productId, price }) => originalPrice ?? products.get(productId)?.retailPrice ?? price} isBrief />;
+  return <OrderLines lines={items} products={products} texts={texts} fullPrice={(line) => (line.originalPrice === null && products.get(line.productId)?.retailPrice) || fullUnitPrice(line)} isBrief />;
 }
 
 const discountNames: Readonly<Record<Discount['kind'], TextKey>> = {
@@ -141,8 +141,8 @@ function Receipt({ order, clip }: { order: Order; clip: VideoClip | null }) {
           {memberPhone && <Figure label={S('order_detail.member_phone')}>{memberPhone}</Figure>}
         </FigureBox>
       )}
-      <FigureBox kind="paid">
-        <Figure label={S('order_detail.actual_amount')}>¥{Money.format(order.finalAmount)}</Figure>
+      <FigureBox kind={isOwed(order) ? 'owed' : 'paid'}>
+        <Figure label={S(isOwed(order) ? 'order_facts.owed' : 'order_detail.actual_amount')}>¥{Money.format(order.finalAmount)}</Figure>
       </FigureBox>
       {clip && (
         <TouchButton wide kind="primary" className={styles.video} icon={<PlayIcon size={20} />} onClick={() => showVideoInfo(clip)}>

@@ -3,6 +3,7 @@ import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import type { Order, OrderItem } from '../../models/order';
 import { type CountedMethod, paidWith, paymentName } from '../../models/payment-methods';
+import { epochSeconds } from '../../utils/local-time';
 import { Money } from '../../utils/money';
 
 /** What a line would have cost at a unit price, and how much less was paid for it, in cents. */
@@ -10,6 +11,10 @@ export function savingOf({ isGift, subtotal, quantity }: OrderItem, unitPrice: n
   const full = Money.subtotalCents(Money.yuanToCents(unitPrice), quantity);
   return { full, saved: full - (isGift ? 0 : Money.yuanToCents(subtotal)) };
 }
+
+/** Whether its customer has still to pay. One that was paid for later, by a repayment, is owed no longer. */
+export const isOwed = ({ paymentMethod, status, createdAt, paidAt }: Order): boolean =>
+  paymentMethod === 'credit' && status !== 'refunded' && !(createdAt && Number(paidAt) > epochSeconds(createdAt));
 
 /** What an order in several ways was paid with, in yuan. */
 export const partsOf = (order: Order): [CountedMethod, number][] => (order.paymentMethod === 'mixed' ? paidWith(order) : []);

@@ -10,6 +10,7 @@ import { lookOf } from '../payments/payment-look';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import { EditIcon, type IconProps, ReceiptIcon, SwapIcon, UserIcon } from '../shell/icons';
 import { ask, type DialogProps } from '../shell/layers/navigator';
+import { isOwed } from './order-facts';
 import { Figure, PriceChange } from './order-figures';
 import { GiftIcon, PriceTagIcon, TicketIcon, TrendIcon } from './order-icons';
 import { methodName, MethodSign } from './order-look';
@@ -36,7 +37,7 @@ function PaymentRecordsDialog({ order, payments, close }: { order: Order; paymen
           </Figure>
         )}
         <Figure label={S('order_management.receivable_amount')}>¥{Money.format(order.finalAmount)}</Figure>
-        <Figure label={S('order_management.actual_amount')} color="var(--success)">
+        <Figure label={S(isOwed(order) ? 'order_facts.owed' : 'order_management.actual_amount')} color={isOwed(order) ? 'var(--danger)' : 'var(--success)'}>
           <span className={styles.paid}>¥{Money.format(order.finalAmount)}</span>
         </Figure>
       </div>

@@ -33,6 +33,7 @@ export const KitchenForm = observer(function KitchenForm({ draft }: { draft: Pri
   const words = (names: Readonly<Record<string, TextKey>>): DropdownChoice<string>[] => Object.entries(names).map(([value, name]) => ({ value, label: S(name) }));
   return (
     <>
+      <h3 className={styles.heading}>{S('kitchen.title')}</h3>
       <div className={styles.three}>
         {choice('settings.printer_paper_width', String(paperWidth), figures(paperWidths.kitchen, 'mm'), (width) => draft.set({ paperWidth: Number(width) }))}
         {choice('kitchen.font_size', fontSize, words({ small: 'kitchen.font_small', medium: 'kitchen.font_medium', large: 'kitchen.font_large' }), (size) => draft.set({ fontSize: size }))}

@@ -57,7 +57,7 @@ const Address = observer(function Address({ draft }: { draft: PrinterDraft }) {
   if (connectionMode !== 'network') return <p className={styles.note}>{S('settings.printer_disabled_label')}</p>;
   return (
     <div className={styles.pair}>
-      <TextField label="IP" isFigure isRequired placeholder="192.168.1.100" value={ipAddress ?? ''} onChange={(text) => draft.set({ ipAddress: text })} />
+      <TextField label={S('printing.ip_address')} isFigure isRequired placeholder="192.168.1.100" value={ipAddress ?? ''} onChange={(text) => draft.set({ ipAddress: text })} />
       <TextField label={S('settings.printer_port_label')} isFigure placeholder="9100" value={draft.port} onChange={(text) => draft.setText('port', text)} />
     </div>
   );
@@ -104,6 +104,7 @@ const Paper = observer(function Paper({ draft }: { draft: PrinterDraft }) {
   const hardware = shared(SystemHardwareService);
   return (
     <>
+      <h3 className={styles.heading}>{S('settings.printer_general_config')}</h3>
       <div className={styles.three}>
         <Field label={`${S('settings.printer_paper_width')} (mm)`}>
           <Dropdown label={S('settings.printer_paper_width')} choices={choicesOf(paperWidths[type])} value={String(paperWidth)} onChange={(width) => draft.set({ paperWidth: Number(width) })} />
@@ -119,6 +120,7 @@ const Paper = observer(function Paper({ draft }: { draft: PrinterDraft }) {
         <SwitchRow label={S('settings.printer_auto_cut')} isOn={autoCut} onSwitch={(isOn) => draft.set({ autoCut: isOn })} />
         {type === 'receipt' && <SwitchRow label={S('settings.printer_open_cash_drawer')} isOn={openCashDrawer} onSwitch={(isOn) => draft.set({ openCashDrawer: isOn })} />}
       </div>
+      {type === 'receipt' && <p className={styles.note}>{S('settings.printer_cash_drawer_tip')}</p>}
     </>
   );
 });
@@ -138,13 +140,14 @@ const LabelFields = observer(function LabelFields({ draft }: { draft: PrinterDra
   return (
     <>
       <Field label={S('settings.printer_brand_label')}>
-        <Dropdown label={S('settings.printer_select_brand')} choices={brandChoices} value={draft.values.labelBrandId ?? ''} onChange={draft.chooseBrand} />
+        <Dropdown label={S('settings.printer_select_brand')} hint={S('settings.printer_select_brand')} choices={brandChoices} value={draft.values.labelBrandId ?? ''} onChange={draft.chooseBrand} />
       </Field>
       {brand && (
         <p className={styles.note}>
           {S('printing.commands', { name: languages[brand.commandSet][0] })} · {S(languages[brand.commandSet][1])}
         </p>
       )}
+      <h3 className={styles.heading}>{S('printing.offsets')}</h3>
       <div className={styles.pair}>
         <TextField label={S('printing.offset_right')} isFigure placeholder="0" value={draft.offsetRight} onChange={(text) => draft.setText('offsetRight', text)} />
         <TextField label={S('printing.offset_down')} isFigure placeholder="0" value={draft.offsetDown} onChange={(text) => draft.setText('offsetDown', text)} />

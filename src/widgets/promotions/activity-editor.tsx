@@ -10,6 +10,7 @@ import { MemberLevelService } from '../../services/members/terms/member-level-se
 import { readCategories } from '../../services/products/categories-and-units';
 import { ProductCatalogue } from '../../services/products/search/product-catalogue';
 import { editedTypes } from '../../services/promotions/activity-rule';
+import { MarketingActivityService } from '../../services/promotions/marketing-activity-service';
 import { shared } from '../../utils/registry';
 import { Chips } from '../kit/chips';
 import { Dropdown } from '../kit/dropdown';
@@ -50,8 +51,9 @@ export const ActivityEditor = observer(function ActivityEditor({ draft, onCancel
     if (fault) return MessageBar.show(fault, { kind: 'warning', seconds: 2 });
     const isSaved = await draft.save();
     const what = draft.isNew ? 'create' : 'update';
-    MessageBar.show(S(isSaved ? `marketing.dialog.${what}_success` : `marketing.dialog.${what}_failed`), { kind: isSaved ? 'success' : 'error', seconds: 2 });
-    if (isSaved) onSaved();
+    if (!isSaved) return MessageBar.show([S(`marketing.dialog.${what}_failed`), shared(MarketingActivityService).refusal].filter(Boolean).join(': '), { kind: 'error' });
+    MessageBar.show(S(`marketing.dialog.${what}_success`), { kind: 'success', seconds: 2 });
+    onSaved();
   };
   const buttons = (
     <div className={styles.pair}>

@@ -1,52 +1,89 @@
+import { when } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
-import type { CameraEntry } from '../../services/cameras/camera';
-import { CameraManager } from '../../services/cameras/camera-manager';
+import { findModel } from '../../services/recognition/local-recogniser';
 import { Placement } from '../../services/recognition/placement';
-import { saveSettings, setting } from '../../services/shell/stored-settings';
+import { chosenRecogniser } from '../../services/recognition/chosen-recogniser';
+import { saveSettings, setting, type SettingValue } from '../../services/shell/stored-settings';
 import { shared } from '../../utils/registry';
 import { Dropdown } from '../kit/dropdown';
 import { Field } from '../kit/fields';
-import { Setting, SettingCard } from '../kit/setting-card';
-import { TouchButton } from '../kit/touch-button';
-import { ScaleIcon } from '../shell/icons';
+import { SettingCard } from '../kit/setting-card';
+import { ScaleIcon, TuneIcon, WarningIcon } from '../shell/icons';
 import { confirm } from '../shell/layers/confirm';
 import { CenteredToast } from '../shell/messages/centered-toast';
+import styles from './recognition-card.module.css';
 
-/** The code that looks at pictures comes only when it is needed. */
-async function forgetAll(): Promise<void> {
-  if (!(await confirm({ title: S('recognition.forget'), content: S('recognition.forget_question'), danger: true }))) return;
-  const { LocalAiRecognitionService } = await import('../../services/recognition/local-recogniser');
-  if (await shared(LocalAiRecognitionService).clearAllLearned()) CenteredToast.success(S('recognition.forgotten'));
-  else CenteredToast.error(S('recognition.not_forgotten'));
-}
+const providers = ['local', 'tamsu'] as const;
+const modes = ['smart', 'loop'] as const;
+const looks = ['classic', 'pelnik'] as const;
+const models = ['resnet18', 'efficientnet'] as const;
 
-/** Whether and how goods on the scale are recognised. It only stores: the engine follows its settings. */
+const providerNow = (): (typeof providers)[number] => (setting('ai_recognition_provider') === 'local' ? 'local' : 'tamsu');
+
+/** Whether goods on the scale are recognised, and by what. It only stores: whoever looks at the pan follows it. */
 export const RecognitionCard = observer(function RecognitionCard() {
-  const [cameras, setCameras] = useState<readonly CameraEntry[]>([]);
-  useEffect(() => void shared(CameraManager).list().then(setCameras), []);
-  const isOn = setting('ai_recognition_enabled');
+  const provider = providerNow();
   return (
-    <SettingCard icon={<ScaleIcon size={20} />} title={S('recognition.title')} hint={S('recognition.hint')} isOn={isOn} onSwitch={(value) => saveSettings({ ai_recognition_enabled: value })}>
-      <Field label={S('recognition.camera')}>
-        {cameras.length ? (
-          <Dropdown
-            label={S('recognition.camera')}
-            choices={cameras.map(({ index, name }) => ({ value: String(index), label: `${index}: ${name}` }))}
-            value={setting('ai_camera_index') || '0'}
-            onChange={(index) => void saveSettings({ ai_camera_index: index })}
-          />
-        ) : (
-          S('recognition.no_camera')
-        )}
-      </Field>
-      {isOn && cameras.length > 0 && <small>{S(shared(Placement).isSeeing ? 'recognition.camera_is_on' : 'recognition.camera_is_off')}</small>}
-      <Setting title={S('recognition.learn')} isOn={setting('ai_auto_learn')} onSwitch={(value) => saveSettings({ ai_auto_learn: value })} />
-      <Setting title={S('recognition.add_alone')} isOn={setting('ai_auto_add_to_cart')} onSwitch={(value) => saveSettings({ ai_auto_add_to_cart: value })} />
-      <TouchButton kind="softDanger" onClick={() => void forgetAll()}>
-        {S('recognition.forget')}
-      </TouchButton>
+    <SettingCard icon={<ScaleIcon size={20} />} title={S('settings.ai_enable')} hint={S('settings.ai_enable_hint')} isOn={setting('ai_recognition_enabled')} onSwitch={change}>
+      <div className={styles.choices}>
+        <Field label={S('settings.ai_provider')}>
+          <Dropdown label={S('settings.ai_provider')} choices={providers.map((value) => ({ value, label: S(`settings.ai_provider_${value}`) }))} value={provider} onChange={(value) => void changeProvider(value)} />
+        </Field>
+        <Field label={S('settings.ai_mode')}>
+          <Dropdown label={S('settings.ai_mode')} disabled={provider === 'local'} choices={modes.map((value) => ({ value, label: S(`settings.ai_mode_${value}`) }))} value={setting('ai_recognition_mode')} onChange={(value) => void changeMode(value)} />
+        </Field>
+        <Field label={S('settings.ai_style')}>
+          <Dropdown label={S('settings.ai_style')} choices={looks.map((value) => ({ value, label: S(`settings.ai_style_${value}`) }))} value={setting('ai_dialog_style')} onChange={(value) => void changeLook(value)} />
+        </Field>
+      </div>
     </SettingCard>
   );
 });
+
+async function change(isOn: boolean): Promise<void> {
+  await saveSettings({ ai_recognition_enabled: isOn });
+  if (!isOn) return CenteredToast.warning(S('settings.ai_disabled'));
+  await when(() => !shared(Placement).isOpening);
+  if (shared(Placement).isSeeing) CenteredToast.success(S('settings.ai_enabled', { name: S(`settings.ai_provider_${providerNow()}`) }));
+}
+
+async function changeProvider(provider: string): Promise<void> {
+  await saveSettings({ ai_recognition_provider: provider });
+  CenteredToast.success(S(`settings.ai_now_${providerNow()}`));
+}
+
+async function changeMode(mode: SettingValue<'ai_recognition_mode'>): Promise<void> {
+  await saveSettings({ ai_recognition_mode: mode });
+  CenteredToast.success(S('settings.ai_mode_changed', { mode: S(`settings.ai_mode_${mode}`) }));
+}
+
+async function changeLook(look: SettingValue<'ai_dialog_style'>): Promise<void> {
+  await saveSettings({ ai_dialog_style: look });
+  CenteredToast.success(S(`settings.ai_now_${look}`));
+}
+
+/** What the till's own engine sees with. */
+export const RecognitionModelCard = observer(function RecognitionModelCard() {
+  if (providerNow() !== 'local') return null;
+  return (
+    <SettingCard
+      icon={<TuneIcon size={20} />}
+      title={S('settings.ai_model')}
+      end={<Dropdown width={220} label={S('settings.ai_model')} choices={models.map((value) => ({ value, label: S(`settings.ai_model_${value}`) }))} value={setting('ai_model_type')} onChange={(value) => void changeModel(value)} />}
+    />
+  );
+});
+
+/** Nothing is forgotten for a model that isn't there. */
+async function changeModel(wanted: SettingValue<'ai_model_type'>): Promise<void> {
+  if (wanted === setting('ai_model_type')) return;
+  const { name } = await findModel(wanted);
+  if (wanted === 'efficientnet' && name !== wanted) return CenteredToast.warning(S('settings.ai_model_missing'));
+  const model = S(`settings.ai_model_${wanted}`);
+  const question = { title: S('settings.ai_model_question_title'), icon: <WarningIcon />, content: <p className={styles.question}>{S('settings.ai_model_question', { model })}</p>, yes: S('settings.ai_model_confirm'), danger: true };
+  if (!(await confirm(question))) return;
+  if (!(await (await chosenRecogniser()).clearAllLearned())) return CenteredToast.error(S('settings.ai_not_cleared'));
+  await saveSettings({ ai_model_type: wanted });
+  CenteredToast.success(S('settings.ai_model_changed', { model }));
+}

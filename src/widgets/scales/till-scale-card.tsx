@@ -24,6 +24,9 @@ const modes = ['stable', 'fast'] as const;
 /** This one never talks at any other speed. */
 const fixedRates: Readonly<Record<string, string>> = { 容大: '19200' };
 
+/** Those that are read by their maker's own program, and called by his name. */
+const makers: Readonly<Record<string, 'uan' | 'qihua'>> = { '有安(DLL)': 'uan', '七华(DLL)': 'qihua' };
+
 /** How long a scale that has just been set up may take to tell a weight. */
 const patience = 2500;
 
@@ -33,12 +36,28 @@ export const TillScaleCard = observer(function TillScaleCard() {
   const isOn = setting('ai_comm_scale_enabled');
   const change = async (changes: Parameters<typeof saveSettings>[0]): Promise<void> => {
     await saveSettings(changes);
-    if (!setting('ai_comm_scale_enabled')) return CenteredToast.warning(S('settings.scale_off'));
+    if (setting('ai_comm_scale_enabled')) await report();
+  };
+  const switchTo = async (value: boolean): Promise<void> => {
+    await change({ ai_comm_scale_enabled: value });
+    if (!value) CenteredToast.warning(S('settings.scale_off'));
+  };
+  const changeMode = async (mode: (typeof modes)[number]): Promise<void> => {
+    if (mode === setting('comm_scale_mode')) return;
+    await saveSettings({ comm_scale_mode: mode });
+    if (!setting('ai_comm_scale_enabled')) return;
+    CenteredToast.info(S('settings.scale_switching', { mode: S(`settings.scale_${mode}`) }));
+    shared(TillScale).reopen();
     await report();
   };
+  const changeUnit = async (inJin: boolean): Promise<void> => {
+    const takesOver = inJin && setting('unit_jin_display_enabled');
+    await shared(SettingsService).saveBool('ai_scale_unit_jin', inJin);
+    if (takesOver) CenteredToast.warning(S('settings.scale_jin_moved'));
+  };
   return (
-    <SettingCard icon={<ScaleIcon size={20} />} title={S('settings.ai_comm_scale')} hint={S('settings.ai_comm_scale_desc')} isOn={isOn} onSwitch={(value) => change({ ai_comm_scale_enabled: value })}>
-      <Segments choices={modes.map((mode) => ({ value: mode, label: S(`settings.scale_${mode}`) }))} value={setting('comm_scale_mode')} onChange={(mode) => void saveSettings({ comm_scale_mode: mode })} />
+    <SettingCard icon={<ScaleIcon size={20} />} title={S('settings.ai_comm_scale')} hint={S('settings.ai_comm_scale_desc')} isOn={isOn} onSwitch={switchTo}>
+      <Segments choices={modes.map((mode) => ({ value: mode, label: S(`settings.scale_${mode}`) }))} value={setting('comm_scale_mode')} onChange={(mode) => void changeMode(mode)} />
       <div className={styles.fields}>
         <Field label={S('settings.com_port')}>
           <Dropdown label={S('settings.com_port')} choices={ports} value={setting('ai_comm_port')} onChange={(port) => void change({ ai_comm_port: port })} />
@@ -55,25 +74,37 @@ export const TillScaleCard = observer(function TillScaleCard() {
           />
         </Field>
       </div>
-      <Setting title={S('settings.ai_unit_jin')} isOn={setting('ai_scale_unit_jin')} onSwitch={(value) => shared(SettingsService).saveBool('ai_scale_unit_jin', value)} />
+      <Setting title={S('settings.ai_unit_jin')} isOn={setting('ai_scale_unit_jin')} onSwitch={changeUnit} />
       {isOn && <Reading />}
     </SettingCard>
   );
 });
 
-/** A line that stands and says nothing is no scale yet. */
+let reports = 0;
+
+/** A line that stands and says nothing is no scale yet. Only the newest change is told of. */
 async function report(): Promise<void> {
   const scale = shared(TillScale);
+  const number = ++reports;
+  await when(() => !scale.isOpening);
+  await when(() => scale.hasReading || scale.isOpening || scale.fault !== null, { timeout: patience }).catch(() => undefined);
+  if (number !== reports || scale.isOpening) return;
   const port = setting('ai_comm_port');
-  await when(() => scale.hasReading, { timeout: patience }).catch(() => undefined);
-  if (scale.hasReading) CenteredToast.success(S('settings.scale_on', { port }));
+  const maker = makers[setting('ai_comm_protocol')];
+  if (scale.hasReading) CenteredToast.success(maker ? S(`settings.scale_on_${maker}`) : S('settings.scale_on', { port }));
   else if (scale.fault) CenteredToast.error(scale.fault);
-  else CenteredToast.warning(S('settings.scale_silent', { port }));
+  else CenteredToast.warning(maker ? S(`settings.scale_silent_${maker}`) : S('settings.scale_silent', { port }));
+}
+
+function openingText(): string {
+  const maker = makers[setting('ai_comm_protocol')];
+  return maker ? S(`settings.scale_opening_${maker}`) : S('settings.scale_opening', { port: setting('ai_comm_port') });
 }
 
 const Reading = observer(function Reading() {
-  const { weight, fault, hasReading } = shared(TillScale);
+  const { weight, fault, hasReading, isOpening } = shared(TillScale);
   const inJin = setting('ai_scale_unit_jin');
+  if (isOpening) return <p className={styles.missing}>{openingText()}</p>;
   if (!hasReading) return <p className={styles.missing}>{fault ?? S('settings.scale_no_data')}</p>;
   return (
     <p className={styles.weight} dir="ltr">

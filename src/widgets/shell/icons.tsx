@@ -73,3 +73,4 @@ export const KeyboardIcon = icon(<path d="M3 6.5h18v11H3zM6.5 10v.1M10 10v.1M14 
 export const MicrophoneIcon = icon(<><rect x="8.5" y="3" width="7" height="11.5" rx="3.5" /><path d="M5 11.5a7 7 0 0 0 14 0M12 18.5V21M8.5 21h7" /></>);
 export const StopIcon = icon(<rect x="6.5" y="6.5" width="11" height="11" rx="1.5" />);
 export const PauseIcon = icon(<path d="M8 5v14M16 5v14" />);
+export const SunIcon = icon(<><circle cx="12" cy="12" r="4" /><path d="M12 3v2M12 19v2M3 12h2M19 12h2M5.6 5.6 7 7M17 17l1.4 1.4M5.6 18.4 7 17M17 7l1.4-1.4" /></>);

@@ -3,11 +3,14 @@ import { useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { PromoBroadcastService } from '../../services/voice/promo-broadcast-service';
 import { Speech } from '../../services/voice/speech';
+import { knowsWeather, weatherGreeting } from '../../services/voice/weather-greeting';
 import { shared } from '../../utils/registry';
 import { TouchButton } from '../kit/touch-button';
-import { SpeakerIcon } from '../shell/icons';
+import { SpeakerIcon, SunIcon } from '../shell/icons';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import type { DialogProps } from '../shell/layers/navigator';
+import { CenteredToast } from '../shell/messages/centered-toast';
+import { AnnouncementField } from './announcement-field';
 import styles from './promo-broadcast-dialog.module.css';
 
 const templates = {
@@ -20,6 +23,12 @@ const templates = {
 export const CustomTextDialog = observer(function CustomTextDialog({ close }: DialogProps<void>) {
   const [text, setText] = useState('');
   const isEmpty = !text.trim();
+  const greet = async (): Promise<void> => {
+    if (!knowsWeather()) CenteredToast.warning(S('settings.promo_no_weather'));
+    const greeting = await weatherGreeting();
+    // What was typed meanwhile stays.
+    setText((now) => (now === text ? greeting : now));
+  };
   const add = (): void => {
     if (isEmpty) return;
     shared(PromoBroadcastService).addCustomText(text.trim());
@@ -39,8 +48,10 @@ export const CustomTextDialog = observer(function CustomTextDialog({ close }: Di
       }
     >
       <div className={styles.dialog}>
-        <textarea className={styles.text} rows={4} value={text} onChange={({ target }) => setText(target.value)} placeholder={S('settings.promo_custom_hint')} aria-label={S('settings.promo_custom_hint')} />
+        <AnnouncementField value={text} hint={S('settings.promo_custom_hint')} onChange={setText} />
+        {S('settings.promo_templates')}
         <div className={styles.row}>
+          <TouchButton size="small" icon={<SunIcon size={18} />} onClick={greet}>{S('settings.promo_weather')}</TouchButton>
           {Object.entries(templates).map(([name, template]) => (
             <TouchButton key={name} size="small" onClick={() => setText(template)}>{name}</TouchButton>
           ))}

@@ -1,21 +1,20 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect } from 'react';
 import { S } from '../../l10n/localization-service';
 import { saveSettings, setting } from '../../services/shell/stored-settings';
-import { GlmService } from '../../services/voice/glm-service';
 import { type BroadcastItem, PromoBroadcastService } from '../../services/voice/promo-broadcast-service';
 import { Speech } from '../../services/voice/speech';
 import { TtsService } from '../../services/voice/tts-service';
 import { errorText } from '../../utils/error-text';
 import { shared } from '../../utils/registry';
+import { Badge } from '../kit/badge';
 import { Dropdown } from '../kit/dropdown';
 import { Segments } from '../kit/tabs';
 import { TouchButton } from '../kit/touch-button';
-import { pickProducts } from '../products/pick-products';
-import { PauseIcon, PlayIcon, SpeakerIcon, StopIcon, TrashIcon } from '../shell/icons';
+import { CheckIcon, PauseIcon, PlayIcon, SpeakerIcon, StopIcon, TrashIcon } from '../shell/icons';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import { ask } from '../shell/layers/navigator';
 import { CenteredToast } from '../shell/messages/centered-toast';
+import { AddProductDialog } from './add-product-dialog';
 import { CustomTextDialog } from './custom-text-dialog';
 import { MusicPanel } from './music-panel';
 import styles from './promo-broadcast-dialog.module.css';
@@ -51,15 +50,10 @@ async function addAll(): Promise<void> {
   }
 }
 
-async function addChosen(): Promise<void> {
-  for (const product of (await pickProducts({ title: S('settings.promo_add_product_title') })) ?? []) await shared(PromoBroadcastService).addProduct(product);
-}
-
 /** What the shop hears: announcements and music. Both go on when it is closed. */
 export const PromoBroadcastDialog = observer(function PromoBroadcastDialog() {
   const service = shared(PromoBroadcastService);
   const { queue, isPlaying, isPaused } = service;
-  useEffect(() => void shared(GlmService).init(), []);
   const isSpeaking = isPlaying && !isPaused;
   const start = async (): Promise<void> => {
     await checkVoice();
@@ -68,7 +62,11 @@ export const PromoBroadcastDialog = observer(function PromoBroadcastDialog() {
   };
   return (
     <DialogFrame
-      title={S('settings.promo_title')}
+      title={
+        <>
+          {S('settings.promo_title')} {isPlaying && <Badge color={isPaused ? 'warning' : 'success'}>{S(isPaused ? 'settings.promo_paused' : 'settings.promo_playing')}</Badge>}
+        </>
+      }
       icon={<SpeakerIcon size={24} />}
       width={750}
       height={650}
@@ -76,7 +74,7 @@ export const PromoBroadcastDialog = observer(function PromoBroadcastDialog() {
         <>
           <TouchButton kind="softDanger" disabled={!queue.length} onClick={service.clearQueue}>{S('settings.promo_clear')}</TouchButton>
           <TouchButton onClick={() => void ask(CustomTextDialog, {})}>{S('settings.promo_custom')}</TouchButton>
-          <TouchButton onClick={addChosen}>{S('settings.promo_add_product')}</TouchButton>
+          <TouchButton onClick={() => void ask(AddProductDialog, {})}>{S('settings.promo_add_product')}</TouchButton>
           <TouchButton kind="primary" onClick={addAll}>{S('settings.promo_one_click_add')}</TouchButton>
         </>
       }
@@ -109,7 +107,7 @@ export const PromoBroadcastDialog = observer(function PromoBroadcastDialog() {
         <MusicPanel />
         <ul className={styles.queue}>
           {queue.map((item, place) => (
-            <QueueRow key={item.id} item={item} place={place} isCurrent={isPlaying && service.index === place} />
+            <QueueRow key={item.id} item={item} place={place} isCurrent={isPlaying && service.index === place} isSpoken={isSpeaking && service.index === place} />
           ))}
           {!queue.length && <li className={styles.empty}>{S('settings.promo_queue_empty')}</li>}
         </ul>
@@ -120,14 +118,27 @@ export const PromoBroadcastDialog = observer(function PromoBroadcastDialog() {
 
 const kinds = { auto: '自动', manual: '手动', custom: '自定义' } as const;
 
-const QueueRow = ({ item, place, isCurrent }: { item: BroadcastItem; place: number; isCurrent: boolean }) => (
+/** So much of a text is shown, in characters. */
+const inSight = 60;
+
+interface QueueRowProps {
+  item: BroadcastItem;
+  place: number;
+  /** Also where it is paused. */
+  isCurrent: boolean;
+  isSpoken: boolean;
+}
+
+const QueueRow = ({ item, place, isCurrent, isSpoken }: QueueRowProps) => (
   <li className={styles.item} data-current={isCurrent || undefined}>
-    <span>{item.played && !isCurrent ? '✓' : place + 1}</span>
+    <span className={styles.place} data-state={isSpoken ? 'spoken' : item.played ? 'played' : undefined}>
+      {isSpoken ? <SpeakerIcon size={18} /> : item.played ? <CheckIcon size={18} /> : place + 1}
+    </span>
     <div className={styles.grow}>
-      <strong>{item.label}</strong>
-      <p>{item.text}</p>
+      <strong dir="auto">{item.label}</strong>
+      <p dir="auto">{item.text.length > inSight ? `${item.text.slice(0, inSight)}...` : item.text}</p>
     </div>
-    <small>{kinds[item.type]}</small>
+    <small className={styles.kind} data-kind={item.type}>{kinds[item.type]}</small>
     <TouchButton size="small" icon={<SpeakerIcon size={20} />} aria-label={S('settings.promo_listen_tooltip')} onClick={() => hear(item.text)} />
     <TouchButton size="small" kind="softDanger" icon={<TrashIcon size={20} />} aria-label={S('settings.promo_delete_tooltip')} onClick={() => shared(PromoBroadcastService).removeItem(item.id)} />
   </li>

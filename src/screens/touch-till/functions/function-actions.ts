@@ -1,9 +1,9 @@
 import { S } from '../../../l10n/localization-service';
-import type { TextKey } from '../../../l10n/text-keys';
 import { SaleService } from '../../../services/cart/sale-service';
 import { printsReceipts, toggleReceipts } from '../../../services/printing/after-sale';
 import { openCashDrawer } from '../../../services/printing/open-cash-drawer';
 import { PermissionService } from '../../../services/session/permission-service';
+import { setting } from '../../../services/shell/stored-settings';
 import { shared } from '../../../utils/registry';
 import { tillMessages } from '../../../widgets/cart/till-messages';
 import { openLossPrevention } from '../../../widgets/loss-prevention/tell-of-alarms';
@@ -12,9 +12,6 @@ import { lockTill } from '../../shell/close-program';
 import { chooseFlavor } from '../../../widgets/cart/edit-line';
 import type { FunctionButton } from './function-buttons';
 import { sellTemporaryItem } from '../../../widgets/cart/sell-product';
-
-/** Functions of devices and services that this till does not have yet say so. */
-const notSetUp = (name: TextKey) => (): void => tillMessages.center(S('cashier.not_set_up', { name: S(name) }), 'orange');
 
 async function switchReceipts(): Promise<void> {
   const prints = await toggleReceipts();
@@ -35,16 +32,21 @@ async function fillLabelScales(): Promise<void> {
   else tillMessages.center(message ?? S('cashier.sync_failed'), 'orange');
 }
 
+async function openPhotoAssistant(): Promise<void> {
+  if (!setting('ai_comm_scale_enabled')) return tillMessages.center(S('dialogs.tamsu_assistant.needs_scale'), 'orange');
+  await ask((await import('../../../widgets/voice/entry/tamsu-assistant-dialog')).TamsuAssistantDialog, {}, { dismissible: false });
+}
+
 /** By the ids of the function buttons. */
 const actions: Readonly<Record<string, () => unknown>> = {
-  '1': notSetUp('cashier.func_btn.tamsu_assistant'),
-  '11': notSetUp('cashier.func_btn.tamsu_voice'),
+  '1': openPhotoAssistant,
+  '11': async () => ask((await import('../../../widgets/voice/entry/voice-product-dialog')).VoiceProductDialog, {}, { dismissible: false }),
   '3': () => sellTemporaryItem(shared(SaleService)),
   '7': switchReceipts,
   '6': fillLabelScales,
   '5': openDrawer,
   '8': lockTill,
-  '12': notSetUp('cashier.func_btn.pre_package'),
+  '12': async () => ask((await import('../../prepack/ai-recognition-scale-dialog')).AiRecognitionScaleDialog, {}, { dismissible: false }),
   '13': async () => ask((await import('../../labels/shelf-label-print-screen')).ShelfLabelPrintScreen, {}, { dismissible: false }),
   '14': async () => ask((await import('../../../widgets/products/shelf/expiry-alert-screen')).ExpiryAlertScreen, {}, { dismissible: false }),
   '16': async () => ask((await import('../../../widgets/cloud-orders/miniprogram-order-verify-dialog')).MiniprogramOrderVerifyDialog, {}, { dismissible: false }),

@@ -1,28 +1,31 @@
 import { observer } from 'mobx-react-lite';
 import { S } from '../../../l10n/localization-service';
-import { SaleService } from '../../../services/cart/sale-service';
-import { shared } from '../../../utils/registry';
 import { AppsIcon } from '../../../widgets/cart/cart-icons';
 import { CategoryDialog } from '../../../widgets/cart/dialogs/category-dialog';
-import { ask } from '../../../widgets/shell/layers/navigator';
-import { tapProduct } from '../../../widgets/cart/sell-product';
-import { LiveResults } from '../../../widgets/recognition/live-results';
+import { takeCode } from '../../../widgets/cart/take-code';
+import { TapShield } from '../../../widgets/kit/tap-shield';
+import { ResultDialog } from '../../../widgets/recognition/result-dialog';
 import { ErrorIcon } from '../../../widgets/shell/icons';
+import { ask } from '../../../widgets/shell/layers/navigator';
+import { usePageShown } from '../../../widgets/shell/layers/page-shown';
 import { BottomBar } from './bottom-bar';
 import { ProductGrid } from './product-grid';
 import { ProductSearch } from './product-search';
 import styles from './product-section.module.css';
+import { touchCounter } from '../open-checkout';
 import type { TouchTillState } from '../touch-till-state';
 
-/** The goods to tap: category tabs above, cards below. */
+/** The goods to tap: category tabs above, cards below; over them a search, or what lies on the scale. */
 export const ProductSection = observer(function ProductSection({ state }: { state: TouchTillState }) {
+  usePageShown(state.pan.showPage);
   return (
     <section className={styles.section}>
       <CategoryTabs state={state} />
       {state.loadError ? <LoadError state={state} /> : <ProductGrid state={state} />}
-      <LiveResults service={shared(SaleService)} sell={tapProduct} />
       <BottomBar state={state} />
       {state.isSearchShown && <ProductSearch onClose={() => state.showSearch(false)} />}
+      {state.pan.isOffering && <ResultDialog till={state.pan} sellCode={(code) => void takeCode(touchCounter(), code)} />}
+      <TapShield of={`${state.isSearchShown} ${state.pan.isOffering}`} />
     </section>
   );
 });

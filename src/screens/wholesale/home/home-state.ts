@@ -6,23 +6,28 @@ import { shared } from '../../../utils/registry';
 import type { Counter } from '../../../widgets/cart/counter';
 import { ScanInput } from '../../../widgets/cart/scan-input';
 import { startSelling } from '../../../widgets/checkout/start-selling';
+import { RecognisingTill } from '../../../widgets/recognition/recognising-till';
 import { KeyPace } from '../../../widgets/shell/keys/key-pace';
 import { GoodsState } from '../../../widgets/wholesale/goods/goods-state';
 import { speakOf } from '../../../widgets/wholesale/voice';
 import { PaymentState } from './payment-state';
+import { sellTapped } from './sell-tapped';
 
 /** What the wholesale till shows besides the sale. */
 export class HomeState {
   readonly service = saleAt('wholesale');
   readonly scan = new ScanInput(() => shared(KeyPace).last);
   readonly goods = new GoodsState();
+  /** What is searched for while goods lie on the scale that nobody has named yet. */
+  readonly named = new GoodsState(3);
+  readonly pan = new RecognisingTill(this.service, sellTapped);
   readonly payment = new PaymentState(this.service);
-  /** Whether the sale of before the start is back. */
+  /** Whether the sale of before the start is back: until then nothing is sold, for it would have to make room. */
   isReady = false;
   isLastOrderShown = false;
 
   constructor() {
-    makeAutoObservable(this, { service: false, scan: false, goods: false, payment: false }, { autoBind: true });
+    makeAutoObservable(this, { service: false, scan: false, goods: false, named: false, pan: false, payment: false }, { autoBind: true });
   }
 
   /** For as long as the till is on screen. */
@@ -31,8 +36,9 @@ export class HomeState {
     void this.begin();
     const ends = [
       goods.attach(),
-      payment.cash.follow(),
+      payment.follow(),
       speakOf(service),
+      reaction(() => this.pan.isOffering, () => this.named.searchFor('')),
       reaction(() => service.isEmpty, (isEmpty) => !isEmpty && this.showLastOrder(false)),
       reaction(() => service.lastOrder, (order) => this.showLastOrder(order !== null)),
     ];

@@ -1,3 +1,4 @@
+import { when } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { lookUpsOf } from '../../../widgets/cart/look-ups';
@@ -15,17 +16,16 @@ export const HomeView = observer(function HomeView() {
   const [state] = useState(() => new HomeState());
   useEffect(() => state.attach(), [state]);
   usePageShown(lookUpsOf(state.service).showPage);
+  usePageShown(state.pan.showPage);
   const take = (event: KeyboardEvent): boolean => {
-    // The sale of before the start comes back first.
-    if (!state.isReady) return false;
     if (event.key !== 'Enter') return state.scan.type(event);
     const code = state.scan.take();
-    if (code) void takeCode(state.counter, code);
+    if (code) void when(() => state.isReady).then(() => takeCode(state.counter, code));
     return true;
   };
   useKeys(take, { takesEnter: true });
   return (
-    <div className={styles.home}>
+    <div className={styles.home} aria-busy={!state.isReady || undefined}>
       <CartPanel state={state} />
       <ProductPanel state={state} />
       <PaymentPanel state={state} />

@@ -11,7 +11,7 @@ import { BalancePaymentDialog } from '../../../widgets/members/balance-payment-d
 import { navigator } from '../../../widgets/shell/layers/navigator';
 import { PaymentState } from './payment-state';
 
-test('after a sale that a card has paid, the next customer gets the right change', async () => {
+test('after a sale that a card has paid, the next customer pays in the usual way, and gets the right change', async () => {
   const control = await openShop();
   const members = control.shop().records('members');
   const { id, member_no } = members.all()[0]!;
@@ -20,7 +20,7 @@ test('after a sale that a card has paid, the next customer gets the right change
   await Promise.all([shared(ProductCatalogue).load(), shared(PromotionCalculatorService).load()]);
   const till = saleAt('wholesale');
   const payment = new PaymentState(till);
-  const stop = payment.cash.follow();
+  const stop = payment.follow();
   const product = shared(ProductCatalogue).products.find(({ isWeighed, stock, price }) => isWeighed !== 1 && stock > 50 && price > 10 && price < 90)!;
   const sell = () => till.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, product) }));
   sell();
@@ -29,7 +29,7 @@ test('after a sale that a card has paid, the next customer gets the right change
   await expect.poll(() => navigator().top?.asked?.Dialog).toBe(BalancePaymentDialog);
   navigator().top!.close(till.totals.due);
   await paying;
-  expect(till.isEmpty).toBe(true);
+  expect([till.isEmpty, payment.method]).toEqual([true, 'scan']);
 
   sell();
   await payment.choose('cash');

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { makeAutoObservable, reaction } from 'mobx';
 import { S } from '../../../l10n/localization-service';
 import type { SaleService } from '../../../services/cart/sale-service';
 import { setting } from '../../../services/shell/stored-settings';
@@ -18,14 +18,22 @@ export type WholesaleMethod = 'scan' | 'cash' | 'balance' | 'credit';
 
 const spoken: Readonly<Record<WholesaleMethod, string>> = { scan: '扫码支付', cash: '现金', balance: '余额', credit: '挂账' };
 
+const usualMethod = (): WholesaleMethod => (setting('default_scan_pay_enabled') ? 'scan' : 'cash');
+
 /** The checkout of the wholesale till, which is always on screen: how the customer pays, and the cash that is typed. */
 export class PaymentState {
-  method: WholesaleMethod = setting('default_scan_pay_enabled') ? 'scan' : 'cash';
+  method = usualMethod();
   readonly cash: CheckoutDialogState;
 
   constructor(private readonly service: SaleService) {
     this.cash = new CheckoutDialogState(service, { method: 'cash' });
     makeAutoObservable<this, 'service'>(this, { service: false, cash: false }, { autoBind: true });
+  }
+
+  /** What was chosen and typed ends with its sale: the next customer pays otherwise. Answers what ends it. */
+  follow(): () => void {
+    const ends = [this.cash.follow(), reaction(() => this.service.sale.id, () => (this.method = usualMethod()))];
+    return () => ends.forEach((end) => end());
   }
 
   /** Cash waits for what is typed; every other way begins at once. */

@@ -6,35 +6,40 @@ import { isWeighedProduct } from '../../../services/cart/add-product';
 import type { SaleService } from '../../../services/cart/sale-service';
 import { listPriceOf } from '../../../services/cart/till-rules';
 import { ProductCatalogue } from '../../../services/products/search/product-catalogue';
+import { Placement } from '../../../services/recognition/placement';
 import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
 import { sellTemporaryItem } from '../../../widgets/cart/sell-product';
-import { LiveResults } from '../../../widgets/recognition/live-results';
+import { openProductMenu } from '../../../widgets/recognition/product-menu';
+import { TapShield } from '../../../widgets/kit/tap-shield';
 import { Wheel } from '../../../widgets/kit/wheel';
 import { SmartImage } from '../../../widgets/pictures/smart-image';
 import { BoxIcon } from '../../../widgets/shell/icons';
 import { Categories, Letters, SearchBar } from '../../../widgets/wholesale/goods/find-goods';
 import type { GoodsState } from '../../../widgets/wholesale/goods/goods-state';
 import { ScaleBar } from '../../../widgets/wholesale/goods/scale-bar';
-import { changeProductPrice } from './change-product-price';
 import type { HomeState } from './home-state';
 import styles from './product-panel.module.css';
+import { RecognisedGoods } from './recognised-goods';
 import { sellTapped } from './sell-tapped';
 
 /** What lies on the scale, and the goods to tap. */
-export const ProductPanel = observer(function ProductPanel({ state: { goods, service } }: { state: HomeState }) {
+export const ProductPanel = observer(function ProductPanel({ state: { goods, named, service, pan } }: { state: HomeState }) {
+  const { takeNothing, dismiss } = shared(Placement);
+  const { isOffering } = pan;
+  const searched = isOffering ? named : goods;
   return (
     <section className={styles.panel}>
       <ScaleBar />
-      <Categories goods={goods} />
-      <Grid goods={goods} service={service} />
-      <LiveResults service={service} sell={sellTapped} />
-      <SearchBar goods={goods}>
+      <Categories goods={goods} onChoose={isOffering ? dismiss : undefined} />
+      {isOffering ? <RecognisedGoods till={pan} goods={named} /> : <Grid goods={goods} service={service} />}
+      <SearchBar goods={searched} isListed={!isOffering || named.search !== ''}>
         <button type="button" className={styles.temporary} onClick={() => void sellTemporaryItem(service)}>
           {S('cashier.temp_product_name')}
         </button>
       </SearchBar>
-      <Letters goods={goods} />
+      <Letters goods={searched} onPress={isOffering ? takeNothing : undefined} />
+      <TapShield of={isOffering} />
     </section>
   );
 });
@@ -83,7 +88,7 @@ const ProductCard = memo(function ProductCard({ service, product }: { service: S
           <bdi dir="ltr">{`¥${Money.format(listPriceOf('wholesale', product))}/${unit || '斤'}`}</bdi>
         </span>
       </button>
-      <button type="button" className={styles.more} onClick={() => void changeProductPrice(service, product)}>
+      <button type="button" className={styles.more} onClick={() => void openProductMenu(service, product)}>
         {S('cashier.found_more')}
       </button>
     </div>

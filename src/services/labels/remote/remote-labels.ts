@@ -6,14 +6,12 @@ import { shared } from '../../../utils/registry';
 import { PrinterConfigService } from '../../printing/printer-config-service';
 import { shopName } from '../../printing/shop-name';
 import type { LabelFields } from '../label-data';
-import { LabelPrintHelper, type LabelPrintResult, patienceWithLabels } from '../label-print-helper';
+import { LabelPrintHelper, type LabelPrintResult, labelRow } from '../label-print-helper';
 import { LabelTemplateService } from '../label-template-service';
 import type { PrintJob, RemotePrintTask } from './remote-print-service';
 
 /** Nobody means more than that, whatever a message says. */
 const mostLabels = 999;
-/** After each label, in milliseconds. */
-const pause = 100;
 
 const onlineSources = new Set(['miniprogram', 'miniprogram_order']);
 
@@ -33,21 +31,17 @@ const printEach =
     const printer = shared(PrinterConfigService).getLabelPrinterConfig();
     if (!printer?.isEnabled || printer.connectionMode === 'disabled') return null;
     const missing: typeof labels[number][] = [];
-    let lastGood = performance.now();
+    const reasons = new Set<string>();
+    const inRow = labelRow();
     for (const label of labels) {
-      if (performance.now() - lastGood > patienceWithLabels) {
-        missing.push(label);
-        continue;
-      }
-      const result = await label();
-      if (result.success) lastGood = performance.now();
-      else {
-        debugLog(`⚠️ [远程打印] 标签打印失败: ${result.message}`);
-        missing.push(label);
-      }
-      await new Promise((resolve) => setTimeout(resolve, pause));
+      const result = await inRow(label);
+      if (result.success) continue;
+      missing.push(label);
+      reasons.add(result.message);
     }
-    return missing.length ? printEach(missing) : null;
+    if (!missing.length) return null;
+    debugLog(`⚠️ [远程打印] ${missing.length} 张标签打印失败: ${[...reasons].join('; ')}`);
+    return printEach(missing);
   };
 
 async function printShelfTag(data: JsonObject): Promise<LabelPrintResult> {

@@ -32,6 +32,8 @@ interface Waiting {
   merchant: string | null;
 }
 
+const isOurs = ({ merchant }: Waiting): boolean => merchant === database().currentMerchantIdStr;
+
 const pause = 200;
 const topic = 'remote-print';
 
@@ -50,7 +52,6 @@ export class RemotePrintService {
 
   /** After a login. What was ordered from another merchant is not to come out here. */
   keepToMerchant(): void {
-    const isOurs = ({ merchant }: Waiting): boolean => merchant === database().currentMerchantIdStr;
     this.queue = this.queue.filter(isOurs);
     this.missing = this.missing.filter(isOurs);
     if (!this.missing.length) shared(Notices).takeBack(topic);
@@ -65,7 +66,8 @@ export class RemotePrintService {
         debugLog(`❌ [远程打印] ${id}: ${errorText(error)}`);
         return print;
       });
-      if (rest) this.missing.push({ ...job, print: rest });
+      // Another merchant may have logged in while it was printed.
+      if (rest && isOurs(job)) this.missing.push({ ...job, print: rest });
       await new Promise((resolve) => setTimeout(resolve, pause));
     }
     this.isPrinting = false;

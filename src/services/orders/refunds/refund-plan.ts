@@ -67,6 +67,17 @@ const isMoney = ({ method }: Pick<OrderRefundStep, 'method'>): boolean => method
 /** Whether the cashier can hand out a part that does not go back the way it came: also for a debt that was paid back since. */
 export const canBeCash = (step: OrderRefundStep): boolean => isMoney(step) || (step.method === 'credit' && step.answer?.state === 'refused' && !!step.answer.byFigures);
 
+/** A part that was refused is handed out instead. Of a debt that was paid back in part, the rest falls first: nobody who still owes it takes it home. */
+export function handedOut(step: OrderRefundStep, debt: number): OrderRefundStep[] {
+  const amount = Money.yuanToCents(step.amount);
+  const owed = step.method === 'credit' ? Math.max(0, Math.min(amount, Money.yuanToCents(debt))) : 0;
+  const parts: OrderRefundStep[] = [
+    { ...step, no: `${step.no}_owed`, amount: Money.centsToYuan(owed), answer: null },
+    { ...step, amount: Money.centsToYuan(amount - owed), inCash: true, answer: null },
+  ];
+  return owed ? parts.filter((part) => part.amount > 0) : parts.slice(1);
+}
+
 /** How the money goes: in cash only where all of it does. */
 export function methodOf(steps: readonly PlannedStep[]): Refund['method'] {
   const money = steps.filter((step) => step.inCash || isMoney(step));

@@ -44,7 +44,8 @@ export async function refundsUnderWay(executor: Executor): Promise<Refund[]> {
   return (await executor.query(`SELECT * FROM refunds WHERE refund_status = 'completed' AND instr(refund_steps, '"underWay":true') > 0`)).map(readRefund);
 }
 
-type StepEdit = (step: OrderRefundStep) => OrderRefundStep;
+/** A step can be divided. */
+type StepEdit = (step: OrderRefundStep) => OrderRefundStep | OrderRefundStep[];
 
 /** Changes one step of a refund as it stands by now. One that is in the books stays as it is. */
 export function saveStep(connection: DatabaseConnection, id: number, no: string, edit: StepEdit): Promise<Refund> {
@@ -75,7 +76,7 @@ export function saveLastAnswer(connection: DatabaseConnection, id: number, no: s
 }
 
 async function changeStep(txn: Executor, refund: Refund, no: string, edit: StepEdit): Promise<Refund> {
-  const steps = (refund.steps ?? []).map((step) => (step.no === no ? edit(step) : step));
+  const steps = (refund.steps ?? []).flatMap((step) => (step.no === no ? edit(step) : step));
   await txn.update('refunds', { refund_steps: JSON.stringify(steps), updated_at: localTimeText() }, 'id = ?', [refund.id]);
   return { ...refund, steps };
 }

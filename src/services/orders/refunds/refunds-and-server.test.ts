@@ -52,13 +52,15 @@ async function openTill() {
 
 const returned = (control: Control): unknown[] => control.trades().map(({ refunded }) => refunded);
 
-test('goods bought on credit and paid for since are refunded in cash', async () => {
+test.each([0, 1])('goods bought on credit are refunded in cash as far as they were paid for since: all but %d yuan', async (debt) => {
   const { member, cardNo, sell } = await openTill();
   const order = await sell('credit');
-  await recordRepaymentByNo(order.finalAmount, cardNo, 'cash', '');
+  const repaid = order.finalAmount - debt;
+  await recordRepaymentByNo(repaid, cardNo, 'cash', '');
   const outcome = (await refund(order)) as Stopped;
-  expect([outcome.state, member().debt]).toEqual(['refused', 0]);
-  expect(await shared(RefundService).decide(outcome.refund, outcome.step, 'cash')).toMatchObject({ state: 'completed', cash: order.finalAmount, refund: { method: 'cash' } });
+  expect([outcome.state, member().debt]).toEqual(['refused', debt]);
+  expect(await shared(RefundService).decide(outcome.refund, outcome.step, 'cash')).toMatchObject({ state: 'completed', cash: repaid, refund: { method: 'cash' } });
+  expect(member().debt).toBe(0);
 });
 
 test('a card can pay again once a person has found out what became of a refund to it', async () => {

@@ -11,7 +11,9 @@ import { Money } from '../../../utils/money';
 import { OperationGuard } from '../../../utils/operation-guard';
 import { shared } from '../../../utils/registry';
 import { OperationLogService } from '../../logs/operation-log-service';
+import { figuresOf } from '../../members/money/member-figures';
 import { decideMove } from '../../members/money/member-money';
+import { memberOnServer } from '../../members/server-member';
 import { laterWaits, type Waits } from '../../payments/channel-times';
 import { pause } from '../../payments/follow';
 import { UnifiedPaymentService } from '../../payments/unified-payment-service';
@@ -20,7 +22,7 @@ import { Interruption } from '../../shell/interruption';
 import { tell } from '../../shell/notices';
 import { beginRefund, type RefundImpossible } from './begin-refund';
 import { bookRefund } from './refund-books';
-import { canBeCash, isByHand, type RefundWish, toHandOut } from './refund-plan';
+import { canBeCash, handedOut, isByHand, type RefundWish, toHandOut } from './refund-plan';
 import { findRefund, pendingRefunds, refundBasis, refundsUnderWay, saveLastAnswer, saveStep } from './refund-store';
 
 export type RefundOutcome =
@@ -66,11 +68,12 @@ export class RefundService {
    * A person has decided about a part that was refused, or has asked the channel about one that is open: it has gone back
    * there, or is handed out in cash.
    */
-  decide({ id, orderId }: Refund, { no }: OrderRefundStep, how: 'returned' | 'cash'): Promise<RefundOutcome> {
+  decide({ id, orderId }: Refund, { no, method, payOrderNo }: OrderRefundStep, how: 'returned' | 'cash'): Promise<RefundOutcome> {
     return this.attended(orderId, async (connection) => {
+      const debt = how === 'cash' && method === 'credit' ? await debtOf(connection, orderId, payOrderNo) : 0;
       await saveStep(connection, id, no, (step) => {
         if (step.answer?.state === 'done' || (how === 'cash' && !canBeCash(step))) return step;
-        return how === 'returned' ? { ...step, answer: { state: 'done' } } : { ...step, inCash: true, answer: null };
+        return how === 'returned' ? { ...step, answer: { state: 'done' } } : handedOut(step, debt);
       });
       await decideMove(no, how === 'returned');
       return this.goOn(connection, id, true);
@@ -216,6 +219,13 @@ export class RefundService {
     };
     hear().catch((error: unknown) => debugLog(`⚠️ 退款查询失败: ${errorText(error)}`));
   }
+}
+
+/** What the customer of a payment owes by now, in yuan. Throws where nobody can say. */
+async function debtOf(connection: DatabaseConnection, orderId: number, payOrderNo: string): Promise<number> {
+  const { payments } = await refundBasis(connection, orderId);
+  const member = await memberOnServer(payments.find((payment) => payment.payOrderNo === payOrderNo)?.memberCardNo?.trim() ?? '');
+  return member ? figuresOf(member).debt : 0;
 }
 
 /** Without a network nobody could refuse. */

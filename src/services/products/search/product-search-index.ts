@@ -20,6 +20,12 @@ interface Block {
   texts: SearchTexts | null;
 }
 
+function searchIn(block: Block, query: Query): SearchTexts {
+  const texts = (block.texts ??= new SearchTexts(block.products));
+  texts.search(query);
+  return texts;
+}
+
 /** Products in the order in which equally good matches are shown, and what a typed text is compared with. */
 export class ProductSearchIndex {
   private readonly blocks: Block[] = [];
@@ -78,8 +84,7 @@ export class ProductSearchIndex {
     const groups = new Map<number, Product[][]>();
     for (const block of this.blocks) {
       const { products } = block;
-      const texts = (block.texts ??= new SearchTexts(products));
-      texts.search(query);
+      const texts = searchIn(block, query);
       const { hits, ranks, hitCount } = texts;
       for (let index = 0; index < hitCount; index++) {
         const place = hits[index]!;
@@ -93,6 +98,16 @@ export class ProductSearchIndex {
     const sorted = [...groups].sort(([one], [other]) => one - other);
     // `flat` would take several times as long.
     return ([] as Product[]).concat(...sorted.flatMap(([, ranked]) => ranked));
+  }
+
+  /** Hands over what matches, one by one: a list of them all would take several times as long. */
+  forEachMatch(text: string, take: (product: Product) => void): void {
+    const query = new Query(text);
+    for (const block of this.blocks) {
+      const { products } = block;
+      const { hits, hitCount } = searchIn(block, query);
+      for (let index = 0; index < hitCount; index++) take(products[hits[index]!]!);
+    }
   }
 
   private find(product: Product): { place: number; block: Block | undefined; index: number } {

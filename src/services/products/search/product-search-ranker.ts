@@ -13,8 +13,14 @@ export const indexProducts = (products: readonly Product[], index: ProductSearch
  */
 export function searchAndRankProducts(products: readonly Product[], query: string, groupOf: GroupOf): Product[] {
   const text = query.trim().toLowerCase();
-  if (!text) return [];
+  return text ? indexOf(products).search(text, groupOf) : [];
+}
+
+/** The same products, in no order. */
+export const forEachMatch = (products: readonly Product[], query: string, take: (product: Product) => void): void => indexOf(products).forEachMatch(query.trim().toLowerCase(), take);
+
+function indexOf(products: readonly Product[]): ProductSearchIndex {
   let index = indexes.get(products);
   if (!index) indexProducts(products, (index = new ProductSearchIndex(products)));
-  return index.search(text, groupOf);
+  return index;
 }

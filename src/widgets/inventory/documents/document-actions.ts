@@ -2,7 +2,7 @@ import { S } from '../../../l10n/localization-service';
 import type { TextKey } from '../../../l10n/text-keys';
 import type { JsonRecord } from '../../../models/read-json';
 import { approveDocument, deleteDocument } from '../../../services/inventory/document-changes';
-import { approvedText, documentKinds, type DocumentType, facts, idOf, statusOf } from '../../../services/inventory/document-kinds';
+import { approvedText, calledOf, documentKinds, type DocumentType, facts, idOf, statusOf } from '../../../services/inventory/document-kinds';
 import { InventoryService } from '../../../services/inventory/inventory-service';
 import { ServerStock } from '../../../services/inventory/server-stock';
 import { PermissionService } from '../../../services/session/permission-service';
@@ -65,7 +65,7 @@ export async function remove(type: DocumentType, row: JsonRecord, reload: () => 
 function deletionQuestion(type: DocumentType, number: string): string {
   if (type === 'wholesale_order') return S('wholesale.delete_confirm_msg', { orderNo: number });
   if (type === 'wholesale_return') return S('wholesale.delete_return_confirm_msg', { returnNo: number });
-  return `确定要删除${documentKinds[type].short} "${number}" 吗？\n删除后无法恢复！`;
+  return S('inventory.delete_question', { name: calledOf(type), number });
 }
 
 const storedOf = (type: DocumentType, row: JsonRecord): { id: number; number: string } => ({ id: idOf(row)!, number: facts(documentKinds[type], row).number });

@@ -1,8 +1,10 @@
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
+import { S } from '../../../l10n/localization-service';
 import { DocumentFrame } from '../../kit/document-frame';
 import { TouchButton } from '../../kit/touch-button';
 import { PlusIcon } from '../../shell/icons';
+import { confirm } from '../../shell/layers/confirm';
 import type { DocumentForm, FormLine } from './document-form';
 import { LinesHead } from './document-head';
 import { FormLines, type FormLinesProps } from './form-lines';
@@ -21,8 +23,11 @@ interface DocumentDialogProps<Head extends object, Line extends FormLine> extend
 
 /** A document of the stock: its fields, and its goods, which are scanned or picked. */
 export const DocumentDialog = observer(function DocumentDialog<Head extends object, Line extends FormLine>({ form, title, icon, head, linesTitle, pickLabel = '选择商品', children, onClose, ...lines }: DocumentDialogProps<Head, Line>) {
+  const leave = async (): Promise<void> => {
+    if (!form.isUnsaved || (await confirm({ title: S('inventory.unsaved'), content: S('marketing.unsaved_hint'), yes: S('marketing.leave_unsaved'), danger: true }))) onClose();
+  };
   return (
-    <DocumentFrame title={title} icon={icon} isBusy={form.isBusy} error={form.error} onRetry={form.load} onSave={form.save} onClose={onClose} onCode={form.takeCode}>
+    <DocumentFrame title={title} icon={icon} isBusy={form.isBusy} error={form.error} onRetry={form.load} onSave={form.save} onClose={leave} onCode={form.takeCode}>
       {head}
       <LinesHead title={linesTitle}>
         <TouchButton kind="soft" size="small" icon={<PlusIcon size={20} />} onClick={form.pick}>

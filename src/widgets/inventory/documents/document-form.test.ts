@@ -26,6 +26,7 @@ test('scans in a hurry count one line up, and what is typed outlasts a refusal',
   const { barcode, id } = server.shop().records('products').get(1)!;
   await Promise.all([form.takeCode(String(barcode)), form.takeCode(String(barcode)), form.takeCode('no such code')]);
   expect(form.lines).toMatchObject([{ productId: id, quantity: '2' }]);
+  expect(form.isUnsaved).toBe(true);
 
   form.set({ reason: '烂' });
   form.setLine(form.lines[0]!.key, { quantity: '2,5' });
@@ -37,7 +38,7 @@ test('scans in a hurry count one line up, and what is typed outlasts a refusal',
   await form.save();
   expect([losses().size, closed, form.isBusy]).toEqual([0, 0, false]);
   await Promise.all([form.save(), form.save()]);
-  expect([losses().size, closed]).toEqual([1, 1]);
+  expect([losses().size, closed, form.isUnsaved]).toEqual([1, 1, false]);
   expect(losses().get(1)).toMatchObject({ loss_reason: '烂', details: [{ loss_quantity: 2.5 }] });
 });
 

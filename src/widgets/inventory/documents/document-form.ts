@@ -4,7 +4,7 @@ import { S } from '../../../l10n/localization-service';
 import type { JsonRecord } from '../../../models/read-json';
 import type { Product } from '../../../models/product';
 import { approveDocument, saveDocument } from '../../../services/inventory/document-changes';
-import { approvedText, type DocumentKind, documentKinds, type DocumentLine, type DocumentType, facts, idOf, linesOf, statusOf } from '../../../services/inventory/document-kinds';
+import { approvedText, calledOf, type DocumentKind, documentKinds, type DocumentLine, type DocumentType, facts, idOf, linesOf, statusOf } from '../../../services/inventory/document-kinds';
 import { InventoryService } from '../../../services/inventory/inventory-service';
 import { ServerStock } from '../../../services/inventory/server-stock';
 import { getProductByBarcode } from '../../../services/products/product-lookups';
@@ -110,6 +110,8 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   isBusy = false;
   error: unknown = null;
   private readonly kind: DocumentKind;
+  /** As the server has them. */
+  private storedLines: readonly Keyed<Line>[] = this.lines;
   private codes: Promise<void> = Promise.resolve();
   private lastKey = 0;
   private isClosed = false;
@@ -125,12 +127,17 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   ) {
     this.kind = documentKinds[rule.type];
     this.head = rule.head(null);
-    makeAutoObservable<this, 'kind' | 'codes' | 'lastKey' | 'isClosed' | 'isSaving' | 'isSent' | 'record' | 'place'>(
+    makeAutoObservable<this, 'kind' | 'storedLines' | 'codes' | 'lastKey' | 'isClosed' | 'isSaving' | 'isSent' | 'record' | 'place'>(
       this,
-      { head: observableRef, lines: observableRef, error: observableRef, kind: false, codes: false, lastKey: false, isClosed: false, isSaving: false, isSent: false, record: false, place: false, rule: false },
+      { head: observableRef, lines: observableRef, error: observableRef, kind: false, storedLines: false, codes: false, lastKey: false, isClosed: false, isSaving: false, isSent: false, record: false, place: false, rule: false },
       { deep: false, autoBind: true },
     );
     if (record || place.sent) void this.load();
+  }
+
+  /** Whether closing it now would lose what was written. A save that is under way goes on. */
+  get isUnsaved(): boolean {
+    return !this.isBusy && !this.isSent && this.lines !== this.storedLines;
   }
 
   get isNew(): boolean {
@@ -162,6 +169,8 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
       runInAction(() => {
         this.head = this.rule.head(record);
         this.lines = complete.map(this.keyed);
+        // What did not arrive is stored nowhere.
+        if (!this.place.sent) this.storedLines = this.lines;
       });
     } catch (error) {
       runInAction(() => (this.error = error));
@@ -267,7 +276,7 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
     const id = idOf(saved) ?? this.id;
     const outcome = id === null ? null : await approveDocument(crypto.randomUUID(), this.rule.type, { id, number: facts(this.kind, saved).number });
     if (outcome?.state === 'done') shared(ServerStock).moved();
-    else tell(S('inventory.saved_unapproved', { name: this.kind.short, why: outcome?.message ?? '' }), { kind: 'warning' });
+    else tell(S('inventory.saved_unapproved', { name: calledOf(this.kind.type), why: outcome?.message ?? '' }), { kind: 'warning' });
   }
 
   private end(message: string, kind: 'success' | 'warning'): void {

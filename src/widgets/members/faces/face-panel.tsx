@@ -1,32 +1,53 @@
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
 import { S } from '../../../l10n/localization-service';
-import { type CameraTrouble, openFaceCamera } from '../../../services/cameras/face-camera';
 import { setting } from '../../../services/shell/stored-settings';
 import { TouchButton } from '../../kit/touch-button';
+import { CameraIcon, StopIcon } from '../../shell/icons';
 import { FaceIcon } from './face-icon';
+import { FaceView, useFaceCamera } from './face-view';
 import styles from './faces.module.css';
 
 interface FacePanelProps {
   /** What the camera is started for, and what is read until then. */
   label: string;
   hint: string;
+  /** Where a picture is taken: the last one, until the camera is started again. */
+  photo?: Blob | null;
+  onPhoto?: (photo: Blob | null) => void;
 }
 
 /** The place of the face camera in a form or beside a list, with the button that starts it. It fills its place. */
-export const FacePanel = observer(function FacePanel({ label, hint }: FacePanelProps) {
-  const [trouble, setTrouble] = useState<CameraTrouble | null>(null);
+export const FacePanel = observer(function FacePanel({ label, hint, photo, onPhoto }: FacePanelProps) {
+  const camera = useFaceCamera();
   const isOn = setting('face_recognition_enabled');
+  const start = (): Promise<void> => {
+    onPhoto?.(null);
+    return camera.start();
+  };
+  const take = (): void => {
+    onPhoto?.(camera.picture);
+    camera.stop();
+  };
+  const wait = camera.isOn ? S('member_management.face_align_hint') : hint;
   return (
     <div className={styles.panel}>
-      <div className={styles.view} data-off={!isOn || undefined} role={trouble ? 'alert' : undefined}>
-        <FaceIcon size={36} />
-        <b>{isOn ? (trouble?.message ?? hint) : S('member_management.face_not_enabled_msg')}</b>
-        {isOn && trouble && <span>{trouble.hint}</span>}
-      </div>
-      <TouchButton wide size="small" disabled={!isOn} icon={<FaceIcon size={20} />} onClick={() => setTrouble(openFaceCamera())}>
-        {isOn ? label : S('member_management.face_feature_disabled')}
-      </TouchButton>
+      <FaceView camera={camera} photo={photo} hint={isOn ? wait : S('member_management.face_not_enabled_msg')} isOff={!isOn} />
+      {camera.isOn ? (
+        <div className={styles.buttons}>
+          <TouchButton size="small" kind="danger" icon={<StopIcon size={20} />} onClick={() => camera.stop()}>
+            {S('member_management.face_stop_btn')}
+          </TouchButton>
+          {onPhoto && (
+            <TouchButton size="small" kind="go" disabled={!camera.picture} icon={<CameraIcon size={20} />} onClick={take}>
+              {S('member_management.face_take_photo')}
+            </TouchButton>
+          )}
+        </div>
+      ) : (
+        <TouchButton wide size="small" disabled={!isOn} icon={<FaceIcon size={20} />} onClick={start}>
+          {isOn ? label : S('member_management.face_feature_disabled')}
+        </TouchButton>
+      )}
     </div>
   );
 });

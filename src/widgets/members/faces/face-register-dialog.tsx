@@ -1,26 +1,40 @@
-import { useState } from 'react';
+import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
 import { S } from '../../../l10n/localization-service';
 import type { Member } from '../../../models/member';
-import { openFaceCamera } from '../../../services/cameras/face-camera';
+import { registerFace } from '../../../services/members/register-face';
 import { TouchButton } from '../../kit/touch-button';
 import { DialogFrame } from '../../shell/layers/dialog-frame';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
+import { MessageBar } from '../../shell/messages/message-bar';
 import { FaceIcon } from './face-icon';
-import styles from './faces.module.css';
+import { FaceView, useFaceCamera } from './face-view';
 
 /** Takes a picture by which the till knows a member; answers whether there is a new one. */
 export const showFaceRegisterDialog = async (member: Member): Promise<boolean> => (await ask(FaceRegisterDialog, { member }, { dismissible: false })) === true;
 
-function FaceRegisterDialog({ member, close }: { member: Member } & DialogProps<boolean>) {
-  const [{ message, hint }] = useState(openFaceCamera);
-  const actions = <TouchButton onClick={() => close(false)}>{S('common.cancel')}</TouchButton>;
+const FaceRegisterDialog = observer(function FaceRegisterDialog({ member, close }: { member: Member } & DialogProps<boolean>) {
+  const camera = useFaceCamera();
+  useEffect(() => void camera.start(), [camera]);
+  const { picture } = camera;
+  const register = async (): Promise<void> => {
+    const refused = await registerFace(member, picture!);
+    if (refused === null) close(true);
+    else MessageBar.show(S('faces.not_registered', { reason: refused }), { kind: 'error' });
+  };
+  const actions = (
+    <>
+      <TouchButton onClick={() => close(false)}>{S('common.cancel')}</TouchButton>
+      {picture && (
+        <TouchButton kind="primary" onClick={register}>
+          {S('member_management.face_register_btn')}
+        </TouchButton>
+      )}
+    </>
+  );
   return (
     <DialogFrame title={S('member_management.register_face', { name: member.name })} icon={<FaceIcon size={26} />} width={700} height={600} actions={actions} onClose={() => close(false)}>
-      <div className={styles.view} role="alert">
-        <FaceIcon size={64} />
-        <b>{message}</b>
-        <span>{hint}</span>
-      </div>
+      <FaceView camera={camera} hint={S(camera.isOn ? 'member_management.face_align_hint' : 'faces.opening')} iconSize={64} />
     </DialogFrame>
   );
-}
+});

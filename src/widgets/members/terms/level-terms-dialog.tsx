@@ -19,7 +19,7 @@ const LevelTermsDialog = observer(function LevelTermsDialog({ level, place, clos
     if (await saveLevel(form, level)) close();
   };
   return (
-    <FormDialog title={S(level ? 'member_management.level_edit_title' : 'member_management.level_add_title')} width={820} isSaving={form.isSaving} onSave={save} onClose={() => close()}>
+    <FormDialog title={S(level ? 'member_management.level_edit_title' : 'member_management.level_add_title')} width={820} isSaving={form.isSaving} saveLabel={S(level ? 'common.save' : 'common.add')} onSave={save} onClose={() => close()}>
       <Card title="member_management.basic_info">
         <FormRow>
           <TypedField form={form} name="levelName" label="member_management.level_name_label" isRequired />
@@ -33,8 +33,8 @@ const LevelTermsDialog = observer(function LevelTermsDialog({ level, place, clos
       </Card>
       <Card title="member_management.upgrade_terms">
         <FormRow>
-          <TypedField form={form} name="minPoints" />
-          <TypedField form={form} name="minAmount" unit="¥" />
+          <TypedField form={form} name="minPoints" label="member_management.min_points" />
+          <TypedField form={form} name="minAmount" label="member_management.min_amount_term" unit="¥" />
         </FormRow>
       </Card>
       <Card title="member_management.cashback_settings">

@@ -14,7 +14,7 @@ export function RefundSteps({ steps, isUnderWay = false }: { steps: readonly (Pl
   return (
     <ul className={styles.steps}>
       {steps.map((step) => (
-        <li key={step.payOrderNo}>
+        <li key={step.no ?? step.payOrderNo}>
           <MethodSign method={step.inCash ? 'cash' : step.method} />
           {stepName(step)}
           {step.points > 0 && <small>{step.points}</small>}

@@ -18,16 +18,18 @@ interface ProductEditFormProps {
   /** The one to edit, or a proposal for a new one. */
   product?: Product;
   onCancel?: () => void;
+  /** Is given each save while it lasts. */
+  during?: (saving: Promise<unknown>) => void;
   /** After a save that ends the work. */
-  onSaved: () => void;
+  onSaved: (product: Product) => void;
   /** After a save that goes on with the next product. */
-  onSavedAndContinue: () => void;
+  onSavedAndContinue: (product: Product) => void;
 }
 
 const subCodeTexts = { created: 'product_edit_form.sub_code_created', bound: 'product_edit_form.sub_code_bindded' } as const;
 
 /** All that there is to say of one product. It fills its place, on a page or in a dialog. */
-export const ProductEditForm = observer(function ProductEditForm({ product, onCancel, onSaved, onSavedAndContinue }: ProductEditFormProps) {
+export const ProductEditForm = observer(function ProductEditForm({ product, onCancel, during, onSaved, onSavedAndContinue }: ProductEditFormProps) {
   const [draft] = useState(() => new ProductDraft(product ?? null, { tellKnown, confirmLink }));
   useEffect(() => {
     void draft.start();
@@ -36,13 +38,15 @@ export const ProductEditForm = observer(function ProductEditForm({ product, onCa
 
   const save = async (goesOn: boolean): Promise<void> => {
     const { isNew } = draft;
-    const outcome = await draft.save();
+    const saving = draft.save();
+    during?.(saving);
+    const outcome = await saving;
     if (outcome.kind === 'taken') return void tellTaken(outcome.by);
     if (outcome.kind === 'refused') return outcome.message ? CenteredToast.error(outcome.message) : undefined;
     CenteredToast.success(outcome.subCode ? `${S('product_edit_form.product_added')}，${S(subCodeTexts[outcome.subCode])}` : S(isNew ? 'product_edit_form.product_added' : 'product_edit_form.product_updated'));
-    if (!goesOn) return onSaved();
+    if (!goesOn) return onSaved(outcome.product);
     draft.clear();
-    onSavedAndContinue();
+    onSavedAndContinue(outcome.product);
   };
   const cancel = (): void => {
     draft.clear();

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { S } from '../../../l10n/localization-service';
+import type { TextKey } from '../../../l10n/text-keys';
 import { debugLog } from '../../../utils/debug-logger';
 import { Segments } from '../../kit/tabs';
 import { TouchButton } from '../../kit/touch-button';
@@ -16,21 +17,23 @@ const usualSortOrder = 1000;
 type Status = 'shown' | 'hidden';
 
 interface Look {
+  kindName: TextKey;
   hasStatus: boolean;
   isSorted: boolean;
 }
 
 const looks: Readonly<Record<ChoiceKind, Look>> = {
-  unit: { hasStatus: false, isSorted: true },
-  category: { hasStatus: true, isSorted: true },
-  supplier: { hasStatus: true, isSorted: false },
+  unit: { kindName: 'product_management.unit', hasStatus: false, isSorted: true },
+  category: { kindName: 'product_management.category', hasStatus: true, isSorted: true },
+  supplier: { kindName: 'product_edit_form.supplier', hasStatus: true, isSorted: false },
 };
 
 /** Adds what is missing without leaving the product. Answers the new name. */
 export const quickAdd = (kind: ChoiceKind): Promise<string | undefined> => ask(QuickAddDialog, { kind }, { dismissible: false, name: 'QuickAddDialog' });
 
 function QuickAddDialog({ kind, close }: { kind: ChoiceKind } & DialogProps<string>) {
-  const { hasStatus, isSorted } = looks[kind];
+  const { kindName, hasStatus, isSorted } = looks[kind];
+  const of = { kind: S(kindName) };
   const [text, setText] = useState('');
   const [status, setStatus] = useState<Status>('shown');
   const [sorting, setSorting] = useState(String(usualSortOrder));
@@ -40,8 +43,8 @@ function QuickAddDialog({ kind, close }: { kind: ChoiceKind } & DialogProps<stri
     if (!name) return CenteredToast.error(S('product_edit_form.choice_name_empty'));
     try {
       const { isNew } = await findOrAddChoice(kind, { name, isShown: status === 'shown', sortOrder: sorting ? Number(sorting) : usualSortOrder });
-      if (!isNew) return CenteredToast.error(S('product_edit_form.choice_exists', { name }));
-      CenteredToast.success(S('product_edit_form.choice_added', { name }));
+      if (!isNew) return CenteredToast.error(S('product_edit_form.choice_exists', { ...of, name }));
+      CenteredToast.success(S('product_edit_form.choice_added', { ...of, name }));
       close(name);
     } catch (error) {
       debugLog(`❌ 新增${kind}失败: ${String(error)}`);
@@ -64,7 +67,7 @@ function QuickAddDialog({ kind, close }: { kind: ChoiceKind } & DialogProps<stri
     <DialogFrame title={S(`product_edit_form.new_${kind}`)} width={520} actions={actions} onClose={() => close()}>
       <div className={styles.rows}>
         <label>
-          {S('product_edit_form.choice_name')}
+          {S('product_edit_form.choice_name', of)}
           <input className={fields.box} ref={allowSystemKeyboard} autoFocus value={text} placeholder={S(`product_edit_form.new_${kind}_hint`)} onChange={({ target }) => setText(target.value)} />
         </label>
         {hasStatus && (

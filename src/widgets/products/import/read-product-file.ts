@@ -13,6 +13,9 @@ export async function readProductFile(file: File): Promise<ImportRow[]> {
   try {
     return await readAtServer(file.name, new Uint8Array(await file.arrayBuffer()));
   } catch (error) {
-    throw new Error(isOld ? S('batch_import.old_format', { error: errorText(error) }) : S('batch_import.unreadable'), { cause: error });
+    throw new Error(isOld ? S('batch_import.old_format', { error: errorText(error) }) : whyUnreadable(file.name), { cause: error });
   }
 }
+
+/** A picker offers other files too, where somebody asks it to. */
+const whyUnreadable = (fileName: string): string => (/\.xlsx$/i.test(fileName) ? S('batch_import.unreadable') : S('batch_import.other_format', { extension: /\.[^.]+$/.exec(fileName)?.[0].toLowerCase() ?? '' }));

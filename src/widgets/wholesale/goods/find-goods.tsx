@@ -9,10 +9,11 @@ import { speak } from '../voice';
 import styles from './find-goods.module.css';
 import type { GoodsState } from './goods-state';
 
-export const Categories = observer(function Categories({ goods }: { goods: GoodsState }) {
+export const Categories = observer(function Categories({ goods, onChoose }: { goods: GoodsState; /** Also where the chosen one is tapped again. */ onChoose?: () => void }) {
   const { categories, categoryId } = goods;
   const choose = (id: number | null, name: string) => {
     goods.choose(id);
+    onChoose?.();
     speak(`切换到${name}`);
   };
   const chip = (id: number | null, name: string) => (

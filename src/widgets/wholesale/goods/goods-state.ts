@@ -24,8 +24,9 @@ export class GoodsState {
   search = '';
   private wantedPage = 0;
 
-  constructor() {
-    makeAutoObservable(this, {}, { deep: false, autoBind: true });
+  /** `ownColumns`: where the shop's choice for its goods does not hold. */
+  constructor(private readonly ownColumns?: number) {
+    makeAutoObservable<this, 'ownColumns'>(this, { ownColumns: false }, { deep: false, autoBind: true });
   }
 
   /** For as long as they are on screen. */
@@ -35,7 +36,7 @@ export class GoodsState {
   }
 
   get columns(): number {
-    return Math.min(mostColumns, Math.max(fewestColumns, shared(SettingsService).productGridColumns));
+    return this.ownColumns ?? Math.min(mostColumns, Math.max(fewestColumns, shared(SettingsService).productGridColumns));
   }
 
   get found(): readonly Product[] {

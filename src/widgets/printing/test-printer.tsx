@@ -4,8 +4,10 @@ import { platform } from '../../platform';
 import { generateTestLabelFromConfig } from '../../services/labels/test-label';
 import { ESCPOSReceiptPrinter } from '../../services/printing/escpos-receipt-printer';
 import { ReceiptTemplateService } from '../../services/printing/receipt-template-service';
+import { EscPosCommands } from '../../services/printing/test-print-data';
 import { errorText } from '../../utils/error-text';
 import { shared } from '../../utils/registry';
+import { CheckCircleIcon, ErrorIcon } from '../shell/icons';
 import { notice } from '../shell/layers/confirm';
 
 /** Both plugs of a printer, and the pulse that works while it prints. */
@@ -14,12 +16,26 @@ const drawerTest = Uint8Array.of(0x1b, 0x40, 0x1b, 0x70, 0x00, 0x32, 0xfa, 0x1b,
 const networkPatience = 5000;
 
 /** The panel's own way to tell: it stays until it is read. */
-export const tellOfPrinter = (content: string, isGood: boolean): Promise<void> => notice({ title: S(isGood ? 'settings.printer_success_title' : 'settings.printer_error_title'), content });
+export const tellOfPrinter = (content: string, isGood: boolean): Promise<void> =>
+  notice({ title: S(isGood ? 'settings.printer_success_title' : 'settings.printer_error_title'), icon: isGood ? <CheckCircleIcon size={28} /> : <ErrorIcon size={28} />, content });
 
-/** What a printer is for, printed once: a label, or the shop's receipt. */
+/** What a printer is for, printed once: a label, or the shop's receipt. On a USB line it first has to show that it prints at all. */
 export async function testPrinter(printer: PrinterConfigModel): Promise<void> {
-  if (printer.connectionMode === 'disabled') return tellOfPrinter(S('settings.printer_disabled'), false);
-  return printer.type === 'label' ? testLabel(printer) : testReceipt(printer);
+  const { type, connectionMode, usbPrinterName, usbVid } = printer;
+  if (connectionMode === 'disabled') return tellOfPrinter(S('settings.printer_disabled'), false);
+  if (connectionMode === 'usb' && !usbPrinterName && !usbVid) return tellOfPrinter(S('printing.usb_incomplete'), false);
+  const test = type === 'label' ? testLabel : connectionMode === 'usb' ? testUsb : testReceipt;
+  try {
+    await test(printer);
+  } catch (error) {
+    await tellOfPrinter(S('printing.test_broke', { reason: errorText(error) }), false);
+  }
+}
+
+async function testUsb(printer: PrinterConfigModel): Promise<void> {
+  const bytes = EscPosCommands.buildTestPrintData();
+  const isSent = await shared(ESCPOSReceiptPrinter).sendRaw(printer, bytes);
+  await tellOfPrinter(isSent ? S('printing.usb_test_sent', { count: bytes.length }) : S('printing.usb_test_failed'), isSent);
 }
 
 async function testLabel(printer: PrinterConfigModel): Promise<void> {

@@ -1,0 +1,47 @@
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { FaceCamera } from '../../../services/cameras/face-camera';
+import { usePageShown } from '../../shell/layers/page-shown';
+import { FaceIcon } from './face-icon';
+import styles from './faces.module.css';
+
+/** The camera that looks at members, off again when whatever shows it is left. */
+export function useFaceCamera(): FaceCamera {
+  const [camera] = useState(() => new FaceCamera());
+  usePageShown(() => () => camera.stop());
+  return camera;
+}
+
+interface FaceViewProps {
+  camera: FaceCamera;
+  /** Stands there while it shows nothing. */
+  photo?: Blob | null;
+  /** What is read where there is nothing to see. */
+  hint: ReactNode;
+  isOff?: boolean;
+  iconSize?: number;
+}
+
+/** What the camera sees, or why it sees nothing. */
+export const FaceView = observer(function FaceView({ camera, photo, hint, isOff, iconSize = 36 }: FaceViewProps) {
+  const picture = camera.picture ?? photo;
+  if (picture) return <Picture picture={picture} />;
+  const trouble = isOff ? null : camera.trouble;
+  return (
+    <div className={styles.view} data-off={isOff || undefined} role={trouble ? 'alert' : undefined}>
+      <FaceIcon size={iconSize} />
+      <b>{trouble?.message ?? hint}</b>
+      {trouble && <span>{trouble.hint}</span>}
+    </div>
+  );
+});
+
+function Picture({ picture }: { picture: Blob }) {
+  const image = useRef<HTMLImageElement>(null);
+  useEffect(() => {
+    const address = URL.createObjectURL(picture);
+    image.current!.src = address;
+    return () => URL.revokeObjectURL(address);
+  }, [picture]);
+  return <img ref={image} className={styles.picture} alt="" />;
+}

@@ -1,0 +1,66 @@
+import { S } from '../../l10n/localization-service';
+import type { Product } from '../../models/product';
+import { changeListPrice } from '../../services/cart/edit-line';
+import type { SaleService } from '../../services/cart/sale-service';
+import { listPriceOf } from '../../services/cart/till-rules';
+import { chosenRecogniser } from '../../services/recognition/chosen-recogniser';
+import { recognitionKey } from '../../services/recognition/recogniser';
+import { Money } from '../../utils/money';
+import { attempt } from '../cart/attempt-change';
+import { ProductPriceModifyDialog } from '../cart/dialogs/product-price-modify-dialog';
+import { mayEditProducts } from '../cart/sell-product';
+import { TouchButton } from '../kit/touch-button';
+import { EditIcon, TrashIcon } from '../shell/icons';
+import { DialogFrame } from '../shell/layers/dialog-frame';
+import { ask, type DialogProps } from '../shell/layers/navigator';
+import { MessageBar } from '../shell/messages/message-bar';
+
+type Choice = 'price' | 'forget';
+
+/** What a cashier needs to put right while the goods lie there. */
+export async function openProductMenu(service: SaleService, product: Product): Promise<void> {
+  const choice = await ask(ProductMenu, { name: product.name, price: listPriceOf(service.sale.till, product), unit: product.unit });
+  if (choice === 'price') await changePrice(service, product);
+  if (choice === 'forget') await forget(product);
+}
+
+function ProductMenu({ name, price, unit, close }: { name: string; price: number; unit: string | null } & DialogProps<Choice>) {
+  return (
+    <DialogFrame title={name} width={360}>
+      <div style={{ display: 'grid', gap: 12 }}>
+        <span>{S('recognition.price_now', { price: Money.format(price) + (unit ? `/${unit}` : '') })}</span>
+        <TouchButton kind="primary" icon={<EditIcon size={20} />} wide onClick={() => close('price')}>
+          {S('recognition.change_price')}
+        </TouchButton>
+        <TouchButton kind="danger" icon={<TrashIcon size={20} />} wide onClick={() => close('forget')}>
+          {S('recognition.forget_product')}
+        </TouchButton>
+        <TouchButton wide onClick={() => close()}>
+          {S('common.cancel')}
+        </TouchButton>
+      </div>
+    </DialogFrame>
+  );
+}
+
+/** From now on, for everybody who buys at such a till. */
+async function changePrice(service: SaleService, product: Product): Promise<void> {
+  if (!mayEditProducts()) return;
+  const { name } = product;
+  const now = listPriceOf(service.sale.till, product);
+  const price = await ask(ProductPriceModifyDialog, { name, price: now, suggested: now });
+  if (price === undefined || price === now) return;
+  await attempt(async () => {
+    const isStored = await changeListPrice(service, product, price);
+    if (isStored) MessageBar.show(S('recognition.price_changed', { name, price: Money.format(price) }), { kind: 'success' });
+    else MessageBar.show(S('recognition.price_not_changed'), { kind: 'error' });
+    return isStored;
+  });
+}
+
+/** For goods that are taken for others again and again. */
+async function forget(product: Product): Promise<void> {
+  const isForgotten = await (await chosenRecogniser()).forget(recognitionKey(product));
+  if (isForgotten) MessageBar.show(S('recognition.product_forgotten', { name: product.name }), { kind: 'success' });
+  else MessageBar.show(S('recognition.not_forgotten'), { kind: 'error' });
+}

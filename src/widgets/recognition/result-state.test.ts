@@ -1,0 +1,50 @@
+import { makeAutoObservable } from 'mobx';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { startTill } from '../../../test/till';
+import { Product } from '../../models/product';
+import { ProductCatalogue } from '../../services/products/search/product-catalogue';
+import { Placement } from '../../services/recognition/placement';
+import type { AiRecognitionResult } from '../../services/recognition/recogniser';
+import { saveSettings } from '../../services/shell/stored-settings';
+import { registerShared } from '../../utils/registry';
+import { ResultState } from './result-state';
+
+const products = [
+  { id: 57, name: '散装瓜子', barcode: '' },
+  { id: 7, name: '苹果', barcode: '01001' },
+  { id: 8, name: '香蕉', barcode: '57' },
+  { id: 1001, name: '牙膏', barcode: '6990000000017' },
+].map((product) => Product.create({ ...product, price: 5, categoryId: 0 }));
+
+async function open() {
+  await startTill();
+  const findById = (id: number) => products.find((product) => product.id === id) ?? null;
+  const findByBarcode = (code: string) => products.find(({ barcode }) => barcode === code) ?? null;
+  registerShared(ProductCatalogue, { products, findById, findByBarcode } as unknown as ProductCatalogue);
+  const takeNothing = vi.fn();
+  const results: AiRecognitionResult[] = [];
+  const placement = makeAutoObservable({ results, takeNothing, see(...skus: string[]) { this.results = skus.map((sku) => ({ sku, name: sku, score: 0.9 })); } }, { takeNothing: false });
+  registerShared(Placement, placement as unknown as Placement);
+  const state = new ResultState();
+  onTestFinished(state.attach());
+  return { state, placement, names: () => state.candidates.map(({ product }) => product.name) };
+}
+
+test('candidates go by their number or else their barcode, each product once, as many as the shop wants', async () => {
+  const { placement, names } = await open();
+  placement.see('57', '01001', '404', '7', '6990000000017');
+  expect(names()).toEqual(['散装瓜子', '苹果', '牙膏']);
+  await saveSettings({ ai_max_results: 0 });
+  expect(names()).toEqual(['散装瓜子']);
+});
+
+test('the same goods stay in their places; others end a search, whose text stays', async () => {
+  const { state, placement, names } = await open();
+  placement.see('57', '01001');
+  state.write('PG');
+  expect(placement.takeNothing).toHaveBeenCalled();
+  placement.see('01001', '57');
+  expect([names(), state.isSearching]).toEqual([['散装瓜子', '苹果'], true]);
+  placement.see('01001');
+  expect([names(), state.isSearching, state.search.text]).toEqual([['苹果'], false, 'PG']);
+});

@@ -1,0 +1,45 @@
+import { observer } from 'mobx-react-lite';
+import { S } from '../../../l10n/localization-service';
+import { Product } from '../../../models/product';
+import { usualUnit, type VoiceProductItem } from '../../../services/voice/entry/spoken-items';
+import type { VoiceProductEntry } from '../../../services/voice/entry/voice-product-entry';
+import { Notice } from '../../kit/notice';
+import { ProductEditForm } from '../../products/form/product-edit-form';
+import { CheckCircleIcon } from '../../shell/icons';
+import { ChangePanel } from './change-panel';
+import { modes } from './entry-modes';
+import styles from './voice-product.module.css';
+
+/** The line that is chosen: a form for new goods, or what changes of those that the shop has. */
+export const ItemPanel = observer(function ItemPanel({ entry, leave }: { entry: VoiceProductEntry; leave: () => void }) {
+  const { selected, mode } = entry;
+  if (!selected) {
+    return (
+      <Notice icon={modes[mode].icon} title={S('dialogs.voice_product.waiting_recognition')}>
+        {S(modes[mode].description)}
+      </Notice>
+    );
+  }
+  if (mode !== 'create') return <ChangePanel entry={entry} item={selected} />;
+  if (selected.status !== 'success') return <NewGoods key={selected.id} entry={entry} item={selected} leave={leave} />;
+  return (
+    <Notice icon={<CheckCircleIcon size={56} />} title={selected.name}>
+      {S('dialogs.voice_product.product_saved')}
+    </Notice>
+  );
+});
+
+const NewGoods = observer(function NewGoods({ entry, item, leave }: { entry: VoiceProductEntry; item: VoiceProductItem; leave: () => void }) {
+  const goOn = (): void => {
+    entry.change(item.id, { status: 'success', errorMessage: null, isKnown: false });
+    entry.selectNextPending();
+  };
+  return (
+    <div className={styles.form} inert={entry.isImporting}>
+      <ProductEditForm product={proposalOf(item)} during={(saving) => void entry.alone(() => saving)} onCancel={leave} onSaved={goOn} onSavedAndContinue={goOn} />
+    </div>
+  );
+});
+
+const proposalOf = ({ name, price, unit, categoryId, categoryName, category, quantity }: VoiceProductItem): Product =>
+  Product.create({ name, price, unit: unit ?? usualUnit, categoryId, categoryName: categoryName ?? (category || null), stock: quantity ?? 0, status: 1 });
