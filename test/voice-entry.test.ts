@@ -22,6 +22,7 @@ browserTest('goods that are named aloud come in once, however often the buttons 
   await page.getByRole('button', { name: '语音报货' }).click();
   await page.getByRole('radio', { name: '入库' }).click();
   await page.getByRole('button', { name: '点击说话' }).click();
+  await page.getByText('🔊').waitFor();
   await page.getByRole('button', { name: '点击停止' }).click();
   await page.getByText('未找到名为“火星果”的商品').waitFor();
   await page.getByRole('button', { name: '批量入库 (1)' }).dblclick();

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { makeAutoObservable, observableRef } from 'mobx';
 import type { ReactElement } from 'react';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startTill } from '../../../test/till';
@@ -10,6 +10,8 @@ import { readCode } from '../../services/cart/scanned-code';
 import type { LabelFields } from '../../services/labels/label-data';
 import { LabelPrintHelper, type LabelPrintResult } from '../../services/labels/label-print-helper';
 import { ProductCatalogue } from '../../services/products/search/product-catalogue';
+import { Placement } from '../../services/recognition/placement';
+import type { AiRecognitionResult } from '../../services/recognition/recogniser';
 import { TillScale } from '../../services/scales/till-scale';
 import { PermissionService } from '../../services/session/permission-service';
 import { saveSettings } from '../../services/shell/stored-settings';
@@ -19,6 +21,17 @@ import { navigator } from '../../widgets/shell/layers/navigator';
 import { Overlay } from '../../widgets/shell/messages/overlay';
 import { AiRecognitionScaleDialogState, type OperationMode } from './ai-recognition-scale-dialog-state';
 
+const placement = makeAutoObservable(
+  {
+    results: [] as readonly AiRecognitionResult[],
+    isOpening: false,
+    isSeeing: true,
+    use: () => () => undefined,
+    find(...skus: string[]) { this.results = skus.map((sku) => ({ sku, name: sku, score: 0.8 })); },
+    choose() { this.results = []; },
+  },
+  { results: observableRef },
+);
 const scale = makeAutoObservable({ weight: 0, hasReading: true, put(kilograms: number) { this.weight = kilograms; } });
 let labels: LabelFields[];
 /** Holds the printer until it is called. */
@@ -41,6 +54,7 @@ beforeEach(async () => {
     return { success: true };
   };
   registerShared(LabelPrintHelper, { printCopies, prepare: async () => undefined } as unknown as LabelPrintHelper);
+  registerShared(Placement, placement as unknown as Placement);
   registerShared(TillScale, scale as unknown as TillScale);
   registerShared(PermissionService, { hasPosPermission: () => true } as unknown as PermissionService);
 });
@@ -86,6 +100,7 @@ test.each([
   ['a portion', { unit_name: '份' }, {}, '12.34'],
   ['a portion for another total', { unit_name: '份' }, { modifyTotal: 9.99 }, '9.99'],
   ['a piece', { unit_name: '盒' }, {}, '12.34'],
+  ['a piece that only its own code can sell', { unit_name: '盒', plu_code: '' }, { rounding: 'jiao' }, '12.34'],
   ['a piece that was marked down', { unit_name: '盒' }, { tempPrice: 8 }, '8.00'],
 ] as const)('tills charge what the label says: %s', async (_, values, { rounding = 'none', ...typed }: { rounding?: 'none' | 'jiao' | 'yuan'; tempPrice?: number; modifyTotal?: number }, total) => {
   await addGoods(values);
@@ -139,4 +154,22 @@ test('locked goods are printed as often as was asked for, until they are unlocke
   await state.handleCopyButton();
   state.handlePrintFirstProduct();
   expect([state.copyCount, told()]).toEqual([1, 'dialogs.ai_scale.no_printable_product']);
+});
+
+test('what was recognised keeps its place while it stays the same, and is printed unless something was searched for', async () => {
+  await addGoods({ unit_name: 'kg' });
+  await database().insert('products', { id: 2, merchant_id: 12, product_name: '梨', retail_price: 1, plu_code: '2' });
+  await shared(ProductCatalogue).load();
+  const state = openStation();
+  const names = () => state.matchedProducts.map(({ name }) => name);
+  placement.find('2', '6901234567892', '7');
+  placement.find('6901234567892', '2');
+  expect(names()).toEqual(['梨', '苹果']);
+  state.search.write('苹');
+  state.handlePrintFirstProduct();
+  expect([names(), state.search.text]).toEqual([[], '']);
+  placement.find('2');
+  state.handlePrintFirstProduct();
+  await vi.waitUntil(() => labels.length === 2);
+  expect(labels.map(({ productName }) => productName)).toEqual(['苹果', '梨']);
 });

@@ -1,7 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import { S } from '../../l10n/localization-service';
 import type { Product } from '../../models/product';
-import { goodsKind, weightUnitOf } from '../../services/labels/label-data';
+import { weightUnitOf } from '../../services/cart/sold-unit';
+import { goodsKind } from '../../services/labels/label-data';
 import { Money } from '../../utils/money';
 import type { AiRecognitionScaleDialogState } from './ai-recognition-scale-dialog-state';
 

@@ -2,7 +2,9 @@ import { observer } from 'mobx-react-lite';
 import { S } from '../../l10n/localization-service';
 import type { Product } from '../../models/product';
 import { isWeighedProduct } from '../../services/cart/add-product';
+import { soldUnit } from '../../services/cart/sold-unit';
 import { listPriceOf } from '../../services/cart/till-rules';
+import { TillScale } from '../../services/scales/till-scale';
 import { isProductOf, quantityText } from '../../services/sorting/order-lines';
 import { Placement } from '../../services/recognition/placement';
 import { recognisedProducts } from '../../services/recognition/recognised-product';
@@ -11,6 +13,7 @@ import type { SortingRun } from '../../services/sorting/sorting-run';
 import { TtsService } from '../../services/voice/tts-service';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
+import { fromKilograms } from '../../utils/weight-units';
 import { Notice } from '../../widgets/kit/notice';
 import { SmartImage } from '../../widgets/pictures/smart-image';
 import { BoxIcon, ScaleIcon, SearchIcon } from '../../widgets/shell/icons';
@@ -71,7 +74,7 @@ const Goods = observer(function Goods({ state, products, columns }: GoodsProps) 
   if (!products.length) {
     return (
       <div className={styles.nothing}>
-        <Notice icon={<BoxIcon size={56} />} title={S('product.no_products')} />
+        <Notice icon={<BoxIcon size={56} />} title={S(state.isSmart ? 'wholesale.no_match' : 'product.no_products')} />
       </div>
     );
   }
@@ -96,9 +99,24 @@ const ProductCard = observer(function ProductCard({ product, state: { run, isSma
       {isNeeded && <strong>{S('sorting.needed_badge')}</strong>}
       <b>{product.name}</b>
       <bdi>
-        ¥{Money.format(listPriceOf('wholesale', product))}/{product.unit || '斤'}
+        ¥{Money.format(listPriceOf('wholesale', product))}/{soldUnit(product)}
       </bdi>
+      {isSmart && <OnScale product={product} />}
     </button>
+  );
+});
+
+/** What there would be of the goods, and what that is worth. */
+const OnScale = observer(function OnScale({ product }: { product: Product }) {
+  const isWeighed = isWeighedProduct(product);
+  const quantity = isWeighed ? Math.max(0, fromKilograms(shared(TillScale).weight, product.unit)) : 1;
+  const price = listPriceOf('wholesale', product);
+  const cents = isWeighed ? Money.weightSubtotalCents(price, quantity) : Money.yuanToCents(price);
+  return (
+    <>
+      {isWeighed && <small>{S('sorting.weight', { quantity: `${quantity.toFixed(3)}${soldUnit(product)}` })}</small>}
+      <small data-worth>{S('sorting.worth', { amount: Money.display(cents) })}</small>
+    </>
   );
 });
 
@@ -111,7 +129,8 @@ async function teach(run: SortingRun, product: Product): Promise<void> {
   if (run.order && !run.needs(product)) tell(`${name}不在此订单中`, S('sorting.not_in_order', { name }));
   run.recognise([product]);
   // Whoever picks goes on meanwhile.
-  if (!(await learning)) CenteredToast.warning(S('sorting.not_learned', { name }));
+  if (await learning) CenteredToast.success(S('sorting.learned', { name }));
+  else CenteredToast.warning(S('sorting.not_learned', { name }));
 }
 
 function tell(spoken: string, message: string): void {

@@ -8,6 +8,7 @@ import type { Sale } from '../../models/sale';
 import { S } from '../../l10n/localization-service';
 import { Money } from '../../utils/money';
 import { isMemberPrice } from '../cart/member-price';
+import { storedUnit } from '../cart/sold-unit';
 import { listPriceOf } from '../cart/till-rules';
 import { isOffOrder, type Totals, totalsOf } from '../cart/totals';
 import { coveredCents } from '../orders/order-payments';
@@ -129,7 +130,7 @@ function orderItem(sale: Sale, line: CartItem, paidCents: number): OrderItem {
     subtotal: line.subtotal,
     barcode: product.barcode,
     pluCode: product.pluCode,
-    unit: product.unit,
+    unit: storedUnit(product),
     originalPrice: product.price,
     listPrice,
     discount: line.discount === 1 ? null : Money.centsToYuan(Money.yuanToCents((fullCents * (1 - line.discount)) / 100)),

@@ -2,9 +2,9 @@ import type { Product } from '../../models/product';
 import { dateTime } from '../../models/read-json';
 import { localDateText, localTimeText } from '../../utils/local-time';
 import { Money } from '../../utils/money';
-import { isWeightUnit } from '../../utils/weight-units';
 import { isWeighedProduct } from '../cart/add-product';
 import { inStoreCode } from '../cart/in-store-code';
+import { weightUnitOf } from '../cart/sold-unit';
 
 /** What a label can say, by the names that stand in its template. */
 export type LabelFields = Readonly<Record<string, string>>;
@@ -93,9 +93,6 @@ export function shelfTagFields(product: Product, shopName: string, time = new Da
   const code = goodsKind(product) === 'portion' && product.pluCode ? inStoreCode(product.pluCode, product.price) : null;
   return { ...productFields(product, false, 0), ...printedAt(time), ...(code && { barcode: code }), storeName: shopName };
 }
-
-/** Goods sold by weight under a unit such as 件 are sold by the kilogram. Behind a number, 500g would be read as a part of it. */
-export const weightUnitOf = ({ unit }: Product): string => (unit === '500g' ? '斤' : unit && isWeightUnit(unit) ? unit : 'kg');
 
 function printedAt(time: Date): LabelFields {
   const [date = '', clock = ''] = localTimeText(time).split('T');

@@ -5,6 +5,7 @@ import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { epochSeconds, localDateText } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
+import { storedUnit } from '../cart/sold-unit';
 import { LineWriter } from '../logs/line-writer';
 import { logFolder } from '../logs/log-service';
 import { AuthService } from '../session/auth-service';
@@ -71,7 +72,7 @@ export async function saveSortingOrder({ orderNo, merchantId, memberId, memberNa
             quantity,
             // Agreed or discounted: the unit price does not tell it.
             subtotal,
-            unit: product.unit,
+            unit: storedUnit(product),
             is_gift: isGift,
             created_at,
           }),

@@ -1,5 +1,6 @@
 import { database } from '../../database/database-helper';
 import { storeChanges } from '../../database/store-change';
+import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import { type Product, productFields } from '../../models/product';
 import { localTimeText } from '../../utils/local-time';
@@ -22,10 +23,10 @@ export interface BatchEdit {
 /** So many are written in one transaction, which holds up no sale. */
 const together = 100;
 
-const gone = '商品已不存在';
+const gone = (): string => S('product_management.no_such_product');
 
 /** There is nothing left of it that could be tried again. */
-export const isGone = ({ reason }: JobFailure<Product>): boolean => reason === gone;
+export const isGone = ({ reason }: JobFailure<Product>): boolean => reason === gone();
 
 /** What is done to all products that are ticked. It goes on when its page is left, and ends with the login. */
 export class ProductBatch {
@@ -78,5 +79,5 @@ const deleteTogether: JobStep<Product> = async (products) => {
 
 function missing(products: readonly Product[], found: readonly { id: number }[]): JobFailure<Product>[] {
   const ids = new Set(found.map(({ id }) => id));
-  return products.filter(({ id }) => !ids.has(database().currentId('products', id!))).map((item) => ({ item, reason: gone }));
+  return products.filter(({ id }) => !ids.has(database().currentId('products', id!))).map((item) => ({ item, reason: gone() }));
 }

@@ -1,13 +1,17 @@
+import { S } from '../../l10n/localization-service';
+import type { TextKey } from '../../l10n/text-keys';
+
 export const greatestPrice = 99_999_999.99;
 
 export const canBePrice = (text: string): boolean => text.trim() !== '' && Number(text) >= 0 && Number(text) <= greatestPrice;
 
-/** What is wrong with a price that was typed; `mistaken` is what is easily typed into its place. */
-export function priceFault(label: string, text: string, mistaken: string): string | null {
+/** What is wrong with a price that was typed. `tooHigh` names what is easily typed into its place. */
+export function priceFault(name: TextKey, text: string, tooHigh: 'product.price_too_high' | 'product.price_too_high_code' = 'product.price_too_high'): string | null {
   const price = Number(text);
-  if (Number.isNaN(price)) return `${label}不是有效数字：${text}`;
-  if (price < 0) return `${label}不能为负数`;
-  return price > greatestPrice ? `${label}超出范围：${text}\n最大只能填 99999999.99，请检查是否误把${mistaken}填进了价格` : null;
+  const label = S(name);
+  if (Number.isNaN(price)) return S('product.price_unreadable', { label, text });
+  if (price < 0) return S('product.price_negative', { label });
+  return price > greatestPrice ? S(tooHigh, { label, text }) : null;
 }
 
 /** What is left of the retail price, in per cent; null without one. */

@@ -1,3 +1,5 @@
+import { S } from '../../l10n/localization-service';
+
 export type RelationVerdict = 'ok' | 'warn' | 'block';
 
 export interface RelationCheckResult {
@@ -47,7 +49,7 @@ export class ProductRelationValidator {
   checkPlu({ newPlu, currentPlu, holderId, holderName, selfId }: PluFacts): RelationCheckResult {
     const plu = newPlu.trim();
     if (!plu || plu === currentPlu.trim() || holderId === null || holderId === selfId) return ok;
-    return block(`PLU ${plu} 已被「${holderName || '其他商品'}」占用，重复会导致条码秤扫出错误商品，请更换`);
+    return block(S('relations.plu_taken', { plu, name: holderName || S('relations.other') }));
   }
 
   checkSubCode(facts: SubCodeFacts): RelationCheckResult {
@@ -55,32 +57,27 @@ export class ProductRelationValidator {
     const self = facts.selfBarcode.trim();
     const selfMaster = facts.selfMasterBarcode.trim();
     if (!subCode) return ok;
-    if (self === subCode) return block('副码不能是本商品自己，请填写另一个商品的条码');
-    if (selfMaster) return block(`本商品自身已是副码（主商品条码 ${selfMaster}），不能再绑定副码。请到主商品上统一管理`);
+    if (self === subCode) return block(S('relations.sub_is_self'));
+    if (selfMaster) return block(S('relations.is_sub', { barcode: selfMaster }));
     if (!facts.targetExists) return ok;
-    const name = facts.targetName || '该商品';
+    const name = facts.targetName || S('relations.that');
     const targetMaster = facts.targetMasterBarcode.trim();
-    if (targetMaster && targetMaster !== self) return block(`「${name}」已经是条码 ${targetMaster} 的副码，不能同时作为本商品的副码`);
+    if (targetMaster && targetMaster !== self) return block(S('relations.sub_has_master', { name, barcode: targetMaster }));
     const targetSub = facts.targetSubBarcode?.trim();
     if (!targetSub) return ok;
-    if (self === targetSub) return block(`本商品已经是「${name}」的副码，再反向绑定会形成互指，两边库存都扣不到自己`);
-    return block(`「${name}」自己已经是主商品（副码：${facts.targetSubName || targetSub}），不能再作为本商品的副码，否则两级关联互相扣不到库存`);
+    if (self === targetSub) return block(S('relations.both_ways', { name }));
+    return block(S('relations.sub_is_master', { name, sub: facts.targetSubName || targetSub }));
   }
 
   checkSmallPackage(facts: SmallPackageFacts): RelationCheckResult {
     const small = facts.smallBarcode.trim();
     const self = facts.selfBarcode.trim();
     if (!small || small === facts.currentSmallBarcode.trim()) return ok;
-    if (self === small) return block('小包装不能是本商品自己，请填写另一个商品的条码');
-    if (facts.cyclePath) return block(`该绑定会形成循环包装关系（${facts.cyclePath}），无法保存`);
+    if (self === small) return block(S('relations.small_is_self'));
+    if (facts.cyclePath) return block(S('relations.circle', { path: facts.cyclePath }));
     const parent = facts.otherParentBarcode?.trim();
     if (!parent || parent === self) return ok;
-    const message = [
-      `条码 ${small} 已被「${facts.otherParentName || '其他商品'}」（条码 ${parent}）绑定为小包装。`,
-      '继续绑定后，同一个小包装会有两个上级，自动拆零时拆哪一个不确定，库存账目可能对不上。',
-      '确定继续吗？',
-    ].join('\n\n');
-    return { verdict: 'warn', message };
+    return { verdict: 'warn', message: S('relations.second_case', { barcode: small, name: facts.otherParentName || S('relations.other'), parent }) };
   }
 
   /** The way from a product through its small packages back to itself, if the new link closes one. */

@@ -1,8 +1,11 @@
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
+import { speakChinese } from '../../../test/chinese';
 import { type PackageParent, PackageStockCalculator } from './shelf/package-stock-calculator';
 import { type PluFacts, ProductRelationValidator, type SmallPackageFacts, type SubCodeFacts } from './product-relation-validator';
 
 const validator = new ProductRelationValidator();
+
+beforeEach(speakChinese);
 
 const plu: PluFacts = { newPlu: ' 15 ', currentPlu: '', holderId: 7, holderName: '苹果', selfId: null };
 test.each<[string, Partial<PluFacts>, string]>([

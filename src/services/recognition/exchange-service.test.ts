@@ -56,8 +56,8 @@ async function openTill(network: { beacons: number; host: number }, { role, merc
     sharing,
     saveSettings,
     readAgain,
-    teach: (sku: string) => store.add(sku, sku, [Float32Array.of(1, 0)]),
-    forget: (sku: string) => store.forget(sku),
+    teach: (sku: string) => store.add(sku, sku, [new Float32Array(512)]),
+    forget: (sku?: string) => store.forget(sku),
     known: async () => {
       const skus: string[] = [];
       await store.read(async (goods) => skus.push(...goods.map(({ sku }) => sku)));
@@ -87,6 +87,8 @@ test('what one till learns, the others fetch: first everything, then what is new
   await expect.poll(() => client.sharing.status).toBe('同步完成：更新 2 个商品（共 3 个）');
   expect(await client.known()).toEqual(['own', '01001', '8']);
   expect(await client.sharing.syncNow(true)).toMatchObject({ message: '同步完成：更新 3 个商品（共 3 个）' });
+  await client.forget();
+  expect(await client.sharing.syncNow()).toMatchObject({ message: '同步完成：更新 3 个商品（共 2 个）' });
 
   expect(stranger.sharing.hosts).toEqual([]);
   await stranger.saveSettings({ ai_sync_host_ip: ' 127.0.0.1 ' });

@@ -185,10 +185,12 @@ export class AiLearnSyncService {
 
     const newest = integer(info.version) ?? 0;
     const last = setting('ai_sync_last_host') === host ? setting('ai_sync_last_version') : 0;
-    const since = isFull || newest < last ? 0 : last;
+    const count = await samples.count();
+    // With another model, or after everything was forgotten, nothing is left of what was fetched before.
+    const since = isFull || newest < last || !count ? 0 : last;
     if (since > 0 && since === newest) {
       await saveSettings({ ai_sync_last_time: localTimeText() });
-      return done(S('learning_exchange.up_to_date', { count: await samples.count() }));
+      return done(S('learning_exchange.up_to_date', { count }));
     }
     const { status } = await ask(`changes?since=${since}`, 60_000, parcel);
     if (status !== 200) return refused(S('learning_exchange.host_refuses', { status }));

@@ -1,5 +1,5 @@
 import type { InferenceSession } from 'onnxruntime-web/wasm';
-import { type Gallery, galleryOf, judged, matchEach, matchFeatures, type TaughtGoods } from './match-features';
+import { comparable, type Gallery, galleryOf, judged, matchEach, matchFeatures, type TaughtGoods } from './match-features';
 import { type Dots, findGoods, type Grid, type Region, type Shape } from './pan-region';
 import { cutOut, featuresOf, type Frame, loadModel, otherLights, readPan, readPicture, readTiles, shrink } from './picture-features';
 import type { AiRecognitionResult } from './recogniser';
@@ -14,7 +14,7 @@ export interface RecognitionRules {
 }
 
 /** So many samples of each product are compared; the oldest go first. */
-export const mostSamples = 20;
+const mostSamples = 20;
 
 let model: InferenceSession | null = null;
 let rules: RecognitionRules = { similarity: 0.75, isCentred: false, region: null };
@@ -50,7 +50,7 @@ const skills = {
   remember(goods: readonly TaughtGoods[]): void {
     for (const { sku, name, samples, threshold } of goods) {
       const known = taught.get(sku);
-      taught.set(sku, { sku, name, samples: [...(known?.samples ?? []), ...samples].slice(-mostSamples), threshold: threshold ?? known?.threshold });
+      taught.set(sku, { sku, name, samples: [...(known?.samples ?? []), ...comparable(samples)].slice(-mostSamples), threshold: threshold ?? known?.threshold });
     }
     gather();
   },

@@ -1,4 +1,5 @@
 import { reaction } from 'mobx';
+import { S } from '../../l10n/localization-service';
 import type { Product } from '../../models/product';
 import { platform } from '../../platform';
 import { folders } from '../../platform/files';
@@ -62,6 +63,7 @@ const regionRest = 500;
 
 /** The till's own engine: a camera over the pan, and a worker that knows what it was taught. */
 export class LocalAiRecognitionService implements Recogniser {
+  statusMessage = '';
   private camera: Camera | null = null;
   private desk: FeatureDesk | null = null;
   private store: FeatureStore | null = null;
@@ -73,30 +75,22 @@ export class LocalAiRecognitionService implements Recogniser {
   private readonly wholes = new WeakMap<Blob, Blob>();
   private readonly stream = new FrameStream();
   private stopFollowing: (() => void) | undefined;
+  /** Whoever wants it to begin meanwhile waits for the same start. */
+  private starting: Promise<boolean> | null = null;
   /** Starts and ends follow one another. */
   private work: Promise<unknown> = Promise.resolve();
 
   begin(): Promise<boolean> {
-    return this.inTurn(async () => {
-      this.camera ??= await shared(CameraManager).open(cameraIndex(), 'aiRecognition');
-      if (!this.camera) return false;
-      try {
-        if (!this.desk) await this.openDesk();
-        return true;
-      } catch (error) {
-        debugLog(`❌ [本地AI] 初始化失败: ${String(error)}`);
-        this.closeCamera();
-        return false;
-      }
-    });
+    return (this.starting ??= this.inTurn(() => this.start()).finally(() => (this.starting = null)));
   }
 
   end(): Promise<void> {
+    this.starting = null;
     return this.inTurn(async () => {
       this.stopFollowing?.();
       clearTimeout(this.emptyPanTimer);
       this.closeCamera();
-      this.lastPicture = null;
+      this.lastPicture = this.emptyPan = null;
       const { desk } = this;
       this.desk = null;
       await desk?.close();
@@ -184,9 +178,14 @@ export class LocalAiRecognitionService implements Recogniser {
   async captureFrameWithRoi(): Promise<Blob | null> {
     const whole = await this.camera?.picture();
     if (!whole || !this.desk) return null;
-    const photograph = await this.desk.ask('cutOut', whole);
-    this.wholes.set(photograph, whole);
-    return photograph;
+    try {
+      const photograph = await this.desk.ask('cutOut', whole);
+      this.wholes.set(photograph, whole);
+      return photograph;
+    } catch (error) {
+      debugLog(`❌ [本地AI] 抓拍+裁剪失败: ${String(error)}`);
+      return null;
+    }
   }
 
   startFrameStream(onFrame: (picture: Blob) => void): void {
@@ -206,6 +205,7 @@ export class LocalAiRecognitionService implements Recogniser {
   }
 
   async setRoi(region: Region): Promise<void> {
+    this.emptyPan = null;
     await saveRegion(region);
     clearTimeout(this.emptyPanTimer);
     this.emptyPanTimer = setTimeout(() => void this.registerEmptyPan(), regionRest);
@@ -233,6 +233,21 @@ export class LocalAiRecognitionService implements Recogniser {
   private async readFrame(): Promise<Frame | null> {
     const picture = await this.camera?.picture();
     return picture && this.desk ? this.desk.ask('showFrame', picture) : null;
+  }
+
+  private async start(): Promise<boolean> {
+    this.camera ??= await shared(CameraManager).open(cameraIndex(), 'aiRecognition');
+    if (!this.camera) return false;
+    try {
+      if (!this.desk) await this.openDesk();
+      this.statusMessage = '';
+      return true;
+    } catch (error) {
+      debugLog(`❌ [本地AI] 初始化失败: ${String(error)}`);
+      this.statusMessage = S('settings.ai_model_missing');
+      this.closeCamera();
+      return false;
+    }
   }
 
   private async openDesk(): Promise<void> {

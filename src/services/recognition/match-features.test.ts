@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { decideKeepCount, galleryOf, matchFeatures, normalise } from './match-features';
+import { comparable, decideKeepCount, galleryOf, matchFeatures, normalise } from './match-features';
 
 const plain = { confirm: 0.75, lead: 0.15, least: 0.58, isCentred: false };
 const centred = { confirm: 0.45, lead: 0.12, least: 0.3, isCentred: true };
@@ -34,4 +34,9 @@ test('the empty pan is nothing, and what all goods have in common tells none of 
   expect(look(false)).toEqual(['apple', 'pear']);
   expect(look(true)).toEqual(['apple']);
   expect(look(true, common(1, 0.1))).toEqual([]);
+});
+
+test('of damaged samples only those are kept that can be compared', () => {
+  const samples = [[3, 4], [0, 0], [Number.NaN, 1], [Infinity, 1]].map((values) => Float32Array.from(values));
+  expect(comparable(samples)).toEqual([Float32Array.of(0.6, 0.8)]);
 });

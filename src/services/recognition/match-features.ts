@@ -48,6 +48,9 @@ export function normalise(vector: Float32Array): Float32Array {
   return length > 0 ? times(vector, 1 / length) : vector;
 }
 
+/** What can be compared of samples that may have come from another till. */
+export const comparable = (samples: readonly Float32Array[]): Float32Array[] => samples.map(normalise).filter((sample) => Math.abs(similarity(sample, sample) - 1) < 0.01);
+
 function times(vector: Float32Array, factor: number): Float32Array {
   const result = new Float32Array(vector.length);
   for (let i = 0; i < vector.length; i++) result[i] = vector[i]! * factor;

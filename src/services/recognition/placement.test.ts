@@ -12,7 +12,7 @@ const apple = Product.fromJson({ id: 7, product_name: '苹果', barcode: '01001'
 const offered = [{ sku: '01001', name: '苹果', score: 0.9 }];
 
 const scale = makeAutoObservable({ weight: 0, put(kilograms: number) { this.weight = kilograms; } });
-const engine = { begin: async () => true, end: async () => undefined, recognise: vi.fn(async () => offered), looksAgainAfter: vi.fn((): number | null => null), judge: vi.fn(), learn: vi.fn(async () => true) };
+const engine = { begin: vi.fn(async () => true), end: async () => undefined, recognise: vi.fn(async () => offered), looksAgainAfter: vi.fn((): number | null => null), judge: vi.fn(), learn: vi.fn(async () => true) };
 const sale = makeAutoObservable({ isPaying: false, pay(isPaying: boolean) { this.isPaying = isPaying; } });
 const take = vi.fn();
 
@@ -110,4 +110,14 @@ test('what was sold may lie there after its payment; goods of another weight in 
   expect(engine.recognise).toHaveBeenCalledTimes(2);
   shared(Placement).choose(apple);
   expect(engine.learn).toHaveBeenCalledTimes(2);
+});
+
+test('a camera that shows nothing is tried again with the next load', async () => {
+  engine.begin.mockResolvedValueOnce(false);
+  await put(0.5, 5000);
+  expect(shared(Placement)).toMatchObject({ state: 'handled', isSeeing: false });
+  expect(engine.recognise).not.toHaveBeenCalled();
+  await put(0);
+  await put(0.5, 300);
+  expect(shared(Placement)).toMatchObject({ state: 'found', isSeeing: true });
 });

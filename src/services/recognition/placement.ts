@@ -131,12 +131,12 @@ export class Placement {
     const { recogniser } = this;
     if (!recogniser || this.grams < this.triggerWeight) return;
     this.stopTimers();
+    // What was found stands until there is something else to show.
+    if (this.state !== 'found') this.state = 'looking';
     const look = ++this.look;
     const isSeeing = await this.see(recogniser);
     if (look !== this.look) return;
     if (!isSeeing) return this.settle();
-    // What was found stands until there is something else to show.
-    if (this.state !== 'found') this.state = 'looking';
     const results = await this.ask(recogniser);
     if (results) this.find(results);
   }
@@ -196,17 +196,22 @@ export class Placement {
   }
 
   private async change(provider: string | undefined): Promise<void> {
-    await this.recogniser?.end();
+    const before = this.recogniser;
     this.recogniser = null;
+    await before?.end();
     if (!provider) return;
     const recogniser = await chosenRecogniser(provider);
-    await this.see(recogniser);
-    this.recogniser = recogniser;
+    const isSeeing = await recogniser.begin();
+    runInAction(() => {
+      this.recogniser = recogniser;
+      this.isSeeing = isSeeing;
+    });
   }
 
   /** A camera may come late, or show nothing for a while: with each load it is tried anew. */
   private async see(recogniser: Recogniser): Promise<boolean> {
     const isSeeing = await recogniser.begin();
+    if (recogniser !== this.recogniser) return false;
     runInAction(() => (this.isSeeing = isSeeing));
     return isSeeing;
   }

@@ -14,6 +14,8 @@ export interface AiRecognitionResult {
 export interface Recogniser {
   /** Opens the camera and what else it needs; answers whether it can see. Nothing of it is loaded before. */
   begin(): Promise<boolean>;
+  /** Why it does not recognise, in words for the settings; empty where nothing but a camera is missing. */
+  readonly statusMessage: string;
   end(): Promise<void>;
   /** Best first; none is an answer too. */
   recognise(): Promise<AiRecognitionResult[]>;

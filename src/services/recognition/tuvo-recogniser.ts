@@ -20,6 +20,9 @@ const service = 'http://127.0.0.1:47000/tuvo';
 const sampleFolder = 'TUVOBackup';
 const libraryFolders = [folders.documents, folders.external].flatMap((folder) => ['tamsuai', 'tamsu_ai'].map((name) => `${folder}/${name}`));
 
+/** Of its pictures, as long as none was seen. */
+const usualSize = { width: 640, height: 480 };
+
 /** The library offers goods in its order, and says nothing of how sure it is. */
 const usualScore = 0.95;
 /** All in milliseconds. */
@@ -33,7 +36,6 @@ const wait = (milliseconds: number): Promise<void> => new Promise((resolve) => s
 
 /** Recognises by the library that the terminal's maker has built in; this has the camera for itself. */
 export class TamsuAiService implements Recogniser {
-  /** What stands in the way, for the settings. */
   statusMessage = '';
   modelVersion = '';
   private readonly bridge = new TuvoNativeBridge();
@@ -118,7 +120,7 @@ export class TamsuAiService implements Recogniser {
   }
 
   async captureFrameWithRoi(): Promise<Blob | null> {
-    const bytes = await platform.tuvo.snapshot({ maxWidth: 640, quality: 75 }).catch(() => null);
+    const bytes = await platform.tuvo.snapshot({ maxWidth: usualSize.width, quality: 75 }).catch(() => null);
     return bytes?.length ? new Blob([bytes.slice()], { type: 'image/jpeg' }) : null;
   }
 
@@ -133,8 +135,9 @@ export class TamsuAiService implements Recogniser {
 
   async setRoi(region: Region): Promise<void> {
     await saveRegion(region);
+    if (!this.isInitialized) return;
     const { x, y, width, height } = region;
-    const answer = await this.ask('/cam/setcroparea', { x, y, w: width, h: height, img_w: this.lastFrameWidth, img_h: this.lastFrameHeight });
+    const answer = await this.ask('/cam/setcroparea', { x, y, w: width, h: height, img_w: this.lastFrameWidth || usualSize.width, img_h: this.lastFrameHeight || usualSize.height });
     if (answer?.code !== 1) debugLog('⚠️ 识别区域未生效');
   }
 

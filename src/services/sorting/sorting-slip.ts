@@ -3,6 +3,7 @@ import type { Member } from '../../models/member';
 import type { PrinterConfigModel } from '../../models/printer-config-model';
 import { Money } from '../../utils/money';
 import { isWeighedProduct } from '../cart/add-product';
+import { soldUnit } from '../cart/sold-unit';
 import { Slip } from '../printing/slip';
 import { minuteText } from '../printing/slip-text';
 
@@ -23,7 +24,7 @@ const shortName = (name: string): string => (name.length > longestName ? `${name
 const pieces = ({ quantity }: CartItem): number => Math.max(1, Math.trunc(quantity));
 
 function quantityText({ product, quantity }: CartItem): string {
-  return isWeighedProduct(product) ? `${quantity.toFixed(2)}${product.unit || '斤'}` : `${Math.trunc(quantity)}${product.unit || '个'}`;
+  return `${isWeighedProduct(product) ? quantity.toFixed(2) : Math.trunc(quantity)}${soldUnit(product)}`;
 }
 
 /** For whoever picks the goods. */

@@ -32,5 +32,6 @@ test('what a photograph shows, or why nobody can say', async () => {
     control.fail(answer, { path: 'chat/completions', times: 1 });
     expect(await look()).toEqual(result);
   }
-  expect(JSON.stringify(control.requests.at(-1)!.body)).toContain(`data:image/jpeg;base64,${btoa('photograph')}`);
+  const asked = control.requests.find(({ path }) => path.endsWith('chat/completions'));
+  expect(JSON.stringify(asked?.body)).toContain(`data:image/jpeg;base64,${btoa('photograph')}`);
 });

@@ -3,6 +3,7 @@ import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
+import { soldUnit } from '../cart/sold-unit';
 import { setting } from '../shell/stored-settings';
 import { GlmService } from './glm-service';
 
@@ -18,7 +19,7 @@ export function shoutedPrice(price: number): string {
   return `${whole}${tenths}${fen || ''}`;
 }
 
-const phraseOf = ({ name, price, unit }: Product): string => `${name}${shoutedPrice(price)}一${unit || '斤'}`;
+const phraseOf = (product: Product): string => `${product.name}${shoutedPrice(product.price)}一${soldUnit(product)}`;
 
 /** One announcement of some products, by the language model where there is one. */
 export async function announcementOf(products: readonly Product[]): Promise<string> {

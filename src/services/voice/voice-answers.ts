@@ -3,6 +3,7 @@ import type { Member } from '../../models/member';
 import type { Product } from '../../models/product';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
+import { soldUnit } from '../cart/sold-unit';
 import { searchMembers, searchMembersByPhoneSuffix } from '../members/member-lookups';
 import { ProductCatalogue } from '../products/search/product-catalogue';
 import { PermissionService } from '../session/permission-service';
@@ -14,7 +15,6 @@ type Answer = (keyword: string) => string | Promise<string>;
 
 const yuan = (amount: number): string => `${Money.format(amount)}元`;
 const whole = (amount: number): string => String(Math.trunc(amount) || 0);
-const unitOf = ({ unit }: Product): string => unit || '个';
 const costOf = ({ costPrice }: Product): number => costPrice ?? 0;
 const today = () => ({ from: dayjs().startOf('day').toDate(), until: dayjs().startOf('day').add(1, 'day').toDate() });
 
@@ -62,15 +62,15 @@ async function salesOf(product: Product, period = today()): Promise<Pick<SoldGoo
 
 async function soldQuantity(product: Product): Promise<string> {
   const { quantity } = await salesOf(product);
-  if (quantity > 0) return `${product.name}今天卖了${whole(quantity)}${unitOf(product)}`;
+  if (quantity > 0) return `${product.name}今天卖了${whole(quantity)}${soldUnit(product)}`;
   const ever = await salesOf(product, { from: new Date(0), until: today().until });
-  return ever.quantity > 0 ? `${product.name}今天没有销售，累计销售${whole(ever.quantity)}${unitOf(product)}` : `${product.name}暂无销售记录`;
+  return ever.quantity > 0 ? `${product.name}今天没有销售，累计销售${whole(ever.quantity)}${soldUnit(product)}` : `${product.name}暂无销售记录`;
 }
 
 async function profitOfProduct(product: Product): Promise<string> {
   const { quantity, sales, cost } = await salesOf(product);
   if (quantity <= 0) return `${product.name}今天没有销售`;
-  const sold = `${product.name}今天卖了${whole(quantity)}${unitOf(product)}，销售额${Money.display(sales)}元，`;
+  const sold = `${product.name}今天卖了${whole(quantity)}${soldUnit(product)}，销售额${Money.display(sales)}元，`;
   return cost > 0 ? `${sold}毛利${Money.display(sales - cost)}元，毛利率${marginOf({ sales, cost }).toFixed(1)}%` : `${sold}进价未填写无法计算毛利`;
 }
 
@@ -82,7 +82,7 @@ function marginOfProduct({ name, price, costPrice }: Product): string {
 
 function informationOn(product: Product): string {
   const cost = costOf(product) > 0 ? `进价${yuan(costOf(product))}` : '进价未填写';
-  return `${product.name}：${[`售价${yuan(product.price)}`, ...(isAllowed('costs') ? [cost] : []), `库存${whole(product.stock)}${unitOf(product)}`].join('，')}`;
+  return `${product.name}：${[`售价${yuan(product.price)}`, ...(isAllowed('costs') ? [cost] : []), `库存${whole(product.stock)}${soldUnit(product)}`].join('，')}`;
 }
 
 async function todaysProfit(): Promise<string> {
@@ -137,8 +137,8 @@ async function takings(): Promise<string> {
 /** The questions that the till can answer, as the language model names them. Each answer is a sentence for the ear. */
 const answers: Readonly<Record<string, Answer>> = {
   product_stock: aboutProducts(
-    (product) => (product.stock < 0 ? `${product.name}库存为${whole(product.stock)}${unitOf(product)}（负库存）` : `${product.name}库存${whole(product.stock)}${unitOf(product)}`),
-    (product) => `${product.name}${whole(product.stock)}${unitOf(product)}`,
+    (product) => (product.stock < 0 ? `${product.name}库存为${whole(product.stock)}${soldUnit(product)}（负库存）` : `${product.name}库存${whole(product.stock)}${soldUnit(product)}`),
+    (product) => `${product.name}${whole(product.stock)}${soldUnit(product)}`,
   ),
   product_price: aboutProducts(
     ({ name, price }) => `${name}售价${yuan(price)}`,

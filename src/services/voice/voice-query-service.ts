@@ -7,7 +7,7 @@ import { objectOf, parseJson } from '../../utils/json';
 import { shared } from '../../utils/registry';
 import { tell } from '../shell/notices';
 import { AudioRecorderService } from './audio-recorder-service';
-import { GlmService } from './glm-service';
+import { GlmService, withoutFence } from './glm-service';
 import { queryPrompt } from './query-prompt';
 import { SpeechEnd } from './speech-end';
 import { TtsService } from './tts-service';
@@ -133,7 +133,7 @@ export async function hear(): Promise<string> {
 async function classify(query: string): Promise<Readonly<Record<string, unknown>> | null> {
   try {
     const answer = (await shared(GlmService).chatCompletion(queryPrompt, query)) ?? '';
-    return objectOf(parseJson(answer.replace(/^\s*```(json)?|```\s*$/g, '')));
+    return objectOf(parseJson(withoutFence(answer)));
   } catch (error) {
     debugLog(`❌ 意图分析失败: ${errorText(error)}`);
     return null;

@@ -2,6 +2,7 @@ import { S } from '../../l10n/localization-service';
 import type { SaleService } from '../../services/cart/sale-service';
 import { type HeldSale, SaleStore } from '../../services/cart/sale-store';
 import { shared } from '../../utils/registry';
+import { speakToTrader } from '../wholesale/voice';
 import { HeldSalesDialog, type HeldSalesDialogProps } from './dialogs/held-sales-dialog';
 import { forgetHeld, holdSale, recallSale } from './hold-sale';
 import { tillMessages } from './till-messages';
@@ -16,6 +17,10 @@ export async function recallCart(service: SaleService): Promise<void> {
   if (!service.isAllowed('recall')) return tillMessages.noPermission('rights.recall');
   const held = await shared(SaleStore).held(service.sale.till);
   if (!held.length) return;
-  const chosen = await ask<HeldSalesDialogProps, HeldSale>(HeldSalesDialog, { held, onDelete: forgetHeld });
+  const forget = async (gone: readonly HeldSale[]): Promise<void> => {
+    await forgetHeld(gone);
+    speakToTrader(service, gone.length === held.length ? '已清空所有挂单' : '已删除挂单');
+  };
+  const chosen = await ask<HeldSalesDialogProps, HeldSale>(HeldSalesDialog, { held, onDelete: forget });
   if (chosen) await recallSale(service, chosen.sale);
 }

@@ -7,6 +7,7 @@ import { CentralBarcodeService } from '../../services/products/codes/central-bar
 import { nameOffSale } from '../../services/products/product-lookups';
 import { ProductService } from '../../services/products/product-service';
 import { shared } from '../../utils/registry';
+import { speakToTrader } from '../wholesale/voice';
 import { lookUpsOf } from './look-ups';
 import { tillMessages } from './till-messages';
 
@@ -29,7 +30,10 @@ export function sellUnknown(service: SaleService, code: string, sell: (product: 
   const find = async (): Promise<boolean> => {
     const stored = await shared(ProductService).getProductByBarcode(code);
     if (stored) return sellInTime(stored), false;
-    if (tillRules[till].newGoods === 'none') return tillMessages.center(S('wholesale.product_not_found'), 'orange'), false;
+    if (tillRules[till].newGoods === 'none') {
+      speakToTrader(service, '未找到商品');
+      return tillMessages.center(S('wholesale.product_not_found'), 'orange'), false;
+    }
     const offSale = await nameOffSale(code);
     if (offSale !== null) return tillMessages.error(S('cashier.off_sale', { name: offSale })), false;
     const isBarcode = /^\d{13}$/.test(code);

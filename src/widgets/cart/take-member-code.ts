@@ -19,6 +19,7 @@ import { takeCodeOwner, takeMember } from '../members/choose-member';
 import { MemberPayCodeDialog } from '../members/member-pay-code-dialog';
 import { showPaying } from '../payments/show-paying';
 import { ask } from '../shell/layers/navigator';
+import { speak } from '../wholesale/voice';
 import type { Counter } from './counter';
 import { lookUpsOf } from './look-ups';
 import { tillMessages } from './till-messages';
@@ -40,7 +41,13 @@ const words: Readonly<Record<Till, Words>> = {
     refuse: (reason) => tillMessages.center(reason || S('keyboard.pay_code_failed'), 'red'),
     greet: ({ name, balance }) => tillMessages.center(S('keyboard.member_welcome', { name, balance: Money.format(balance) }), 'green'),
   },
-  wholesale: byTouch,
+  wholesale: {
+    ...byTouch,
+    refuse: (reason) => {
+      speak(reason || '会员付款码无效');
+      byTouch.refuse(reason);
+    },
+  },
 };
 
 /** A member who shows a live code is on the sale, and can pay it from the balance at once, where the till offers that. */

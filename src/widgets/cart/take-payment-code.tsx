@@ -12,6 +12,7 @@ import { conclude } from '../checkout/conclude';
 import { tellPaymentRefused } from '../checkout/payment-refused-dialog';
 import { showPaymentSuccess } from '../payments/payment-success';
 import { showPaying, showPreparing } from '../payments/show-paying';
+import { speakToTrader } from '../wholesale/voice';
 import type { Counter } from './counter';
 import { lookUpsOf } from './look-ups';
 import { tillMessages } from './till-messages';
@@ -33,7 +34,10 @@ export async function takePaymentCode(counter: Counter, code: string): Promise<v
 
 async function payAtOnce(counter: Counter, code: string): Promise<void> {
   const { service, openCheckout } = counter;
-  if (!setting('quick_pay_enabled')) return tillMessages.center(S('cashier.quick_pay_disabled'), 'orange');
+  if (!setting('quick_pay_enabled')) {
+    speakToTrader(service, '快捷支付未开启');
+    return tillMessages.center(S('cashier.quick_pay_disabled'), 'orange');
+  }
   if (service.isEmpty) return tillMessages.center(S('cashier.cart_empty_add_first'), 'orange');
   if (!service.isAllowed('pay')) return tillMessages.noPermission('rights.sell');
   if (service.isPaying) return tillMessages.center(S('cashier.paying_wait'), 'orange');

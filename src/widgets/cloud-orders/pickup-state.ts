@@ -8,6 +8,9 @@ import { shared } from '../../utils/registry';
 import { Latest } from '../kit/latest';
 import { CenteredToast } from '../shell/messages/centered-toast';
 
+/** Milliseconds in which a second tap still means the order that has just gone: by then the next one stands in its place. */
+const sameTap = 800;
+
 /** The orders that wait to be collected, and the one that is handed over. */
 export class PickupState {
   readonly waiting = new Latest<MiniprogramOrder[]>(true);
@@ -19,9 +22,10 @@ export class PickupState {
   /** The one whose customer has just come for it. */
   collecting: string | null = null;
   private isClosed = false;
+  private collectedAt = Number.NEGATIVE_INFINITY;
 
   constructor() {
-    makeAutoObservable<this, 'isClosed'>(this, { selected: observableRef, isClosed: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'isClosed' | 'collectedAt'>(this, { selected: observableRef, isClosed: false, collectedAt: false }, { deep: false, autoBind: true });
     this.search.isLoading = false;
     void this.load();
   }
@@ -50,7 +54,7 @@ export class PickupState {
   }
 
   async find(code = this.code): Promise<void> {
-    if (!code) return;
+    if (!code) return void Object.assign(this, { selected: null, fault: S('pickup.type_code') });
     Object.assign(this, { code, selected: null, fault: '' });
     const question = this.search.ask(() => shared(MiniprogramOrderService).getOrderByPickupCode(code));
     await question;
@@ -62,11 +66,12 @@ export class PickupState {
 
   /** The cashier hears how it ended, also once the dialog is closed. */
   async collect(order: MiniprogramOrder): Promise<void> {
-    if (this.collecting) return;
+    if (this.collecting || performance.now() - this.collectedAt < sameTap) return;
     Object.assign(this, { collecting: order.orderNo, fault: '' });
     const outcome = await collectOrder(order);
     runInAction(() => (this.collecting = null));
     if (outcome.state === 'done') {
+      this.collectedAt = performance.now();
       void shared(TtsService).speak('取货成功');
       CenteredToast.success(`${S('pickup.collected')} · ${S('pickup.code')}: ${order.pickupCode}`);
       if (this.isClosed) return;

@@ -16,7 +16,7 @@ import { MessageBar } from '../shell/messages/message-bar';
 import { carryOutUpdate } from './offer-update';
 import styles from './parameter-settings-dialog.module.css';
 
-const pending = '获取中...';
+const pending = (): string => S('settings.params_fetching');
 
 /** Which till this is, for whom, in which version, and what its makers announce. */
 export const ParameterSettingsDialog = observer(function ParameterSettingsDialog({ closeProgram, close }: { closeProgram: () => unknown } & DialogProps<void>) {

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { S } from '../../l10n/localization-service';
 import type { Product } from '../../models/product';
 import { isWeighedProduct } from '../../services/cart/add-product';
+import { soldUnit } from '../../services/cart/sold-unit';
 import { TillScale } from '../../services/scales/till-scale';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
@@ -27,15 +28,12 @@ interface GoodsCardProps {
   onMore: () => void;
 }
 
-/** A packet of 500g has no weight of its own: what is weighed in them is told in 斤. */
-const unitName = (unit: string): string => (unit === '500g' ? S('common.jin') : unit);
-
 /** Goods with what they cost as they lie on the scale now. */
 export const GoodsCard = observer(function GoodsCard({ product, price, piece = S('common.piece'), memberPrice, look = 'tile', score, onTake, onMore }: GoodsCardProps) {
   const { name, barcode, image } = product;
   const presses = useLongPress(onTake, onMore);
   const isWeighed = isWeighedProduct(product);
-  const unit = product.unit || (isWeighed ? 'kg' : piece);
+  const unit = soldUnit(product, piece);
   const quantity = isWeighed ? fromKilograms(shared(TillScale).weight, product.unit) : 1;
   const total = (each: number): string => Money.display(isWeighed ? Money.weightSubtotalCents(each, quantity) : Money.yuanToCents(each));
   return (
@@ -45,7 +43,7 @@ export const GoodsCard = observer(function GoodsCard({ product, price, piece = S
           <b>{name}</b>
           <span className={styles.code}>{S('cashier.found_barcode', { code: barcode || S('cashier.last_order.none') })}</span>
           <span>{S('cashier.found_price', { price: Money.format(price), unit })}</span>
-          <span>{isWeighed ? S('cashier.found_weight', { weight: quantity.toFixed(3), unit: unitName(unit) }) : S('cashier.found_count', { unit })}</span>
+          <span>{isWeighed ? S('cashier.found_weight', { weight: quantity.toFixed(3), unit }) : S('cashier.found_count', { unit })}</span>
           {!!memberPrice && memberPrice < price && <span className={styles.member}>{S('recognition.for_members', { amount: total(memberPrice) })}</span>}
           <span className={styles.total}>
             {S('cashier.found_total')} <strong>{total(price)}</strong>

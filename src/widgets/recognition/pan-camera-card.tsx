@@ -1,3 +1,4 @@
+import { compareStructural } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
@@ -104,13 +105,23 @@ const LivePan = observer(function LivePan({ preview }: { preview: PanPreview }) 
   if (!address) return <Opening />;
   return (
     <>
-      <RoiSelector previewImage={address} region={regionIn(preview.camera)} camera={preview.camera} onRoiChanged={(region) => void setRegion(region)} />
+      <DrawnRegion address={address} camera={preview.camera} />
       <p className={styles.status}>
         <span>{S('settings.ai_drag_roi')}</span>
         <span>{setting('ai_recognition_provider') === 'local' ? S('settings.ai_model_loaded', { model: S(`settings.ai_model_${setting('ai_model_type')}`) }) : S(`settings.ai_mode_${setting('ai_recognition_mode')}`)}</span>
       </p>
     </>
   );
+});
+
+const DrawnRegion = observer(function DrawnRegion({ address, camera }: { address: string; camera: Size }) {
+  // One that was drawn for a larger picture counts as it is shown here.
+  useEffect(() => {
+    const stored = storedRegion();
+    const shown = regionIn(camera);
+    if (stored.width > 0 && !compareStructural(stored, shown)) void setRegion(shown);
+  }, [camera]);
+  return <RoiSelector previewImage={address} region={regionIn(camera)} camera={camera} onRoiChanged={(region) => void setRegion(region)} />;
 });
 
 const NoPicture = (notice: { icon: ReactNode; title: string; children?: ReactNode; action?: ReactNode }) => (
@@ -137,9 +148,9 @@ const NoPan = observer(function NoPan({ isOn }: { isOn: boolean }) {
   );
 });
 
-/** What the library of a terminal says of itself. */
+/** What the recogniser says of itself. */
 function Trouble() {
   const [trouble, tell] = useState('');
-  useEffect(() => void chosenRecogniser().then((recogniser) => tell('statusMessage' in recogniser ? String(recogniser.statusMessage) : '')), []);
+  useEffect(() => void chosenRecogniser().then((recogniser) => tell(recogniser.statusMessage)), []);
   return trouble;
 }

@@ -2,6 +2,7 @@ import { S } from '../../l10n/localization-service';
 import type { Product } from '../../models/product';
 import { changeListPrice } from '../../services/cart/edit-line';
 import type { SaleService } from '../../services/cart/sale-service';
+import { soldUnit } from '../../services/cart/sold-unit';
 import { listPriceOf } from '../../services/cart/till-rules';
 import { chosenRecogniser } from '../../services/recognition/chosen-recogniser';
 import { recognitionKey } from '../../services/recognition/recogniser';
@@ -19,16 +20,16 @@ type Choice = 'price' | 'forget';
 
 /** What a cashier needs to put right while the goods lie there. */
 export async function openProductMenu(service: SaleService, product: Product): Promise<void> {
-  const choice = await ask(ProductMenu, { name: product.name, price: listPriceOf(service.sale.till, product), unit: product.unit });
+  const choice = await ask(ProductMenu, { name: product.name, price: listPriceOf(service.sale.till, product), unit: soldUnit(product) });
   if (choice === 'price') await changePrice(service, product);
   if (choice === 'forget') await forget(product);
 }
 
-function ProductMenu({ name, price, unit, close }: { name: string; price: number; unit: string | null } & DialogProps<Choice>) {
+function ProductMenu({ name, price, unit, close }: { name: string; price: number; unit: string } & DialogProps<Choice>) {
   return (
     <DialogFrame title={name} width={360}>
       <div style={{ display: 'grid', gap: 12 }}>
-        <span>{S('recognition.price_now', { price: Money.format(price) + (unit ? `/${unit}` : '') })}</span>
+        <span>{S('recognition.price_now', { price: `${Money.format(price)}/${unit}` })}</span>
         <TouchButton kind="primary" icon={<EditIcon size={20} />} wide onClick={() => close('price')}>
           {S('recognition.change_price')}
         </TouchButton>

@@ -1,6 +1,7 @@
 import { when } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { S } from '../../l10n/localization-service';
+import { protocolNames } from '../../services/scales/frame-rules';
 import { TillScale } from '../../services/scales/till-scale';
 import { SettingsService } from '../../services/shell/settings-service';
 import { saveSettings, setting } from '../../services/shell/stored-settings';
@@ -14,10 +15,8 @@ import { CenteredToast } from '../shell/messages/centered-toast';
 import { baudRates, useSerialPorts } from './serial-ports';
 import styles from './till-scale-card.module.css';
 
-const protocols = [
-  '自动', '托利多', '托利多-VIVA', '托利多动态秤', '寺岗', '大华', '大华/建丰/佳顺', '凯丰', '顶尖', '京衡', '容大', '容天', '佐实', '中科英泰', '中科英泰动态秤',
-  '乐衡', '映拓', '耐克斯', '海信', '亮腾', '通用', '商米', '沃力', '商道', '七华(DLL)',
-].map((name) => ({ value: name, label: name.replace('(DLL)', '') }));
+/** Those that only a maker's program for another system reads stay out of sight, unless one is chosen. */
+const protocols = protocolNames.filter((name) => !['有安(DLL)', '龙飞(DLL)'].includes(name)).map((name) => ({ value: name, label: name.replace('(DLL)', '') }));
 
 const modes = ['stable', 'fast'] as const;
 

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { Product } from '../../models/product';
+import { soldUnit } from '../../services/cart/sold-unit';
 import { ProductCatalogue } from '../../services/products/search/product-catalogue';
 import { PromoBroadcastService } from '../../services/voice/promo-broadcast-service';
 import { shared } from '../../utils/registry';
@@ -68,7 +69,7 @@ export const AddProductDialog = observer(function AddProductDialog({ close }: Di
                 <button type="button" aria-pressed={product.id === chosen?.id} onClick={() => setChosen(product)}>
                   {product.name}
                   <small dir="ltr">
-                    ¥{product.price.toFixed(2)}/{product.unit || '斤'}
+                    ¥{product.price.toFixed(2)}/{soldUnit(product)}
                   </small>
                 </button>
               </li>

@@ -5,6 +5,7 @@ import { chinesePaymentName } from '../../models/payment-methods';
 import { isWeighedProduct } from '../../services/cart/add-product';
 import { CartEntries } from '../../services/cart/cart-entries';
 import type { SaleService } from '../../services/cart/sale-service';
+import { soldUnit } from '../../services/cart/sold-unit';
 import { TtsService } from '../../services/voice/tts-service';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
@@ -19,17 +20,21 @@ export function speak(text: string): void {
   next = setTimeout(() => void shared(TtsService).speak(text), breath);
 }
 
+/** For what all tills share: the others tell it without words. */
+export const speakToTrader = ({ sale }: SaleService, text: string): void => void (sale.till === 'wholesale' && speak(text));
+
 const amountText = (quantity: number): string => String(Number(quantity.toFixed(3)));
 
 const goneFrom = (lines: readonly CartItem[], left: readonly CartItem[]): CartItem | undefined => lines.find(({ id }) => !left.some((line) => line.id === id));
 
-const settled = ({ paymentMethod, finalAmount }: Order): string => `结算成功，${paymentMethod === 'scan' ? '扫码支付' : chinesePaymentName(paymentMethod)}${Money.format(finalAmount)}元`;
+const spokenMethods: Readonly<Record<string, string>> = { scan: '扫码支付', balance: '余额支付' };
+const settled = ({ paymentMethod, finalAmount }: Order): string => `结算成功，${spokenMethods[paymentMethod] ?? chinesePaymentName(paymentMethod)}${Money.format(finalAmount)}元`;
 
 /** Says what comes into the cart and leaves it, and how a sale was paid. Answers what ends it. */
 export function speakOf(service: SaleService): () => void {
   const ends = [
     shared(CartEntries).listen(({ till, product, quantity }) => {
-      if (till === service.sale.till) speak(`${product.name}，${isWeighedProduct(product) ? amountText(quantity) : Math.round(quantity)}${product.unit || '个'}`);
+      if (till === service.sale.till) speak(`${product.name}，${isWeighedProduct(product) ? amountText(quantity) : Math.round(quantity)}${soldUnit(product)}`);
     }),
     reaction(
       () => service.sale,

@@ -3,6 +3,7 @@ import { S } from '../../../l10n/localization-service';
 import { CartItem } from '../../../models/cart-item';
 import { isWeighedProduct } from '../../../services/cart/add-product';
 import { SaleService } from '../../../services/cart/sale-service';
+import { soldUnit } from '../../../services/cart/sold-unit';
 import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
 import { PlusIcon, TrashIcon } from '../../../widgets/shell/icons';
@@ -55,7 +56,7 @@ export const CartLine = memo(function CartLine({ line, number, selected, swipes 
         </div>
       )}
       <div className={styles.second}>
-        <FittedText className={styles.price} text={`¥${Money.format(price)}/${product.unit ?? '个'}`} />
+        <FittedText className={styles.price} text={`¥${Money.format(price)}/${soldUnit(product)}`} />
         <span className={styles.quantity} onClick={(event) => event.stopPropagation()}>
           <button type="button" aria-label="-" onClick={() => void stepQuantity(shared(SaleService), line, -1)}>
             <MinusIcon size={20} />

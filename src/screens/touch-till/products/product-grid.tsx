@@ -6,6 +6,7 @@ import type { Product } from '../../../models/product';
 import { isWeighedProduct } from '../../../services/cart/add-product';
 import { termsOf } from '../../../services/cart/price-lines';
 import { SaleService } from '../../../services/cart/sale-service';
+import { soldUnit } from '../../../services/cart/sold-unit';
 import { ProductCatalogue } from '../../../services/products/search/product-catalogue';
 import { type MemberTerms, unitPrice } from '../../../services/products/unit-price';
 import { SettingsService } from '../../../services/shell/settings-service';
@@ -118,7 +119,7 @@ interface ProductCardProps {
 
 /** Each text is one piece: a piece costs its time, and a change of category brings sixteen cards. */
 const ProductCard = memo(function ProductCard({ product, terms, withPicture }: ProductCardProps) {
-  const { name, price, unit } = product;
+  const { name, price } = product;
   const pressed = useRef<Product | null>(null);
   const tap = () => {
     // The goods can have changed under the finger.
@@ -139,7 +140,7 @@ const ProductCard = memo(function ProductCard({ product, terms, withPicture }: P
         <span className={styles.prices}>
           <span className={styles.price}>
             {`¥${Money.format(price)}`}
-            <small>{`/${unit ?? '个'}`}</small>
+            <small>{`/${soldUnit(product)}`}</small>
           </span>
           {forMembers}
         </span>

@@ -8,6 +8,7 @@ import { AddMemberDialog } from '../../../widgets/members/add-member-dialog';
 import { MemberSelectDialog } from '../../../widgets/members/member-select-dialog';
 import { CardIcon, EditIcon, HistoryIcon, type IconProps, ReceiptIcon, TrashIcon, UserIcon, UserPlusIcon, WalletIcon } from '../../../widgets/shell/icons';
 import { ask } from '../../../widgets/shell/layers/navigator';
+import { MessageBar } from '../../../widgets/shell/messages/message-bar';
 import { showCreditOrders } from '../../../widgets/wholesale/customers/credit-orders-dialog';
 import { editCustomer } from '../../../widgets/wholesale/customers/customer-form-dialog';
 import { rechargeCustomer } from '../../../widgets/wholesale/customers/recharge-dialog';
@@ -48,7 +49,9 @@ export const ActionPanel = observer(function ActionPanel({ state }: { state: Cus
   };
   const choose = async (): Promise<void> => {
     const chosen = await ask(MemberSelectDialog, { currentMember: selected }, { dismissible: false });
-    if (chosen && chosen !== 'none') state.select(chosen);
+    if (!chosen || chosen === 'none') return;
+    state.select(chosen);
+    MessageBar.show(S('traders.chosen', { name: chosen.name }), { kind: 'success' });
   };
   const add = async (): Promise<void> => {
     const added = await ask(AddMemberDialog, {}, { dismissible: false, name: 'AddMemberDialog' });

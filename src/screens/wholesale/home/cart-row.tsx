@@ -2,6 +2,7 @@ import { memo } from 'react';
 import { S } from '../../../l10n/localization-service';
 import type { CartItem } from '../../../models/cart-item';
 import type { SaleService } from '../../../services/cart/sale-service';
+import { soldUnit } from '../../../services/cart/sold-unit';
 import { Money } from '../../../utils/money';
 import { editLine, takeLinesOut } from '../../../widgets/cart/edit-line';
 import { SwipeOut } from '../../../widgets/cart/swipe-out';
@@ -27,7 +28,7 @@ export const CartRow = memo(function CartRow({ service, line, number, isSelected
         {isGift && <em>{S('cashier.gift')}</em>}
         {product.name}
       </span>
-      <span className={styles.price}>{`¥${Money.format(price)}/${product.unit || '斤'}`}</span>
+      <span className={styles.price}>{`¥${Money.format(price)}/${soldUnit(product)}`}</span>
       <span className={styles.quantity}>{`×${quantityText(line)}`}</span>
       <b className={styles.amount}>{`¥${Money.format(isGift ? 0 : subtotal)}`}</b>
     </SwipeOut>

@@ -9,7 +9,7 @@ import { startSelling } from '../../../widgets/checkout/start-selling';
 import { RecognisingTill } from '../../../widgets/recognition/recognising-till';
 import { KeyPace } from '../../../widgets/shell/keys/key-pace';
 import { GoodsState } from '../../../widgets/wholesale/goods/goods-state';
-import { speakOf } from '../../../widgets/wholesale/voice';
+import { speak, speakOf } from '../../../widgets/wholesale/voice';
 import { PaymentState } from './payment-state';
 import { sellTapped } from './sell-tapped';
 
@@ -38,6 +38,7 @@ export class HomeState {
       goods.attach(),
       payment.follow(),
       speakOf(service),
+      reaction(() => goods.search, (text) => text && speak(`搜索${text}`)),
       reaction(() => this.pan.isOffering, () => this.named.searchFor('')),
       reaction(() => service.isEmpty, (isEmpty) => !isEmpty && this.showLastOrder(false)),
       reaction(() => service.lastOrder, (order) => this.showLastOrder(order !== null)),

@@ -38,6 +38,8 @@ export async function payOnCredit(service: SaleService): Promise<PayOutcome | nu
   const account = await showPreparing({ method: 'credit', place: 'till', cents }, () => accountOf(memberCardNo)).catch(() => null);
   if (!account) return tillMessages.error(S('members.credit_offline')), null;
   if (!(await agree(member.name, cents, account))) return null;
+  // An activity can have begun or ended meanwhile, and credit pays the whole sale.
+  if (service.totals.left !== cents) return payOnCredit(service);
   return showPaying(service, { method: 'credit', place: 'till', cents }, () => payFor(service, { method: 'credit', cents, memberCardNo, place: 'till' }));
 }
 

@@ -4,6 +4,7 @@ import { S } from '../../../l10n/localization-service';
 import type { Product } from '../../../models/product';
 import { isWeighedProduct } from '../../../services/cart/add-product';
 import type { SaleService } from '../../../services/cart/sale-service';
+import { soldUnit } from '../../../services/cart/sold-unit';
 import { listPriceOf } from '../../../services/cart/till-rules';
 import { ProductCatalogue } from '../../../services/products/search/product-catalogue';
 import { Placement } from '../../../services/recognition/placement';
@@ -74,7 +75,7 @@ const ProductCard = memo(function ProductCard({ service, product }: { service: S
     pressed.current = null;
     if (isMeant) sellTapped(service, product);
   };
-  const { name, image, unit } = product;
+  const { name, image } = product;
   return (
     <div className={styles.card}>
       <button type="button" className={styles.take} data-product={product.id} onPointerDown={() => (pressed.current = product)} onClick={tap}>
@@ -85,7 +86,7 @@ const ProductCard = memo(function ProductCard({ service, product }: { service: S
         <b>{name}</b>
         <span className={styles.price}>
           <small>{S('cashier.unit_price')}: </small>
-          <bdi dir="ltr">{`¥${Money.format(listPriceOf('wholesale', product))}/${unit || '斤'}`}</bdi>
+          <bdi dir="ltr">{`¥${Money.format(listPriceOf('wholesale', product))}/${soldUnit(product)}`}</bdi>
         </span>
       </button>
       <button type="button" className={styles.more} onClick={() => void openProductMenu(service, product)}>

@@ -22,7 +22,7 @@ export const RecognisedGoods = observer(function RecognisedGoods({ till, goods }
   if (!products.length) {
     return (
       <div className={styles.empty}>
-        <Notice icon={<SearchIcon size={56} />} title={S(search ? 'dialogs.ai_recognition.no_match' : 'wholesale.not_recognised')}>
+        <Notice icon={<SearchIcon size={56} />} title={S(search ? 'wholesale.no_match' : 'wholesale.not_recognised')}>
           {!search && S('wholesale.search_instead')}
         </Notice>
       </div>

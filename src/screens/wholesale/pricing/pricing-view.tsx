@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useRef, useState } from 'react';
 import { S } from '../../../l10n/localization-service';
 import type { Product } from '../../../models/product';
+import { soldUnit } from '../../../services/cart/sold-unit';
 import { ProductCatalogue } from '../../../services/products/search/product-catalogue';
 import { errorText } from '../../../utils/error-text';
 import { Money } from '../../../utils/money';
@@ -79,7 +80,7 @@ const Grid = observer(function Grid({ state }: { state: PricingState }) {
 });
 
 const Card = observer(function Card({ product, state }: { product: Product; state: PricingState }) {
-  const { name, price, unit } = product;
+  const { name, price } = product;
   const choose = (): void => {
     state.choose(product);
     speak(`${name}，当前价格${Money.format(price)}元`);
@@ -89,7 +90,7 @@ const Card = observer(function Card({ product, state }: { product: Product; stat
       <b>{name}</b>
       <span dir="ltr">
         ¥{Money.format(price)}
-        <small>/{unit || '个'}</small>
+        <small>/{soldUnit(product)}</small>
       </span>
     </button>
   );
@@ -128,7 +129,7 @@ const PricePanel = observer(function PricePanel({ state }: { state: PricingState
         <div className={styles.product}>
           <h3>{product.name}</h3>
           <p>
-            <Badge>{product.categoryName || S('traders.no_category')}</Badge> <Badge>{product.unit || '个'}</Badge>
+            <Badge>{S('traders.category_of', { name: product.categoryName || S('traders.no_category') })}</Badge> <Badge>{S('traders.unit_of', { name: soldUnit(product) })}</Badge>
           </p>
           <div role="radiogroup">
             {(Object.keys(priceKinds) as PriceKindName[]).map((name) => (

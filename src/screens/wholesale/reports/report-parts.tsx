@@ -20,12 +20,20 @@ interface PartProps {
   report: WholesaleReport;
 }
 
-const ways = [
-  ['cash', 'traders.paid_cash', colors.cash],
-  ['scan', 'traders.paid_scan', colors.wechat],
-  ['credit', 'common.on_credit', colors.scan],
-  ['balance', 'traders.balance', colors.alipay],
-] as const satisfies readonly (readonly [TradePayment, TextKey, string])[];
+interface Way {
+  way: TradePayment;
+  label: TextKey;
+  /** Where it stands alone. */
+  fullLabel: TextKey;
+  color: string;
+}
+
+const ways: readonly Way[] = [
+  { way: 'cash', label: 'traders.paid_cash', fullLabel: 'traders.paid_cash_detail', color: colors.cash },
+  { way: 'scan', label: 'traders.paid_scan', fullLabel: 'traders.paid_scan_detail', color: colors.wechat },
+  { way: 'credit', label: 'common.on_credit', fullLabel: 'traders.new_debt_note', color: colors.scan },
+  { way: 'balance', label: 'traders.balance', fullLabel: 'traders.paid_balance_detail', color: colors.alipay },
+];
 
 const average = ({ sales, orders }: WholesaleReport): string => money(orders ? sales / orders : 0);
 const orderCount = ({ orders }: WholesaleReport): string => S('traders.orders_count', { count: orders });
@@ -40,34 +48,32 @@ export const OverviewReport = ({ report }: PartProps) => (
         <Figure label={S('traders.total_debt')} value={money(report.debt)} color={colors.scan} note={S('traders.debtors_count', { count: report.debtors.length })} />
       </Figures>
     </Card>
-    <Payments report={report} />
+    <Card title={S('traders.payments')}>
+      <Figures places={4}>
+        {ways.map(({ way, label, color }) => (
+          <Figure key={way} label={S(label)} value={money(report.paid[way])} color={color} note={`${shareOf(report.paid[way], paidInAll(report))}%`} />
+        ))}
+      </Figures>
+    </Card>
     <div className={styles.rankings}>
-      <Ranking title={S('traders.best_customers')} rows={report.bestCustomers} columns={customerColumns()} />
-      <Ranking title={S('traders.best_goods')} rows={report.bestGoods} columns={goodsColumns()} />
+      <Ranking title={bestOf('traders.best_customers', report.bestCustomers)} rows={report.bestCustomers} columns={customerColumns()} />
+      <Ranking title={bestOf('traders.best_goods', report.bestGoods)} rows={report.bestGoods} columns={goodsColumns()} />
     </div>
   </>
 );
 
-const Payments = ({ report }: PartProps) => (
-  <Card title={S('traders.payments')}>
-    <Figures places={4}>
-      {ways.map(([way, label, color]) => (
-        <Figure key={way} label={S(label)} value={money(report.paid[way])} color={color} note={`${shareOf(report.paid[way], paidInAll(report))}%`} />
-      ))}
-    </Figures>
-  </Card>
-);
+const bestOf = (title: TextKey, { length }: readonly unknown[]): string => `${S(title)} · TOP ${length}`;
 
 export const CustomerReport = ({ report }: PartProps) => (
   <>
     <Card>
       <Figures places={3}>
-        <Figure label={S('traders.customers_buying')} value={String(report.customers)} color={colors.alipay} />
-        <Figure label={S('traders.average')} value={average(report)} color={colors.wechat} />
-        <Figure label={S('traders.owing')} value={String(report.debtors.length)} color={colors.cash} note={`${S('traders.total_debt')} ${money(report.debt)}`} />
+        <Figure label={S('traders.customers_buying')} value={String(report.customers)} unit={S('traders.people')} color={colors.alipay} note={S('traders.customers_buying_note')} />
+        <Figure label={S('traders.average')} value={average(report)} color={colors.wechat} note={S('traders.average_note')} />
+        <Figure label={S('traders.debtors')} value={String(report.debtors.length)} unit={S('traders.people')} color={colors.cash} note={`${S('traders.total_debt')} ${money(report.debt)}`} />
       </Figures>
     </Card>
-    <Ranking title={S('traders.best_customers')} rows={report.bestCustomers} columns={customerColumns(true)} />
+    <Ranking title={S('traders.customer_sales')} rows={report.bestCustomers} columns={customerColumns(true)} />
   </>
 );
 
@@ -75,11 +81,11 @@ export const ProductReport = ({ report }: PartProps) => (
   <>
     <Card>
       <Figures places={2}>
-        <Figure label={S('traders.goods_sold')} value={String(report.products)} color={colors.alipay} />
-        <Figure label={S('traders.sales')} value={money(report.sales)} color={colors.wechat} note={orderCount(report)} />
+        <Figure label={S('traders.goods_sold')} value={String(report.products)} unit={S('traders.kinds')} color={colors.alipay} note={S('traders.goods_sold_note')} />
+        <Figure label={S('traders.sales_in_all')} value={money(report.sales)} color={colors.wechat} note={S('traders.orders_in_all', { count: report.orders })} />
       </Figures>
     </Card>
-    <Ranking title={S('traders.best_goods')} rows={report.bestGoods} columns={goodsColumns()} />
+    <Ranking title={S('traders.goods_sales')} rows={report.bestGoods} columns={goodsColumns()} />
   </>
 );
 
@@ -87,11 +93,12 @@ export const DebtReport = ({ report, reload }: PartProps & { reload: () => void 
   <>
     <Card>
       <Figures places={3}>
-        <Figure label={S('traders.total_debt')} value={money(report.debt)} color={colors.scan} note={S('traders.debtors_count', { count: report.debtors.length })} />
-        <Figure label={S('traders.new_debt')} value={money(report.newDebt)} color={colors.cash} />
-        <Figure label={S('traders.repaid')} value={money(report.repaid)} color={colors.wechat} />
+        <Figure label={S('traders.total_debt')} value={money(report.debt)} color={colors.scan} note={S('traders.debtors_note', { count: report.debtors.length })} />
+        <Figure label={S('traders.new_debt')} value={money(report.newDebt)} color={colors.cash} note={S('traders.new_debt_note')} />
+        <Figure label={S('traders.repaid')} value={money(report.repaid)} color={colors.wechat} note={S('traders.repaid_note')} />
       </Figures>
     </Card>
+    <h3 className={styles.listTitle}>{S('traders.debtors_list', { count: report.debtors.length })}</h3>
     <div className={styles.debtors}>
       <VirtualTable columns={debtorColumns(reload)} rows={report.debtors} rowHeight={60} look="list" empty={<Notice icon={<CheckCircleIcon size={44} />} title={S('traders.no_debtors')} />} />
     </div>
@@ -103,13 +110,29 @@ export const PaymentReport = ({ report }: PartProps) => (
     <Card>
       <Figures places={3}>
         <Figure label={S('traders.paid_in_all')} value={money(paidInAll(report))} color={colors.wechat} />
-        <Figure label={S('traders.orders')} value={String(report.orders)} />
-        <Figure label={S('traders.customers_buying')} value={String(report.customers)} />
+        <Figure label={S('traders.orders')} value={String(report.orders)} unit={S('stats.unit_dan')} />
+        <Figure label={S('traders.customers_count')} value={String(report.customers)} unit={S('traders.people')} />
       </Figures>
     </Card>
-    <Payments report={report} />
+    <Card title={S('traders.payments')}>
+      <Figures places={4}>
+        {ways.map(({ way, fullLabel, color }) => (
+          <PaidThisWay key={way} label={S(fullLabel)} color={color} paid={report.paid[way]} all={paidInAll(report)} />
+        ))}
+      </Figures>
+    </Card>
   </>
 );
+
+function PaidThisWay({ label, color, paid, all }: { label: string; color: string; paid: number; all: number }) {
+  const share = shareOf(paid, all);
+  return (
+    <div className={styles.way}>
+      <Figure label={label} value={money(paid)} color={color} note={S('traders.share', { share })} />
+      <i style={{ '--part': Number(share) / 100, color } as object} />
+    </div>
+  );
+}
 
 /** Ten rows need no scrolling of their own. */
 function Ranking<Row>({ title, rows, columns }: { title: string; rows: readonly Row[]; columns: readonly TableColumn<Row>[] }) {
@@ -122,18 +145,18 @@ function Ranking<Row>({ title, rows, columns }: { title: string; rows: readonly 
   );
 }
 
-const rank = { key: 'rank', title: '', width: '40px', cell: (_row: unknown, index: number) => <b>{index + 1}</b> } as const;
+const rank = () => ({ key: 'rank', title: S('stats.ranking'), width: '60px', cell: (_row: unknown, index: number) => <b>{index + 1}</b> });
 
 const customerColumns = (hasPhone = false): readonly TableColumn<CustomerSales>[] => [
-  rank,
-  { key: 'name', title: S('traders.customer'), width: 'minmax(0, 2fr)', cell: ({ name }) => name ?? S('traders.passing_customer') },
-  ...(hasPhone ? [{ key: 'phone', title: S('traders.phone'), width: '160px', cell: ({ phone }: CustomerSales) => <bdi dir="ltr">{phone || '-'}</bdi> }] : []),
+  rank(),
+  { key: 'name', title: S('traders.name'), width: 'minmax(0, 2fr)', cell: ({ name }) => name ?? S('traders.passing_customer') },
+  ...(hasPhone ? [{ key: 'phone', title: S('traders.short_phone'), width: '160px', cell: ({ phone }: CustomerSales) => <bdi dir="ltr">{phone || '-'}</bdi> }] : []),
   { key: 'orders', title: S('traders.orders'), width: '84px', align: 'end', cell: ({ orders }) => orders },
   { key: 'amount', title: S('traders.sales'), width: '140px', align: 'end', cell: ({ amount }) => <b>{money(amount)}</b> },
 ];
 
 const goodsColumns = (): readonly TableColumn<BestSellers['best'][number]>[] => [
-  rank,
+  rank(),
   { key: 'name', title: S('traders.goods'), width: 'minmax(0, 2fr)', cell: ({ name }) => name },
   { key: 'quantity', title: S('traders.quantity'), width: '110px', align: 'end', cell: ({ quantity, unit }) => quantityText(quantity, unit) },
   { key: 'sales', title: S('traders.sales'), width: '140px', align: 'end', cell: ({ sales }) => <b>{money(sales)}</b> },
@@ -146,12 +169,12 @@ async function repay({ id }: Debtor): Promise<void> {
 }
 
 const debtorColumns = (reload: () => void): readonly TableColumn<Debtor>[] => [
-  { key: 'name', title: S('traders.customer'), width: 'minmax(0, 2fr)', cell: ({ name }) => <b>{name}</b> },
-  { key: 'phone', title: S('traders.phone'), width: 'minmax(0, 1fr)', cell: ({ phone }) => <bdi dir="ltr">{phone || '-'}</bdi> },
-  { key: 'debt', title: S('traders.debt'), width: '180px', align: 'end', cell: ({ debt }) => <b className={styles.owed}>{money(debt)}</b> },
+  { key: 'name', title: S('traders.name'), width: 'minmax(0, 2fr)', cell: ({ name }) => <b>{name}</b> },
+  { key: 'phone', title: S('traders.short_phone'), width: 'minmax(0, 1fr)', cell: ({ phone }) => <bdi dir="ltr">{phone || '-'}</bdi> },
+  { key: 'debt', title: S('traders.debt_amount'), width: '180px', align: 'end', cell: ({ debt }) => <b className={styles.owed}>{money(debt)}</b> },
   {
     key: 'repay',
-    title: '',
+    title: S('marketing.operation'),
     width: '170px',
     align: 'center',
     cell: (debtor) => (

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from 'mobx';
+import { makeAutoObservable, observable, observableRef } from 'mobx';
 import { S } from '../../../l10n/localization-service';
 import { type Member, normalizeGender } from '../../../models/member';
 import { shared } from '../../../utils/registry';
@@ -19,7 +19,7 @@ export class MemberImportService {
   rows: readonly ImportMemberRow[] = [];
   readonly job = new LongJob<ImportMemberRow>();
   /** What became of those that are done. */
-  private fates = new Map<ImportMemberRow, Fate>();
+  private fates = observable.map<ImportMemberRow, Fate>(undefined, { deep: false });
 
   constructor() {
     makeAutoObservable<this, 'fates'>(this, { rows: observableRef, job: false, fates: false }, { deep: false, autoBind: true });
@@ -39,7 +39,7 @@ export class MemberImportService {
 
   clear(): void {
     this.job.forget();
-    this.fates = new Map();
+    this.fates = observable.map<ImportMemberRow, Fate>(undefined, { deep: false });
     this.fileName = '';
     this.rows = [];
   }

@@ -1,4 +1,5 @@
 import type { Executor } from '../../../database/executor';
+import { S } from '../../../l10n/localization-service';
 
 /** Numbers for loose goods that every till hands out by itself while the server cannot be asked; scales know four digits. */
 const own = { first: 2000, last: 2999 } as const;
@@ -7,7 +8,7 @@ const own = { first: 2000, last: 2999 } as const;
 export class PluExhaustedError extends Error {
   override readonly name = 'PluExhaustedError';
   constructor() {
-    super('本地PLU已用完（2000-2999）');
+    super(S('product.own_plus_used_up'));
   }
 }
 

@@ -7,6 +7,7 @@ import { AuthService } from '../../session/auth-service';
 import { NetworkManager } from '../../sync/network-manager';
 import { CentralBarcodeService } from './central-barcode-service';
 import { generateMnemonicCode } from './mnemonic-code';
+import { PluExhaustedError } from './own-codes';
 import { ProductCodeService } from './product-code-service';
 
 const codes = () => new ProductCodeService();
@@ -30,7 +31,7 @@ test('without the server a PLU comes from the till’s own range, and is free', 
   expect(await codes().generatePluAndBarcode()).toEqual({ plu: 2002, barcode: '02002' });
   const rest = Array.from({ length: 1000 }, (_, index) => ({ sql: 'INSERT INTO products (plu_code) VALUES (?)', args: [String(2000 + index)] }));
   await database().batch(rest);
-  await expect(codes().generatePluAndBarcode()).rejects.toThrow('本地PLU已用完');
+  await expect(codes().generatePluAndBarcode()).rejects.toThrow(PluExhaustedError);
 });
 
 test('a barcode of the till’s own is the end of the time, or the next that is free', async () => {

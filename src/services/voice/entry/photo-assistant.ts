@@ -67,6 +67,8 @@ export class PhotoAssistant {
     clearInterval(this.timer);
     for (const end of this.ends) end();
     this.ends = [];
+    // What still lies there was laid there to be entered, not to be sold.
+    if (this.isLoaded) shared(Placement).takeNothing();
   }
 
   /** With the next goods, or the same once more. */

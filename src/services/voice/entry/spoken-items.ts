@@ -2,6 +2,7 @@ import type { Product } from '../../../models/product';
 import type { JsonObject } from '../../../utils/json';
 import { fromKilograms, isWeightUnit, toKilograms } from '../../../utils/weight-units';
 import { isWeighedProduct } from '../../cart/add-product';
+import { soldUnit } from '../../cart/sold-unit';
 import type { ProductChoice } from '../../products/product-choices';
 import { greatestPrice } from '../../products/product-prices';
 
@@ -30,7 +31,9 @@ export interface VoiceProductItem {
   errorMessage: string | null;
   /** Whether it failed because the shop has such goods. */
   isKnown: boolean;
-  /** Price or stock as it was before this line changed it. */
+  /** What it has been used for; nothing else is made of it then. */
+  usedFor: EntryMode | null;
+  /** Price or stock as it was before. */
   before: number | null;
 }
 
@@ -61,6 +64,7 @@ export function readItem({ name, price, unit, category, quantity }: JsonObject):
     status: 'pending',
     errorMessage: null,
     isKnown: false,
+    usedFor: null,
     before: null,
   };
 }
@@ -93,7 +97,7 @@ const isCase = (unit: string | null): boolean => unit?.includes('箱') ?? false;
 
 /** So much of the product's own unit is an amount in a spoken one; null where the two cannot be compared. */
 function inOwnUnit(spoken: number, unit: string | null, product: Product): number | null {
-  if (unit === null || unit === product.unit) return spoken;
+  if (unit === null || unit === soldUnit(product)) return spoken;
   if (isWeightUnit(unit) !== isWeighedProduct(product)) return null;
   if (isWeightUnit(unit)) return fromKilograms(toKilograms(spoken, unit), product.unit);
   return isCase(unit) === isCase(product.unit) ? spoken : null;

@@ -160,13 +160,14 @@ export class VoiceProductEntry {
   /** Has each of these lines taken as it still stands by then, one after another. Null while others are being written. */
   async take(items: readonly VoiceProductItem[], take: Take): Promise<RunResult | null> {
     return this.alone(async () => {
+      const { mode: usedFor } = this;
       const result = { success: 0, fail: 0 };
       for (const { id } of items) {
         const item = this.find(id);
         if (item?.status !== 'pending') continue;
         this.change(id, { status: 'importing' });
         try {
-          this.change(id, { ...(await take(item)), status: 'success' });
+          this.change(id, { ...(await take(item)), status: 'success', usedFor });
           result.success += 1;
         } catch (error) {
           this.change(id, { status: 'failed', errorMessage: errorText(error), isKnown: error instanceof KnownGoods });

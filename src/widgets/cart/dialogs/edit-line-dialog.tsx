@@ -3,6 +3,7 @@ import { useRef, useState } from 'react';
 import { S } from '../../../l10n/localization-service';
 import type { TextKey } from '../../../l10n/text-keys';
 import type { CartItem } from '../../../models/cart-item';
+import { soldUnit } from '../../../services/cart/sold-unit';
 import { Money } from '../../../utils/money';
 import { NumberKeyboard } from '../../kit/number-keyboard';
 import { Tabs } from '../../kit/tabs';
@@ -115,7 +116,7 @@ const Entry = observer(function Entry({ state: { mode, entry, line, isWeighed },
   return (
     <>
       <Row label={S(isWeighed ? 'cashier.weight_label' : names.quantity)} active>
-        {isWeighed ? `${entry.text || '0.000'} ${product.unit ?? 'kg'}` : entry.text || '0'}
+        {isWeighed ? `${entry.text || '0.000'} ${soldUnit(product)}` : entry.text || '0'}
       </Row>
       {!isWeighed && <TouchButton onClick={() => entry.propose(String(Math.round((entry.value + 1) * 1000) / 1000))}>+1</TouchButton>}
       <Row label={S(isWeighed ? 'common.amount' : names.subtotal)} color="red">

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { S } from '../../../l10n/localization-service';
 import type { Product } from '../../../models/product';
+import { soldUnit } from '../../../services/cart/sold-unit';
 import { TillScale } from '../../../services/scales/till-scale';
 import { SettingsService } from '../../../services/shell/settings-service';
 import { Money } from '../../../utils/money';
@@ -33,7 +34,7 @@ export const NormalWeighDialog = observer(function NormalWeighDialog({ product, 
     <DialogFrame title={S('cashier.weigh_confirm')} actions={actions} onClose={() => close()}>
       <Row label={S('common.name')}>{product.name}</Row>
       <Row label={S('common.price')} color="red">
-        ¥{Money.format(product.price)} / {product.unit ?? 'kg'}
+        ¥{Money.format(product.price)} / {soldUnit(product)}
       </Row>
       <Row label={S('cashier.weight_label') + (isConnected ? ` · ${S('cashier.realtime')}` : '')} active>
         {fromKilograms(weight, shownUnit).toFixed(3)} {shownUnit === '斤' ? S('common.jin') : shownUnit}
@@ -63,7 +64,7 @@ export const ManualWeightInputDialog = observer(function ManualWeightInputDialog
   return (
     <KeypadDialog title={product.name} entry={entry} onConfirm={() => kilograms > 0 && close(kilograms)} onClose={() => close()}>
       <Row label={S('cashier.unit_price')} color="red">
-        ¥{Money.format(product.price)} / {product.unit ?? 'kg'}
+        ¥{Money.format(product.price)} / {soldUnit(product)}
       </Row>
       <Row label={S('cashier.weight_label')} active>
         {entry.text || '0'} {unit === '斤' ? S('common.jin') : unit}

@@ -32,7 +32,7 @@ export const ImportRows = observer(function ImportRows({ members }: { members: M
     if (fate) return { kind: fate === 'skipped' ? 'warning' : 'good', text: S(fates[fate]) };
     return { kind: row.warnings.length ? 'warning' : 'good', text: row.warnings.join('; ') };
   };
-  return <VirtualTable columns={columnsOf(standingOf)} rows={rows} rowColor={(row) => looks[standingOf(row).kind].ground} />;
+  return <VirtualTable columns={columnsOf(standingOf)} rows={rows} rowHeight={68} rowColor={(row) => looks[standingOf(row).kind].ground} />;
 });
 
 function columnsOf(standingOf: StandingOf): readonly TableColumn<ImportMemberRow>[] {
@@ -65,7 +65,7 @@ function standingIcon({ kind, text }: Standing) {
 }
 
 const standingText = ({ kind, text }: Standing) => (
-  <small title={text} style={{ color: looks[kind].ink, whiteSpace: 'normal' }}>
+  <small title={text} style={{ display: 'block', color: looks[kind].ink, lineHeight: 1.35, whiteSpace: 'normal' }}>
     {text || '-'}
   </small>
 );

@@ -30,6 +30,7 @@ async function readAtServer(file: File): Promise<SheetRow[]> {
   const bytes = new Uint8Array(await file.arrayBuffer());
   const { verdict, body, message } = await callServer({ method: 'POST', path: '/backend/merchant-backend/api/member_excel_parse.php', multipart: [{ name: 'file', bytes, fileName: file.name }] });
   const data = objectOf(body.data);
-  if (verdict !== 'accepted' || !data) throw new Error(message || S('member_management.import_parse_error'));
+  if (verdict !== 'accepted') throw new Error(message || S('member_management.import_server_failed'));
+  if (!data) throw new Error(S('member_management.import_server_empty'));
   return readServerTable(texts(data.headers), Array.isArray(data.rows) ? data.rows.map(texts) : [], objectOf(data.header_mapping) ?? {});
 }

@@ -1,5 +1,6 @@
 import { makeAutoObservable } from 'mobx';
 import { S } from '../../../l10n/localization-service';
+import type { TextKey } from '../../../l10n/text-keys';
 import { Product } from '../../../models/product';
 import { attempt } from '../../../services/products/attempt';
 import type { LibraryRecord } from '../../../services/products/codes/central-barcode-service';
@@ -17,7 +18,7 @@ export type SaveOutcome =
   | { kind: 'refused'; message?: string }
   | { kind: 'taken'; by: DuplicateProductException };
 
-const priceLabels: Readonly<Record<PriceField, string>> = { retail: '零售价', purchase: '进价' };
+const priceLabels = { retail: 'product_edit_form.retail_price', purchase: 'product_edit_form.purchase_price' } as const satisfies Record<PriceField, TextKey>;
 
 /** A scanned product on its way into the shop's catalogue. */
 export class CentralBarcodeForm {
@@ -108,7 +109,7 @@ export class CentralBarcodeForm {
       const id = await new ProductService().createProduct(product);
       return id === null ? { kind: 'refused', message: S('dialogs.central_barcode.save_failed') } : { kind: 'saved', product: { ...product, id } };
     } catch (error) {
-      return error instanceof DuplicateProductException ? { kind: 'taken', by: error } : { kind: 'refused', message: `保存失败: ${String(error)}` };
+      return error instanceof DuplicateProductException ? { kind: 'taken', by: error } : { kind: 'refused', message: S('product.not_saved', { reason: String(error) }) };
     } finally {
       this.isSaving = false;
     }
@@ -137,9 +138,9 @@ export class CentralBarcodeForm {
   private checkPrices(): string | null {
     if (!(Number(this.prices.retail) > 0)) {
       this.activePrice = 'retail';
-      return '零售价必须大于 0，请填写实际售价后再加入购物车';
+      return S('product.retail_needed');
     }
-    const faults = (['retail', 'purchase'] as const).map((field) => priceFault(priceLabels[field], this.prices[field].trim(), '条码'));
+    const faults = (['retail', 'purchase'] as const).map((field) => priceFault(priceLabels[field], this.prices[field].trim(), 'product.price_too_high_code'));
     return faults.find(Boolean) ?? null;
   }
 }

@@ -189,7 +189,7 @@ export class ProductDraft implements EntryHolder {
       this.set({ category });
       return await this.store({ ...entry, category }, links);
     } catch (error) {
-      return error instanceof DuplicateProductException ? { kind: 'taken', by: error } : { kind: 'refused', message: `保存失败: ${reason(error)}` };
+      return error instanceof DuplicateProductException ? { kind: 'taken', by: error } : { kind: 'refused', message: S('product.not_saved', { reason: reason(error) }) };
     } finally {
       this.isSaving = false;
     }
@@ -294,7 +294,7 @@ async function defaultCategory(): Promise<ProductEntry['category']> {
 
 function reason(error: unknown): string {
   const text = errorText(error);
-  if (text.includes('UNIQUE constraint')) return '数据重复，请检查条码或名称';
-  if (text.includes('no such column')) return '数据库字段缺失，请重启应用';
+  if (text.includes('UNIQUE constraint')) return S('product.is_double');
+  if (text.includes('no such column')) return S('product.lacks_column');
   return text.length > 50 ? `${text.slice(0, 50)}...` : text;
 }

@@ -162,13 +162,13 @@ function dayOf(text: string | null): Date | null {
 }
 
 const priceLabels = {
-  price: '零售价',
-  memberPrice: '会员价',
-  wholesalePrice: '批发价',
-  costPrice: '进价',
-  smallPrice: '小包装单价',
-  subPrice: '副码零售价',
-  subMemberPrice: '副码会员价',
+  price: 'product_edit_form.retail_price',
+  memberPrice: 'product_management.member_price',
+  wholesalePrice: 'product_edit_form.wholesale_price',
+  costPrice: 'product_edit_form.purchase_price',
+  smallPrice: 'product_edit_form.small_package_price',
+  subPrice: 'product_edit_form.sub_code_price',
+  subMemberPrice: 'product_edit_form.sub_code_member_price',
 } as const;
 
 /** What a product cannot be stored with. */
@@ -176,7 +176,7 @@ export function entryFault(entry: ProductEntry): string | null {
   if (!entry.name.trim()) return S('product_edit_form.enter_product_name_msg');
   if (!(Number(entry.price) > 0)) return S('product_edit_form.enter_valid_price');
   const fields = Object.keys(priceLabels) as (keyof typeof priceLabels)[];
-  return fields.map((field) => priceFault(priceLabels[field], entry[field], '条码或数量')).find(Boolean) ?? null;
+  return fields.map((field) => priceFault(priceLabels[field], entry[field])).find(Boolean) ?? null;
 }
 
 /** Goods without a barcode get one. */

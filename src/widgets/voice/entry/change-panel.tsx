@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { S } from '../../../l10n/localization-service';
 import type { Product } from '../../../models/product';
+import { soldUnit } from '../../../services/cart/sold-unit';
 import { newGoods, newPrice, type VoiceProductItem } from '../../../services/voice/entry/spoken-items';
 import type { VoiceProductEntry } from '../../../services/voice/entry/voice-product-entry';
 import { roundStock } from '../../../services/sync/unsent-stock';
@@ -11,7 +12,7 @@ import { ProductPriceModifyDialog } from '../../cart/dialogs/product-price-modif
 import { TouchButton } from '../../kit/touch-button';
 import { CheckCircleIcon, EditIcon, WarningIcon } from '../../shell/icons';
 import { ask } from '../../shell/layers/navigator';
-import { lackOf } from './entry-modes';
+import { lackOf, modes } from './entry-modes';
 import { takeOne } from './take-lines';
 import styles from './change-panel.module.css';
 
@@ -40,8 +41,8 @@ export const ChangePanel = observer(function ChangePanel({ entry, item }: Change
               <b>{product.name}</b>
             </span>
             {isPrice
-              ? `${S('dialogs.voice_product.current_price')}: ¥${realText(product.price)}/${product.unit ?? ''}`
-              : `${S('dialogs.voice_product.current_stock')}: ${realText(product.stock)}${product.unit ?? ''}`}
+              ? `${S('dialogs.voice_product.current_price')}: ¥${realText(product.price)}/${soldUnit(product)}`
+              : `${S('dialogs.voice_product.current_stock')}: ${realText(product.stock)}${soldUnit(product)}`}
           </p>
           {isPrice ? <NewPrice entry={entry} item={item} product={product} /> : amount && <NewStock item={item} product={product} quantity={amount} />}
           {!amount && <p className={styles.lack}>{item.quantity === null && !isPrice ? S('dialogs.voice_product.quantity_not_specified_hint') : lackOf(item, product, entry.mode)}</p>}
@@ -56,7 +57,7 @@ export const ChangePanel = observer(function ChangePanel({ entry, item }: Change
       {item.status === 'success' && (
         <p className={styles.done}>
           <CheckCircleIcon size={20} />
-          {S(isPrice ? 'dialogs.voice_product.price_success' : 'dialogs.voice_product.stock_success')}
+          {S(modes[entry.mode].done)}
         </p>
       )}
     </section>
@@ -76,7 +77,7 @@ const NewPrice = observer(function NewPrice({ entry, item, product }: ChangeProp
   const price = newPrice(item, product);
   const type = async (): Promise<void> => {
     const typed = await ask(ProductPriceModifyDialog, { name: item.name, price: product.price, suggested: price ?? 0 });
-    if (typed !== undefined) entry.change(item.id, { price: typed, unit: product.unit });
+    if (typed !== undefined) entry.change(item.id, { price: typed, unit: null });
   };
   return (
     <div className={styles.sum}>
@@ -125,7 +126,7 @@ const Candidates = observer(function Candidates({ entry, item }: ChangeProps) {
           product && (
             <button type="button" key={id} aria-pressed={id === productId} onClick={() => entry.change(item.id, { productId: id })}>
               <b>{product.name}</b>
-              <small dir="ltr">{entry.mode === 'stock' ? `${realText(product.stock)}${product.unit ?? ''}` : `¥${realText(product.price)}/${product.unit ?? ''}`}</small>
+              <small dir="ltr">{entry.mode === 'stock' ? `${realText(product.stock)}${soldUnit(product)}` : `¥${realText(product.price)}/${soldUnit(product)}`}</small>
             </button>
           )
         );

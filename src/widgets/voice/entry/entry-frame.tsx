@@ -17,6 +17,7 @@ export interface EntryPlace {
 
 interface EntryFrameProps extends EntryPlace {
   title: string;
+  subtitle: string;
   icon: ReactNode;
   /** What the till has heard or seen. */
   aside: ReactNode;
@@ -24,11 +25,14 @@ interface EntryFrameProps extends EntryPlace {
   children: ReactNode;
 }
 
-export const EntryFrame = observer(function EntryFrame({ title, icon, aside, children, leave, embedded }: EntryFrameProps) {
+export const EntryFrame = observer(function EntryFrame({ title, subtitle, icon, aside, children, leave, embedded }: EntryFrameProps) {
   const { width, height } = shared(ScreenSize);
   const panes = (
     <div className={styles.panes}>
-      <aside>{aside}</aside>
+      <aside>
+        <p>{subtitle}</p>
+        {aside}
+      </aside>
       <div>{children}</div>
     </div>
   );

@@ -37,7 +37,7 @@ const ItemRow = observer(function ItemRow({ entry, item }: { entry: VoiceProduct
         <StatusMark status={item.status} />
         <span>
           <b>{item.name}</b>
-          {entry.mode !== 'create' && <Badge color={isFound ? 'success' : 'danger'}>{S(isFound ? 'dialogs.voice_product.matched' : 'dialogs.voice_product.not_matched')}</Badge>}
+          {(item.usedFor ?? entry.mode) !== 'create' && <Badge color={isFound ? 'success' : 'danger'}>{S(isFound ? 'dialogs.voice_product.matched' : 'dialogs.voice_product.not_matched')}</Badge>}
           <small>{item.errorMessage ?? summaryOf(entry, item)}</small>
         </span>
       </button>

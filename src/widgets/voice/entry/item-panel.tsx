@@ -20,18 +20,21 @@ export const ItemPanel = observer(function ItemPanel({ entry, leave }: { entry: 
       </Notice>
     );
   }
+  const { usedFor } = selected;
+  if (usedFor && (usedFor === 'create' || usedFor !== mode)) {
+    return (
+      <Notice icon={<CheckCircleIcon size={56} />} title={selected.name}>
+        {S(modes[usedFor].done)}
+      </Notice>
+    );
+  }
   if (mode !== 'create') return <ChangePanel entry={entry} item={selected} />;
-  if (selected.status !== 'success') return <NewGoods key={selected.id} entry={entry} item={selected} leave={leave} />;
-  return (
-    <Notice icon={<CheckCircleIcon size={56} />} title={selected.name}>
-      {S('dialogs.voice_product.product_saved')}
-    </Notice>
-  );
+  return <NewGoods key={selected.id} entry={entry} item={selected} leave={leave} />;
 });
 
 const NewGoods = observer(function NewGoods({ entry, item, leave }: { entry: VoiceProductEntry; item: VoiceProductItem; leave: () => void }) {
   const goOn = (): void => {
-    entry.change(item.id, { status: 'success', errorMessage: null, isKnown: false });
+    entry.change(item.id, { status: 'success', usedFor: 'create', errorMessage: null, isKnown: false });
     entry.selectNextPending();
   };
   return (

@@ -14,9 +14,10 @@ const mayTake = ({ mode }: VoiceProductEntry): boolean => mode === 'create' || m
 
 /** Writes the price or the goods of one line, and goes on to the next. */
 export async function takeOne(entry: VoiceProductEntry, item: VoiceProductItem): Promise<void> {
-  const [done, failed] = entry.mode === 'price' ? (['dialogs.voice_product.price_success', 'dialogs.voice_product.price_failed'] as const) : (['dialogs.voice_product.stock_success', 'dialogs.voice_product.stock_failed'] as const);
   if (!mayTake(entry)) return;
-  const result = await entry.take([item], takers[entry.mode](entry));
+  const { mode } = entry;
+  const { done, failed } = modes[mode];
+  const result = await entry.take([item], takers[mode](entry));
   if (!result) return;
   if (result.fail) return CenteredToast.error(`${S(failed)}: ${entry.items.find(({ id }) => id === item.id)?.errorMessage ?? ''}`);
   CenteredToast.success(`${entry.productOf(item)?.name ?? item.name} ${S(done)}`);

@@ -48,7 +48,7 @@ const Assistant = observer(function Assistant(place: EntryPlace) {
     </>
   );
   return (
-    <EntryFrame {...place} title={S('dialogs.tamsu_assistant.title')} icon={<CameraIcon size={24} />} aside={aside}>
+    <EntryFrame {...place} title={S('dialogs.tamsu_assistant.title')} subtitle={S('dialogs.tamsu_assistant.subtitle')} icon={<CameraIcon size={24} />} aside={aside}>
       {proposal ? (
         <Proposal key={proposal.name} assistant={assistant} proposal={proposal} leave={place.leave} />
       ) : (

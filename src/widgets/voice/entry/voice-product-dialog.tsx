@@ -15,6 +15,8 @@ import { ItemPanel } from './item-panel';
 import { takeAll } from './take-lines';
 import styles from './voice-product.module.css';
 
+const modeNames = ['create', 'price', 'stock'] as const;
+
 /** Goods, prices and deliveries by voice, above whatever page is open. */
 export const VoiceProductDialog = ({ close }: DialogProps<void>) => <VoiceProducts leave={() => close()} />;
 
@@ -34,8 +36,7 @@ const VoiceProducts = observer(function VoiceProducts(place: EntryPlace) {
   };
   const aside = (
     <>
-      <p className={styles.subtitle}>{S('dialogs.voice_product.subtitle')}</p>
-      <Segments label={S('dialogs.voice_product.title')} choices={Object.entries(modes).map(([value, { label }]) => ({ value, label: S(label) }))} value={mode as string} onChange={(value) => entry.setMode(value as typeof mode)} />
+      <Segments label={S('dialogs.voice_product.title')} choices={modeNames.map((value) => ({ value, label: S(modes[value].label) }))} value={mode} onChange={entry.setMode} />
       <ItemList entry={entry} />
       <Heard entry={entry} />
       <div className={styles.buttons}>
@@ -51,7 +52,7 @@ const VoiceProducts = observer(function VoiceProducts(place: EntryPlace) {
     </>
   );
   return (
-    <EntryFrame {...place} title={S('dialogs.voice_product.title')} icon={<MicrophoneIcon size={24} />} aside={aside}>
+    <EntryFrame {...place} title={S('dialogs.voice_product.title')} subtitle={S('dialogs.voice_product.subtitle')} icon={<MicrophoneIcon size={24} />} aside={aside}>
       <ItemPanel entry={entry} leave={place.leave} />
     </EntryFrame>
   );

@@ -10,6 +10,7 @@ import { errorText } from '../../../utils/error-text';
 import { localDateText } from '../../../utils/local-time';
 import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
+import { Badge } from '../../kit/badge';
 import { DayPicker } from '../../kit/day-picker';
 import { Field, TextField } from '../../kit/fields';
 import { FormDialog, FormRow } from '../../kit/form-dialog';
@@ -65,21 +66,24 @@ const CustomerFormDialog = observer(function CustomerFormDialog({ customer, clos
       </FormRow>
       <FormRow>
         <Field label={S('traders.password_on')}>
-          <Switch className={styles.switch} size="lg" color="green" aria-label={S('traders.password_on')} checked={entry.hasPassword} onChange={({ target }) => set({ hasPassword: target.checked })} />
+          <Switch className={styles.switch} size="lg" color="green" aria-label={S('traders.password_on')} label={S(entry.hasPassword ? 'traders.password_is_on' : 'traders.password_is_off')} checked={entry.hasPassword} onChange={({ target }) => set({ hasPassword: target.checked })} />
         </Field>
         <PasswordField state={state} />
-        <TypedField form={form} name="creditLimit" unit="¥" placeholder="0" />
+        <TypedField form={form} name="creditLimit" unit="¥" placeholder={S('traders.no_limit_hint')} />
       </FormRow>
-      <small>{S('traders.credit_limit_hint')}</small>
-      {levels.length > 0 && (
+      <small>
+        <Badge>{S('traders.wholesale_only')}</Badge> {S('traders.credit_limit_hint')}
+      </small>
+      <Field label={S('traders.level')}>
         <div className={styles.levels} role="radiogroup" aria-label={S('traders.level')}>
           {levels.map((level) => (
             <button type="button" key={level.id} role="radio" aria-checked={level.id === state.levelId} onClick={() => set({ level })}>
               {level.levelName}
             </button>
           ))}
+          {!levels.length && S('member_management.no_member_levels')}
         </div>
-      )}
+      </Field>
       <FormRow>
         <TypedField form={form} name="address" label="traders.address" placeholder={S('traders.optional')} />
         <TypedField form={form} name="remarks" label="traders.remark" placeholder={S('traders.optional')} />
@@ -99,7 +103,7 @@ const PasswordField = observer(function PasswordField({ state: { form, customer 
       isFigure
       maxLength={6}
       disabled={!entry.hasPassword}
-      placeholder={customer?.payPassword ? '******' : ''}
+      placeholder={!entry.hasPassword ? S('traders.password_off_hint') : customer?.payPassword ? '******' : S('traders.password_hint')}
       value={entry.password}
       fault={fault?.field === 'password' && fault.message}
       onChange={(password) => set({ password })}
@@ -117,7 +121,7 @@ const Account = ({ customer }: { customer: Member }) => {
   return (
     <div className={styles.account} aria-label={S('traders.account')}>
       {fact(S('traders.balance'), `¥${Money.format(customer.balance)}`)}
-      {fact(S('traders.points'), customer.points.toFixed(1))}
+      {fact(S('member.points'), customer.points.toFixed(1))}
       {fact(S('traders.spent'), `¥${Money.format(customer.totalConsumption)}`)}
       {fact(S('traders.times'), String(customer.consumptionCount))}
       {fact(S('traders.debt'), `¥${Money.format(customer.debt)}`)}

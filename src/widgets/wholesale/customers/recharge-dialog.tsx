@@ -5,6 +5,7 @@ import { S } from '../../../l10n/localization-service';
 import type { TextKey } from '../../../l10n/text-keys';
 import type { Member } from '../../../models/member';
 import { Money } from '../../../utils/money';
+import { Field } from '../../kit/fields';
 import { NumberKeyboard } from '../../kit/number-keyboard';
 import { TouchButton } from '../../kit/touch-button';
 import { confirmRecharge, creditCard, type RechargeEnd } from '../../members/confirm-recharge';
@@ -74,21 +75,23 @@ export const WholesaleRechargeDialog = observer(function WholesaleRechargeDialog
     <DialogFrame title={S('traders.recharge')} icon={<WalletIcon size={26} />} width={900} actions={actions} onClose={() => isBusy || close()}>
       <div className={styles.columns}>
         <fieldset className={styles.fields} disabled={isBusy}>
-          <CustomerHead member={member}>
+          <CustomerHead member={member} withCard>
             <span>
               <small>{S('dialogs.quick_recharge.current_balance')}</small>
               <b dir="ltr">¥{Money.format(member.balance)}</b>
             </span>
           </CustomerHead>
           {packages.length > 0 && (
-            <div className={styles.packages} role="group" aria-label={S('dialogs.quick_recharge.packages')}>
-              {packages.map((offer) => (
-                <button type="button" key={offer.id} aria-pressed={offer === chosen} onClick={() => state.choose(offer)}>
-                  <bdi dir="ltr">¥{short(offer.rechargeAmount)}</bdi>
-                  {offer.bonusAmount > 0 && <small>{S('traders.recharge_gift', { amount: short(offer.bonusAmount) })}</small>}
-                </button>
-              ))}
-            </div>
+            <Field label={S('dialogs.quick_recharge.packages')}>
+              <div className={styles.packages} role="group" aria-label={S('dialogs.quick_recharge.packages')}>
+                {packages.map((offer) => (
+                  <button type="button" key={offer.id} aria-pressed={offer === chosen} onClick={() => state.choose(offer)}>
+                    <bdi dir="ltr">¥{short(offer.rechargeAmount)}</bdi>
+                    {offer.bonusAmount > 0 && <small>{S('traders.recharge_gift', { amount: short(offer.bonusAmount) })}</small>}
+                  </button>
+                ))}
+              </div>
+            </Field>
           )}
           <div className={styles.sums}>
             {boxes.map(([box, label]) => (
@@ -98,16 +101,18 @@ export const WholesaleRechargeDialog = observer(function WholesaleRechargeDialog
               </button>
             ))}
           </div>
-          <div className={styles.ways} role="radiogroup" aria-label={S('dialogs.quick_recharge.payment_method')}>
-            <button type="button" role="radio" aria-checked={method === 'cash'} onClick={() => state.payWith('cash')}>
-              <CashIcon size={22} />
-              {S('dialogs.quick_recharge.cash')}
-            </button>
-            <button type="button" role="radio" aria-checked={method === 'scan'} onClick={() => state.payWith('scan')}>
-              <ScanIcon size={22} />
-              {S('dialogs.quick_recharge.scan')}
-            </button>
-          </div>
+          <Field label={S('dialogs.quick_recharge.payment_method')}>
+            <div className={styles.ways} role="radiogroup" aria-label={S('dialogs.quick_recharge.payment_method')}>
+              <button type="button" role="radio" aria-checked={method === 'cash'} onClick={() => state.payWith('cash')}>
+                <CashIcon size={22} />
+                {S('dialogs.quick_recharge.cash')}
+              </button>
+              <button type="button" role="radio" aria-checked={method === 'scan'} onClick={() => state.payWith('scan')}>
+                <ScanIcon size={22} />
+                {S('dialogs.quick_recharge.scan')}
+              </button>
+            </div>
+          </Field>
           <Switch size="lg" color="green" label={S('dialogs.quick_recharge.print_receipt')} checked={state.printsReceipt} onChange={state.togglePrinting} />
         </fieldset>
         <div className={styles.keys}>

@@ -88,7 +88,7 @@ const RepaymentDialog = observer(function RepaymentDialog({ member: given, close
             )}
           </div>
           <WaysToRepay label={S('traders.repay_method')} value={method} onChange={setMethod} />
-          <TextField label={S('traders.remark')} placeholder={S('traders.optional')} value={remark} onChange={setRemark} />
+          <TextField label={S('traders.repay_remark')} placeholder={S('traders.repay_remark_hint')} value={remark} onChange={setRemark} />
         </fieldset>
         <div className={styles.keys}>
           <NumberKeyboard {...amount.keys} onConfirmPressed={() => void confirm()} />

@@ -67,7 +67,7 @@ const StatementDialog = observer(function StatementDialog({ member: given, close
       <div className={styles.list}>
         <div className={styles.figures}>
           <Figure label="traders.spent" value={`¥${Money.format(member.totalConsumption)}`} />
-          <Figure label="traders.balance" value={`¥${Money.format(member.balance)}`} color="success" />
+          <Figure label="traders.account_balance" value={`¥${Money.format(member.balance)}`} color="success" />
           <Figure label="traders.debt_now" value={`¥${Money.format(member.debt)}`} color={member.debt > 0 ? 'danger' : undefined} />
           <Figure label="traders.points" value={member.points.toFixed(0)} />
         </div>

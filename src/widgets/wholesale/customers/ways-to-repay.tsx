@@ -1,5 +1,6 @@
 import type { PaymentMethod } from '../../../models/payment-record';
 import { paymentName } from '../../../models/payment-methods';
+import { Field } from '../../kit/fields';
 import { lookOf } from '../../payments/payment-look';
 import styles from './customers.module.css';
 
@@ -9,15 +10,17 @@ export type RepaymentMethod = Extract<PaymentMethod, 'cash' | 'wechat' | 'alipay
 const ways: readonly RepaymentMethod[] = ['cash', 'wechat', 'alipay', 'bank'];
 
 export const WaysToRepay = ({ label, value, onChange }: { label: string; value: RepaymentMethod; onChange: (method: RepaymentMethod) => void }) => (
-  <div className={styles.ways} role="radiogroup" aria-label={label}>
-    {ways.map((method) => {
-      const { Icon } = lookOf(method);
-      return (
-        <button type="button" key={method} role="radio" aria-checked={method === value} onClick={() => onChange(method)}>
-          <Icon size={22} />
-          {paymentName(method)}
-        </button>
-      );
-    })}
-  </div>
+  <Field label={label}>
+    <div className={styles.ways} role="radiogroup" aria-label={label}>
+      {ways.map((method) => {
+        const { Icon } = lookOf(method);
+        return (
+          <button type="button" key={method} role="radio" aria-checked={method === value} onClick={() => onChange(method)}>
+            <Icon size={22} />
+            {paymentName(method)}
+          </button>
+        );
+      })}
+    </div>
+  </Field>
 );

@@ -55,13 +55,13 @@ export const SearchBar = observer(function SearchBar({ goods, isListed = true, c
         )}
       </output>
       <button type="button" disabled={page === 0} onClick={() => turnTo(page - 1)}>
-        {S('common.previous_page')}
+        {S('wholesale.previous')}
       </button>
       <span>
         {page + 1}/{pages}
       </span>
       <button type="button" disabled={page >= pages - 1} onClick={() => turnTo(page + 1)}>
-        {S('common.next_page')}
+        {S('wholesale.next')}
       </button>
     </div>
   );
