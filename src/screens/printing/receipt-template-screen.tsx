@@ -4,6 +4,7 @@ import { S } from '../../l10n/localization-service';
 import type { ReceiptTemplateModel } from '../../models/receipt-template-model';
 import { ReceiptTemplateService } from '../../services/printing/receipt-template-service';
 import { shared } from '../../utils/registry';
+import { Panel } from '../../widgets/kit/panel';
 import { TouchButton } from '../../widgets/kit/touch-button';
 import { confirm } from '../../widgets/shell/layers/confirm';
 import { CheckIcon, CloseIcon, EyeIcon, PlusIcon, PrinterIcon, ReceiptIcon, StarIcon, TuneIcon } from '../../widgets/shell/icons';
@@ -23,16 +24,10 @@ export const ReceiptTemplateScreen = observer(function ReceiptTemplateScreen() {
   return (
     <div className={styles.screen}>
       <TemplateList state={state} />
-      <section className={styles.pane}>
-        <Configuration state={state} />
-      </section>
-      <section className={styles.pane}>
-        <header className={styles.bar}>
-          <EyeIcon size={22} />
-          <h2>{S('settings.rt_preview_title')}</h2>
-        </header>
+      <Configuration state={state} />
+      <Panel isSide icon={<EyeIcon size={22} />} title={S('settings.rt_preview_title')}>
         <div className={styles.preview}>{state.draft ? <ReceiptPreview template={state.draft} shopName={state.shopName} /> : S('settings.rt_no_preview')}</div>
-      </section>
+      </Panel>
     </div>
   );
 });
@@ -48,12 +43,8 @@ const TemplateList = observer(function TemplateList({ state }: { state: ReceiptT
     if (await confirm({ title: S('printing.template_delete'), content: S('printing.template_delete_question', { name: template.name }), yes: S('common.delete'), danger: true })) await state.remove(template);
   };
   return (
-    <section className={styles.list}>
-      <header className={styles.bar}>
-        <ReceiptIcon size={22} />
-        <h2>{S('settings.rt_title')}</h2>
-      </header>
-      <ul>
+    <Panel isSide icon={<ReceiptIcon size={22} />} title={S('settings.rt_title')}>
+      <ul className={styles.templates}>
         {store.getAllTemplates().map((template) => (
           <li key={template.id} className={styles.template} aria-current={template.id === state.draft?.id} data-in-use={template.id === current?.id || undefined}>
             <button type="button" className={styles.name} onClick={() => state.select(template)}>
@@ -71,31 +62,31 @@ const TemplateList = observer(function TemplateList({ state }: { state: ReceiptT
           </li>
         ))}
       </ul>
-      <TouchButton kind="primary" wide icon={<PlusIcon />} onClick={() => void add()}>
+      <TouchButton kind="primary" wide className={styles.add} icon={<PlusIcon />} onClick={() => void add()}>
         {S('settings.rt_add_custom')}
       </TouchButton>
-    </section>
+    </Panel>
   );
 });
 
 const Configuration = observer(function Configuration({ state }: { state: ReceiptTemplateState }) {
   const { draft, isInUse } = state;
   if (!draft) return <p className={styles.empty}>{S('settings.rt_select_template')}</p>;
-  return (
+  const actions = (
     <>
-      <header className={styles.bar}>
-        <TuneIcon size={22} />
-        <h2>{draft.name}</h2>
-        <TouchButton size="small" icon={<PrinterIcon />} onClick={state.testPrint}>
-          {S('settings.rt_test_print')}
-        </TouchButton>
-        <TouchButton size="small" kind="go" icon={<CheckIcon />} disabled={isInUse} onClick={state.apply}>
-          {S(isInUse ? 'settings.rt_in_use' : 'settings.rt_apply')}
-        </TouchButton>
-        <TouchButton size="small" kind="primary" onClick={state.save}>
-          {S('common.save')}
-        </TouchButton>
-      </header>
+      <TouchButton size="small" icon={<PrinterIcon />} onClick={state.testPrint}>
+        {S('settings.rt_test_print')}
+      </TouchButton>
+      <TouchButton size="small" kind="go" icon={<CheckIcon />} disabled={isInUse} onClick={state.apply}>
+        {S(isInUse ? 'settings.rt_in_use' : 'settings.rt_apply')}
+      </TouchButton>
+      <TouchButton size="small" kind="primary" onClick={state.save}>
+        {S('common.save')}
+      </TouchButton>
+    </>
+  );
+  return (
+    <Panel isSide icon={<TuneIcon size={22} />} title={draft.name} actions={actions}>
       <div className={styles.sections}>
         {sections.map(({ title, elements }) => (
           <section key={title}>
@@ -106,6 +97,6 @@ const Configuration = observer(function Configuration({ state }: { state: Receip
           </section>
         ))}
       </div>
-    </>
+    </Panel>
   );
 });

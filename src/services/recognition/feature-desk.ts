@@ -3,9 +3,9 @@ import type { Answer, Skills } from './feature-worker';
 type Reply<Name extends keyof Skills> = Awaited<ReturnType<Skills[Name]>>;
 export type Ask = <Name extends keyof Skills>(name: Name, ...args: Parameters<Skills[Name]>) => Promise<Reply<Name>>;
 
-/** Milliseconds after which a worker has gone without a word; a model is longer in coming. */
+/** Milliseconds after which a worker has gone without a word. A model is longer in coming, and nobody waits for what is learned. */
 const patience = 5000;
-const patienceForModel = 60_000;
+const longPatience: Partial<Record<keyof Skills, number>> = { load: 60_000, learn: 20_000 };
 
 class NoAnswer extends Error {}
 
@@ -63,7 +63,7 @@ function askWorker<Name extends keyof Skills>(worker: Worker, name: Name, args: 
   const waiting = new AbortController();
   let timer: ReturnType<typeof setTimeout>;
   return new Promise<Reply<Name>>((resolve, reject) => {
-    timer = setTimeout(() => reject(new NoAnswer(`${name}: no answer`)), name === 'load' ? patienceForModel : patience);
+    timer = setTimeout(() => reject(new NoAnswer(`${name}: no answer`)), longPatience[name] ?? patience);
     answer.onmessage = ({ data }: MessageEvent<Answer>) => ('error' in data ? reject(new Error(data.error)) : resolve(data.result as Reply<Name>));
     worker.addEventListener('error', ({ message }) => reject(new NoAnswer(message || 'no worker')), { signal: waiting.signal });
     worker.postMessage([name, ...args], [port2]);

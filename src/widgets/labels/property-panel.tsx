@@ -7,6 +7,7 @@ import type { LabelElementConfig } from '../../models/saved-label-template';
 import { Dropdown } from '../kit/dropdown';
 import { Field, TextField } from '../kit/fields';
 import { Notice } from '../kit/notice';
+import { Panel } from '../kit/panel';
 import { Segments } from '../kit/tabs';
 import { Tick } from '../kit/tick';
 import { TouchButton } from '../kit/touch-button';
@@ -27,11 +28,7 @@ interface PropertiesProps {
 export const PropertyPanel = observer(function PropertyPanel({ editor }: { editor: LabelEditor }) {
   const { selected } = editor;
   return (
-    <section className={styles.panel}>
-      <header>
-        <TuneIcon size={22} />
-        <h2>{S('label_editor.property_settings')}</h2>
-      </header>
+    <Panel isSide icon={<TuneIcon size={22} />} title={S('label_editor.property_settings')} color="var(--primary-dark)">
       {selected ? (
         <div className={styles.properties}>
           <ElementProperties key={selected.id} editor={editor} element={selected} />
@@ -39,7 +36,7 @@ export const PropertyPanel = observer(function PropertyPanel({ editor }: { edito
       ) : (
         <Notice icon={<TagIcon size={48} />} title={S('label_editor.click_element_to_view')} />
       )}
-    </section>
+    </Panel>
   );
 });
 

@@ -3,6 +3,7 @@ import { S } from '../../l10n/localization-service';
 import type { SavedLabelTemplate } from '../../models/saved-label-template';
 import { LabelTemplateService } from '../../services/labels/label-template-service';
 import { shared } from '../../utils/registry';
+import { Panel } from '../kit/panel';
 import { PlusIcon } from '../shell/icons';
 import { ask } from '../shell/layers/navigator';
 import { CreateTemplateDialog } from './create-template-dialog';
@@ -14,15 +15,13 @@ import styles from './template-list.module.css';
 import { sizeText } from './template-size';
 
 export const TemplateList = observer(function TemplateList({ editor }: { editor: LabelEditor }) {
+  const add = (
+    <button type="button" className={styles.add} title={S('label_editor.new_template')} aria-label={S('label_editor.new_template')} onClick={() => void ask(CreateTemplateDialog, { create: editor.create })}>
+      <PlusIcon size={24} />
+    </button>
+  );
   return (
-    <section className={styles.list}>
-      <header>
-        <TagIcon size={22} />
-        <h2>{S('label_editor.template_list')}</h2>
-        <button type="button" title={S('label_editor.new_template')} aria-label={S('label_editor.new_template')} onClick={() => void ask(CreateTemplateDialog, { create: editor.create })}>
-          <PlusIcon size={24} />
-        </button>
-      </header>
+    <Panel isSide icon={<TagIcon size={22} />} title={S('label_editor.template_list')} actions={add}>
       <div className={styles.groups}>
         {labelKinds.map(({ type, title, Icon }) => {
           const templates = shared(LabelTemplateService).getTemplatesByType(type);
@@ -45,7 +44,7 @@ export const TemplateList = observer(function TemplateList({ editor }: { editor:
         })}
       </div>
       <ScaleBarcodeModeCard />
-    </section>
+    </Panel>
   );
 });
 

@@ -37,7 +37,7 @@ const PayDocumentDialog = observer(function PayDocumentDialog({ side, party, bil
   const lines: readonly Fact[] = [
     [words.number, bill.number],
     [words.party, name],
-    [words.documentTotal, yuan(shown.total)],
+    [words.oneTotal, yuan(shown.total)],
     [words.paid, <span key="paid" style={{ color: 'var(--success)' }}>{yuan(shown.paid)}</span>],
     [words.owed, <span key="owed" style={{ color: 'var(--danger)' }}>{yuan(owed(shown))}</span>],
   ];
@@ -47,9 +47,9 @@ const PayDocumentDialog = observer(function PayDocumentDialog({ side, party, bil
     else if (await payment.pay()) close();
   };
   return (
-    <FormDialog title={`${words.pay} - ${bill.number}`} icon={<WalletIcon />} isSaving={payment.isSaving} saveLabel={`确认${words.pay}`} onSave={save} onClose={close}>
+    <FormDialog title={side === 'wholesale' ? '订单收款' : `付款 - ${bill.number}`} icon={<WalletIcon />} isSaving={payment.isSaving} saveLabel={`确认${words.pay}`} onSave={save} onClose={close}>
       <Facts facts={lines} />
-      <PaymentFields payment={payment} all={side === 'purchase' ? '全额' : '付清欠款'} />
+      <PaymentFields payment={payment} label={words.oneAmount} all={side === 'purchase' ? '全额' : '付清欠款'} />
     </FormDialog>
   );
 });

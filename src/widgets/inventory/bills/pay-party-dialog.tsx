@@ -85,18 +85,18 @@ const Chosen = observer(function Chosen({ payment }: { payment: BillPayment }) {
           合计欠款: <b className={styles.owed}>{yuan(payment.owed)}</b>
         </span>
       </p>
-      <PaymentFields payment={payment} all="全额" />
+      <PaymentFields payment={payment} label={billWords[side].amount} all="全额" />
     </>
   );
 });
 
 /** How much, how, and what is to be remembered of it. */
-export const PaymentFields = observer(function PaymentFields({ payment, all }: { payment: BillPayment; all: string }) {
+export const PaymentFields = observer(function PaymentFields({ payment, label, all }: { payment: BillPayment; label: string; all: string }) {
   const { side, amount, remark, method, set } = payment;
   return (
     <>
       <div className={styles.amount}>
-        <TextField autoFocus isFigure isRequired unit="¥" label={billWords[side].amount} value={amount} onChange={(typed) => set({ amount: typed })} />
+        <TextField autoFocus isFigure isRequired unit="¥" label={label} placeholder="请输入金额" value={amount} onChange={(typed) => set({ amount: typed })} />
         <TouchButton size="small" onClick={payment.takeAll}>
           {all}
         </TouchButton>
@@ -106,7 +106,7 @@ export const PaymentFields = observer(function PaymentFields({ payment, all }: {
           </Field>
         )}
       </div>
-      <TextField label="备注" value={remark} onChange={(typed) => set({ remark: typed })} />
+      <TextField label="备注" placeholder="可选填写备注信息" value={remark} onChange={(typed) => set({ remark: typed })} />
     </>
   );
 });

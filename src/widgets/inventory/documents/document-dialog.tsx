@@ -12,6 +12,7 @@ import { FormLines, type FormLinesProps } from './form-lines';
 interface DocumentDialogProps<Head extends object, Line extends FormLine> extends FormLinesProps<DocumentForm<Head, Line>> {
   title: string;
   icon: ReactNode;
+  headTitle: string;
   /** The fields above the lines. */
   head: ReactNode;
   linesTitle: string;
@@ -22,12 +23,13 @@ interface DocumentDialogProps<Head extends object, Line extends FormLine> extend
 }
 
 /** A document of the stock: its fields, and its goods, which are scanned or picked. */
-export const DocumentDialog = observer(function DocumentDialog<Head extends object, Line extends FormLine>({ form, title, icon, head, linesTitle, pickLabel = '选择商品', children, onClose, ...lines }: DocumentDialogProps<Head, Line>) {
+export const DocumentDialog = observer(function DocumentDialog<Head extends object, Line extends FormLine>({ form, title, icon, headTitle, head, linesTitle, pickLabel = '选择商品', children, onClose, ...lines }: DocumentDialogProps<Head, Line>) {
   const leave = async (): Promise<void> => {
     if (!form.isUnsaved || (await confirm({ title: S('inventory.unsaved'), content: S('marketing.unsaved_hint'), yes: S('marketing.leave_unsaved'), danger: true }))) onClose();
   };
   return (
     <DocumentFrame title={title} icon={icon} isBusy={form.isBusy} error={form.error} onRetry={form.load} onSave={form.save} onClose={leave} onCode={form.takeCode}>
+      <LinesHead title={headTitle} />
       {head}
       <LinesHead title={linesTitle}>
         <TouchButton kind="soft" size="small" icon={<PlusIcon size={20} />} onClick={form.pick}>

@@ -43,6 +43,7 @@ const InventoryLossDialog = observer(function InventoryLossDialog(props: Documen
       form={form}
       title={record ? '编辑库存报损' : '新增库存报损'}
       icon={<WarningIcon />}
+      headTitle="报损基本信息"
       head={
         <HeadRow>
           <DayField label="报损日期 *" day={head.date} onChange={(date) => set({ date })} />

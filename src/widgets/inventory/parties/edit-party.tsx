@@ -39,15 +39,15 @@ const PartyDialog = observer(function PartyDialog({ party, record, isQuick = fal
       const outcome = await saveParty(party, record && integer(record.id), { name, contact_person, phone, ...(!isQuick && { credit_limit, address }) });
       if (outcome.state === 'refused') return ToastUtils.error(outcome.message || S('wholesale.operation_failed'));
       if (outcome.state === 'unknown') ToastUtils.warning(outcome.message);
-      else ToastUtils.success(S(record ? 'wholesale.update_success' : 'wholesale.add_success'));
+      else ToastUtils.success(S(record ? 'wholesale.update_success' : isQuick ? texts.created : 'wholesale.add_success'));
       close(outcome.state === 'done' ? (integer(outcome.data.id) ?? 0) : undefined);
     });
   };
   return (
     <FormDialog title={S(record ? texts.edit : texts.add)} icon={record ? <EditIcon /> : <UserPlusIcon />} isSaving={form.isSaving} onSave={save} onClose={() => close()}>
-      <TypedField isRequired form={form} name="name" label={texts.name} />
-      <TypedField form={form} name="contact_person" label="wholesale.contact_person" />
-      <TypedField form={form} name="phone" label="wholesale.contact_phone" />
+      <TypedField isRequired form={form} name="name" label={texts.name} placeholder={S(texts.enterName)} />
+      <TypedField form={form} name="contact_person" label="wholesale.contact_person" placeholder={S('inventory.enter_contact')} />
+      <TypedField form={form} name="phone" label="wholesale.contact_phone" placeholder={S('inventory.enter_phone')} />
       {!isQuick && (
         <>
           <TypedField form={form} name="credit_limit" unit="¥" />

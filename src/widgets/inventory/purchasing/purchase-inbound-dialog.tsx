@@ -69,6 +69,7 @@ const PurchaseInboundDialog = observer(function PurchaseInboundDialog(props: Doc
       form={form}
       title={record ? '编辑采购入库' : '新增采购入库'}
       icon={record ? <EditIcon /> : <BoxIcon />}
+      headTitle="入库基本信息"
       head={<Head form={form} prices={prices} />}
       linesTitle="入库商品"
       columnsOf={columnsOf}

@@ -60,6 +60,7 @@ const PurchaseReturnDialog = observer(function PurchaseReturnDialog(props: Docum
       form={form}
       title={record ? '编辑采购退货' : '新增采购退货'}
       icon={record ? <EditIcon /> : <UndoIcon />}
+      headTitle="退货基本信息"
       head={
         <>
           <HeadRow>

@@ -45,6 +45,7 @@ const InventoryCheckDialog = observer(function InventoryCheckDialog(props: Docum
       form={form}
       title={record ? '编辑库存盘点' : '新增库存盘点'}
       icon={<CheckCircleIcon />}
+      headTitle="盘点基本信息"
       head={
         <HeadRow>
           <Field label="盘点类型 *">

@@ -18,13 +18,15 @@ const type = 'inventory_check';
 const kind = documentKinds[type];
 const shown = (value: unknown): string => filledText(value) ?? '-';
 const isWaiting = (record: JsonRecord): boolean => statusOf(kind, record) === 'waiting';
+/** The server has more kinds than the form offers. */
+const typesInList: Readonly<Record<string, string>> = { full: '全盘盘点', partial: '单品盘点', category: '分类盘点' };
 const typeOf = ({ check_type }: JsonRecord): string => checkTypes[check_type === 'full' ? 0 : 1]!.label;
 const yuan = (value: unknown): string => `¥${(real(value) ?? 0).toFixed(2)}`;
 
 const columns: readonly TableColumn<InventoryRow>[] = [
   { key: 'number', title: '盘点单号', width: '2fr', cell: ({ record }) => <b>{shown(record.check_no)}</b> },
   { key: 'date', title: '盘点日期', width: '120px', cell: ({ record }) => shown(record.check_date) },
-  { key: 'type', title: '盘点类型', width: '100px', cell: ({ record }) => typeOf(record) },
+  { key: 'type', title: '盘点类型', width: '100px', cell: ({ record }) => typesInList[text(record.check_type) ?? ''] ?? '抽盘' },
   { key: 'operator', title: '盘点员工', width: '1fr', cell: ({ record }) => shown(record.operator_name) },
   { key: 'quantity', title: '商品数量', width: '100px', align: 'end', cell: ({ record }) => `${text(record.total_products ?? record.item_count) ?? 0} 件` },
   { key: 'amount', title: '差异金额', width: '120px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--danger)' }}>{yuan(record.total_diff_amount ?? record.diff_amount)}</b> },

@@ -36,6 +36,7 @@ const WholesaleOrderDialog = observer(function WholesaleOrderDialog(props: Docum
       form={form}
       title={S(record ? 'wholesale.edit_order' : 'wholesale.add_order')}
       icon={record ? <EditIcon /> : <BoxIcon />}
+      headTitle={S('wholesale.order_basic_info')}
       head={<Head form={form} />}
       linesTitle={S('wholesale.product_detail')}
       pickLabel={S('wholesale.add_product')}

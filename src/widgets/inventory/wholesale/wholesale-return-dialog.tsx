@@ -50,6 +50,7 @@ const WholesaleReturnDialog = observer(function WholesaleReturnDialog(props: Doc
       form={form}
       title={S(record ? 'wholesale.edit_return' : 'wholesale.add_return')}
       icon={record ? <EditIcon /> : <UndoIcon />}
+      headTitle={S('wholesale.return_basic_info')}
       head={<Head form={form} />}
       linesTitle={S('wholesale.return_products')}
       pickLabel={S('wholesale.select_product')}

@@ -29,7 +29,9 @@ export const ImportRows = observer(function ImportRows({ members }: { members: M
     const failure = reasons.get(row) ?? row.errors.join('; ');
     if (failure) return { kind: 'error', text: failure };
     const fate = members.fateOf(row);
-    if (fate) return { kind: fate === 'skipped' ? 'warning' : 'good', text: S(fates[fate]) };
+    // Whoever is new may have got another level than the file says.
+    const notes = fate === 'added' ? row.warnings : [];
+    if (fate) return { kind: fate === 'skipped' || notes.length ? 'warning' : 'good', text: [S(fates[fate]), ...notes].join('; ') };
     return { kind: row.warnings.length ? 'warning' : 'good', text: row.warnings.join('; ') };
   };
   return <VirtualTable columns={columnsOf(standingOf)} rows={rows} rowHeight={68} rowColor={(row) => looks[standingOf(row).kind].ground} />;
@@ -58,7 +60,7 @@ const figure = (value: number | null, written: string, format: (value: number) =
 function standingIcon({ kind, text }: Standing) {
   const { Icon, ink } = looks[kind];
   return (
-    <span style={{ display: 'flex', color: ink }} role="img" aria-label={text || S('member_management.import_data_normal')}>
+    <span style={{ display: 'inline-flex', color: ink }} role="img" aria-label={text || S('member_management.import_data_normal')}>
       <Icon size={20} />
     </span>
   );

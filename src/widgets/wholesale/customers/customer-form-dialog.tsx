@@ -27,7 +27,7 @@ export const editCustomer = (customer: Member | null): Promise<void> => ask(Cust
 
 const CustomerFormDialog = observer(function CustomerFormDialog({ customer, close }: { customer: Member | null } & DialogProps<void>) {
   const [state] = useState(() => new CustomerForm(customer));
-  const [levels, setLevels] = useState<readonly MemberLevel[]>([]);
+  const [levels, setLevels] = useState<readonly MemberLevel[] | null>(null);
   const { form } = state;
   const { entry, set } = form;
   useEffect(() => {
@@ -76,12 +76,12 @@ const CustomerFormDialog = observer(function CustomerFormDialog({ customer, clos
       </small>
       <Field label={S('traders.level')}>
         <div className={styles.levels} role="radiogroup" aria-label={S('traders.level')}>
-          {levels.map((level) => (
+          {levels?.map((level) => (
             <button type="button" key={level.id} role="radio" aria-checked={level.id === state.levelId} onClick={() => set({ level })}>
               {level.levelName}
             </button>
           ))}
-          {!levels.length && S('member_management.no_member_levels')}
+          {levels?.length === 0 && S('member_management.no_member_levels')}
         </div>
       </Field>
       <FormRow>
