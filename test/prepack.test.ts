@@ -7,19 +7,19 @@ import { browserTest, logIn, openTill, scanCode } from './browser';
 import { readCodes } from './read-codes';
 import { temporaryFolder } from './till';
 
-browserTest('a pack is weighed, priced and labelled by one tap, and sold by its label', async () => {
+browserTest('a till for labels begins with the station: a pack is weighed, priced and labelled by one tap, and sold by its label', async () => {
   const data = temporaryFolder();
   const preferences = new PreferencesHost(join(data, 'preferences.json'));
   const printer = new DemoLabelPrinter();
   await printer.plugIn();
   onTestFinished(() => printer.unplug());
   await connectPrinter(printer, preferences, 'label');
-  await preferences.write({ function_button_order: { type: 'strings', value: ['12'] }, function_button_visibility: { type: 'strings', value: ['12'] } });
+  await preferences.write({ label_print_mode: { type: 'bool', value: true } });
 
   const { page, demo } = await openTill({ data, hasPan: true });
   await logIn(page);
-  await page.getByRole('main').getByRole('button', { name: '预包装' }).click();
   const station = page.getByRole('dialog');
+  await station.waitFor();
   const apples = station.getByRole('button', { name: '红富士苹果' });
   await fetch(`${demo.url}/counter/scale?load=0.856`, { method: 'POST' });
   await page.keyboard.type('HFSPG');

@@ -18,7 +18,7 @@ browserTest('the touch till takes money: a refused code is told, a double tap ta
 
   await press('F2', '1');
   await page.getByRole('dialog').getByRole('button', { name: '结算' }).dblclick({ delay: 30 });
-  await sees(`支付 ¥1.00 成功，还需支付 ¥${(due - 1).toFixed(2)}`);
+  await sees(`现金支付 ¥1.00 成功，还需支付 ¥${(due - 1).toFixed(2)}`);
 
   // Cash is chosen by now: the customer's code is charged all the same.
   demo.control.hesitation = 4000;

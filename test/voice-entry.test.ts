@@ -18,11 +18,17 @@ browserTest('goods that are named aloud come in once, however often the buttons 
   const apples = () => demo.control.shop().records('products').find({ product_name: '红富士苹果' })!;
   const before = Number(apples().current_stock);
 
+  // A question is under way, and gives the microphone away.
+  const question = page.locator('[aria-label="语音提问"]');
+  await page.locator('[data-product]').first().waitFor();
+  await page.keyboard.press('F12');
+  await expect.poll(() => question.getAttribute('data-state')).toBe('listening');
   await fetch(`${demo.url}/counter/voice?${new URLSearchParams({ text: '红富士苹果150公斤，火星果3斤' })}`, { method: 'POST' });
   await page.getByRole('button', { name: '语音报货' }).click();
   await page.getByRole('radio', { name: '入库' }).click();
   await page.getByRole('button', { name: '点击说话' }).click();
   await page.getByText('🔊').waitFor();
+  expect(await question.getAttribute('data-state')).toBe('idle');
   await page.getByRole('button', { name: '点击停止' }).click();
   await page.getByText('未找到名为“火星果”的商品').waitFor();
   await page.getByRole('button', { name: '批量入库 (1)' }).dblclick();

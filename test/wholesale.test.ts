@@ -51,7 +51,7 @@ browserTest('cash and a code pay together, across a restart that leads back to t
   await home.getByRole('button', { name: '现金' }).click();
   await home.getByRole('button', { name: '1', exact: true }).last().click();
   await home.getByRole('button', { name: /^结算/ }).click();
-  await sees(`支付 ¥1.00 成功，还需支付 ¥${(due - 1).toFixed(2)}`);
+  await sees(`现金支付 ¥1.00 成功，还需支付 ¥${(due - 1).toFixed(2)}`);
 
   await page.reload();
   await home.getByRole('button', { name: `结算 ¥${(due - 1).toFixed(2)}` }).waitFor();

@@ -25,6 +25,8 @@ export const activityTypes: Readonly<Record<string, ActivityType>> = {
   n_items_m_yuan: { name: 'marketing.n_items_m_yuan', description: 'marketing.default_desc', color: '#455a64' },
   n_items_discount: { name: 'marketing.n_items_discount', description: 'marketing.default_desc', color: '#455a64' },
   qty_wholesale: { name: 'marketing.qty_wholesale', description: 'marketing.default_desc', color: '#455a64' },
+  points_exchange: { name: 'marketing.points_exchange', description: 'marketing.points_exchange_desc', color: '#8d6e00' },
+  free_shipping: { name: 'marketing.free_shipping', description: 'marketing.free_shipping_desc', color: '#00838f' },
   new_user: { name: 'marketing.new_user', description: 'marketing.new_user_desc', color: '#558b2f' },
 };
 

@@ -76,7 +76,10 @@ const mayBeLost = (): Promise<boolean> => confirm({ title: S('marketing.unsaved'
 
 const rights: Readonly<Record<'add' | 'edit' | 'delete', TextKey>> = { add: 'marketing.add_activity', edit: 'marketing.edit', delete: 'marketing.delete' };
 
-const mayDo = (action: keyof typeof rights): boolean => shared(PermissionService).hasPosPermission('marketing', action) || (tillMessages.noPermission(rights[action]), false);
+const may = (action: keyof typeof rights): boolean => shared(PermissionService).hasPosPermission('marketing', action);
+const mayDo = (action: keyof typeof rights): boolean => may(action) || (tillMessages.noPermission(rights[action]), false);
+/** Without the right a button is grey, and says so when it is tapped. */
+const greyWithout = (action: keyof typeof rights) => ({ 'aria-disabled': !may(action) || undefined });
 
 async function remove({ id, name }: MarketingActivity): Promise<void> {
   if (!mayDo('delete') || id === null) return;
@@ -112,10 +115,10 @@ const TypeMark = ({ type }: { type: string }) => (
 
 const Actions = ({ activity, edit }: { activity: MarketingActivity; edit: ActivitiesProps['edit'] }) => (
   <span className={styles.actions}>
-    <TouchButton size="small" kind="soft" onClick={() => edit(activity, activity.type)}>
+    <TouchButton size="small" kind="soft" {...greyWithout('edit')} onClick={() => edit(activity, activity.type)}>
       {S('marketing.edit')}
     </TouchButton>
-    <TouchButton size="small" kind="softDanger" onClick={() => remove(activity)}>
+    <TouchButton size="small" kind="softDanger" {...greyWithout('delete')} onClick={() => remove(activity)}>
       {S('marketing.delete')}
     </TouchButton>
   </span>
@@ -125,7 +128,7 @@ const ActivityList = ({ activities, edit }: ActivitiesProps) => (
   <>
     <header>
       <h2>{S('marketing.activity_list')}</h2>
-      <TouchButton kind="go" size="small" icon={<PlusIcon size={20} />} onClick={() => edit(null, null)}>
+      <TouchButton kind="go" size="small" icon={<PlusIcon size={20} />} {...greyWithout('add')} onClick={() => edit(null, null)}>
         {S('marketing.add_activity')}
       </TouchButton>
     </header>
@@ -150,7 +153,7 @@ const ActivityCards = ({ type, activities, edit }: ActivitiesProps & { type: str
     <header>
       <h2>{nameOf(type)}</h2>
       <small>{S(activityTypes[type]?.description ?? 'marketing.default_desc')}</small>
-      <TouchButton kind="go" size="small" icon={<PlusIcon size={20} />} onClick={() => edit(null, type)}>
+      <TouchButton kind="go" size="small" icon={<PlusIcon size={20} />} {...greyWithout('add')} onClick={() => edit(null, type)}>
         {S('marketing.add_type_activity', { type: nameOf(type) })}
       </TouchButton>
     </header>

@@ -34,14 +34,14 @@ export const photo = (): Column => ({
 export const who = (): Column => ({
   key: 'who',
   title: S('member_management.member_info_header'),
-  width: 'minmax(0, 2fr)',
+  width: 'minmax(0, 3fr)',
   cell: ({ name, phone }) => <Pair above={<b>{name}</b>} below={<bdi>{phone}</bdi>} />,
 });
 
 export const level = (): Column => ({
   key: 'level',
   title: S('member_management.level_column'),
-  width: 'minmax(0, 1fr)',
+  width: 'minmax(0, 2fr)',
   cell: ({ levelName }) => <span className={styles.level}>{levelName || S('member_management.default_member')}</span>,
 });
 

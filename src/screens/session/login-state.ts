@@ -1,5 +1,6 @@
 import { makeAutoObservable } from 'mobx';
 import { lastMerchantKey } from '../../database/database-helper';
+import { S } from '../../l10n/localization-service';
 import { platform } from '../../platform';
 import { AuthService } from '../../services/session/auth-service';
 import { isLoginRemembered, readRememberedLogin } from '../../services/session/login/remembered-login';
@@ -31,7 +32,7 @@ export class LoginState {
 
   constructor(readonly isLockScreen: boolean) {
     const { userType, currentEmployeeId, currentEmployeeName, currentMerchantIdStr } = shared(AuthService);
-    this.lockedUserName = (userType && currentEmployeeName) || '用户';
+    this.lockedUserName = (userType && currentEmployeeName) || S('cashier.cashier');
     this.lockedFor = currentMerchantIdStr;
     this.isOwnerLocked = isLockScreen && userType === 'phone';
     this.form.remember = isLoginRemembered();

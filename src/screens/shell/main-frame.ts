@@ -6,7 +6,8 @@ import { saveSettings, setting } from '../../services/shell/stored-settings';
 import { shared } from '../../utils/registry';
 import { watchForUpdates } from '../../widgets/device/offer-update';
 import { followChanges } from '../../widgets/sync/undecided-changes';
-import { reopenWholesale } from '../wholesale/wholesale-mode';
+import { openStation } from '../prepack/label-mode';
+import { isWholesaleOpen, reopenWholesale } from '../wholesale/wholesale-mode';
 import { closeProgram } from './close-program';
 import { type FramePage, pages } from './pages';
 
@@ -29,6 +30,7 @@ export class MainFrame {
     const stopWatching = reaction(() => shared(LocalizationService).currentLanguage, this.closeHiddenPages);
     const stopFollowing = followChanges();
     reopenWholesale();
+    if (!isWholesaleOpen()) void openStation();
     return () => {
       stopFollowing();
       stopWatching();

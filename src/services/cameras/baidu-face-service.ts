@@ -24,6 +24,9 @@ const betweenFaces = 100;
 /** In seconds. */
 const usualTokenLife = 2_592_000;
 
+/** The service no longer takes the token, though it should have lasted. */
+const tokenFaults: ReadonlySet<unknown> = new Set([110, 111]);
+
 interface KeyPair {
   apiKey: string;
   secretKey: string;
@@ -67,7 +70,9 @@ export class BaiduFaceService {
     this.nextFaceAt = Math.max(this.nextFaceAt, Date.now()) + betweenFaces;
     if (wait > 0) await new Promise((resolve) => setTimeout(resolve, wait));
     const body = { image: toBase64(jpeg), image_type: 'BASE64', max_face_num: 1, version: 'Windows_8001' };
-    const answer = await ask('/rest/2.0/face/v1/feature', { query: { access_token }, body });
+    const extract = (token: string): Promise<JsonObject> => ask('/rest/2.0/face/v1/feature', { query: { access_token: token }, body });
+    const first = await extract(access_token);
+    const answer = tokenFaults.has(first.error_code) ? await extract(await this.fetchToken()) : first;
     if (answer.error_code !== 0) throw new Error(filledText(answer.error_msg) ?? S('faces.not_answered'));
     const feature = readFloats(text(objectsOf(objectOf(answer.result)?.face_list)[0]?.feature) ?? '');
     if (!feature.length) throw new Error(S('faces.none_seen'));

@@ -84,7 +84,7 @@ test('a payment that is given up frees the cart at once, and what it still bring
   const paying = payByCode(till, code.hesitates, 'till');
   await expect.poll(() => till.payments[0]?.status).toBe('querying');
   await expect.poll(() => control.trades().length).toBe(1);
-  expect(await releasePayments(till)).toEqual({ cash: 0, kept: [] });
+  expect(await releasePayments(till)).toEqual({ cash: 0, toCard: 0, kept: [] });
   sell();
   const due = till.totals.due;
   expect(await payInCash(till, due)).toEqual({ state: 'settled' });
@@ -133,7 +133,7 @@ test('cash in parts stands in the order, and goes back when the cart is cleared'
   const { till, sell } = await openTill();
   sell();
   expect(await payInCash(till, 50)).toMatchObject({ state: 'part' });
-  expect(await releasePayments(till)).toEqual({ cash: 50, kept: [] });
+  expect(await releasePayments(till)).toEqual({ cash: 50, toCard: 0, kept: [] });
   expect(await payInCash(till, 100)).toMatchObject({ state: 'part' });
   const { due, left } = till.totals;
   expect(left).toBe(due - 100);
@@ -180,13 +180,13 @@ test('money goes back once and from the sale alone: nothing joins the cart meanw
   const clearing = releasePayments(till);
   expect(sell).toThrow('paying');
   expect(await releasePayments(till)).toMatchObject({ cash: 0 });
-  expect(await clearing).toEqual({ cash: 100, kept: [] });
+  expect(await clearing).toEqual({ cash: 100, toCard: 0, kept: [] });
   expect(wallets(control)).toEqual([0]);
 
   await payInCash(till, 100);
   const [paid] = till.payments;
   await payInCash(till, till.totals.left);
-  expect(await returnPayments([paid!])).toEqual({ cash: 0, kept: [paid] });
+  expect(await returnPayments([paid!])).toEqual({ cash: 0, toCard: 0, kept: [paid] });
 });
 
 test('without the server a cart that a card has paid in part is free all the same, and the card gets its money later', async () => {
@@ -196,10 +196,13 @@ test('without the server a cart that a card has paid in part is free all the sam
   await download();
   await shared(NetworkManager).checkConnection();
   sell();
-  await payFor(till, { method: 'balance', cents: 100, memberCardNo: String(member_no) });
+  const payment = { method: 'balance', cents: 100, memberCardNo: String(member_no) } as const;
+  await payFor(till, payment);
+  expect(await releasePayments(till)).toEqual({ cash: 0, toCard: 100, kept: [] });
+  await payFor(till, payment);
   await control.goOffline();
-  expect(await releasePayments(till)).toEqual({ cash: 0, kept: [] });
-  expect([till.payments, shared(OpenPayments).payments]).toMatchObject([[], [{ status: 'returning' }]]);
+  expect(await releasePayments(till)).toEqual({ cash: 0, toCard: 0, kept: [] });
+  expect([till.payments, shared(OpenPayments).payments]).toMatchObject([[], [{ status: 'cancelled' }, { status: 'returning' }]]);
   await control.comeBack();
   await expect.poll(() => members.get(id), { timeout: 5000 }).toMatchObject({ total_balance: 500 });
 });

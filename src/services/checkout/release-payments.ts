@@ -8,13 +8,15 @@ import { PendingPaymentService } from '../payments/pending-payment-service';
 export interface Released {
   /** Cents that the cashier hands back from the drawer. */
   cash: number;
+  /** Cents that are back on a member's card. */
+  toCard: number;
   /** Those that could not be given back: they stay with the sale, and count. */
   kept: readonly PendingPayment[];
 }
 
 /** Gives back what was taken for the sale at a till, each in the way it was paid. Nothing changes the sale meanwhile. */
 export async function releasePayments(service: SaleService, payments: readonly PendingPayment[] = service.payments): Promise<Released> {
-  if (service.storing || service.preparing) return { cash: 0, kept: payments };
+  if (service.storing || service.preparing) return { cash: 0, toCard: 0, kept: payments };
   service.preparing = true;
   try {
     return await undoAll(payments, true);
@@ -27,14 +29,18 @@ export async function releasePayments(service: SaleService, payments: readonly P
 export const returnPayments = (payments: readonly PendingPayment[]): Promise<Released> => undoAll(payments, false);
 
 async function undoAll(payments: readonly PendingPayment[], isCustomerHere: boolean): Promise<Released> {
-  let cash = 0;
+  let [cash, toCard] = [0, 0];
   const kept: PendingPayment[] = [];
   for (const payment of payments) {
-    if (!(await shared(PendingPaymentService).undo(payment.payOrderNo, { isCustomerHere }))) kept.push(payment);
+    const { payOrderNo, method, memberCardNo, amount, taken } = payment;
+    const isFree = await shared(PendingPaymentService).undo(payOrderNo, { isCustomerHere });
     // Cash that is still to be handed back is on the list of payments, and would go out twice.
-    else if (payment.method === 'cash' && shared(OpenPayments).find(payment.payOrderNo)?.status !== 'returning') cash += Money.yuanToCents(payment.amount);
+    const isBack = isFree && shared(OpenPayments).find(payOrderNo)?.status !== 'returning';
+    if (!isFree) kept.push(payment);
+    else if (isBack && method === 'cash') cash += Money.yuanToCents(amount);
+    else if (isBack && taken && memberCardNo) toCard += Money.yuanToCents(amount);
   }
-  return { cash, kept };
+  return { cash, toCard, kept };
 }
 
 /** Those that belong to the sale's member: they go when the member goes. */

@@ -1,14 +1,16 @@
+import { observable } from 'mobx';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { download, openShop } from '../../../test/shop';
 import { AppLanguage, LocalizationService } from '../../l10n/localization-service';
 import type { PendingPayment } from '../../models/payment-record';
 import { platform } from '../../platform';
-import { shared } from '../../utils/registry';
+import { registerShared, shared } from '../../utils/registry';
 import { addPiece } from '../cart/cart-lines';
 import { saleAt, SaleService } from '../cart/sale-service';
 import { settleSale } from '../checkout/settle-sale';
 import { OpenPayments } from '../payments/open-payments';
 import { ProductCatalogue } from '../products/search/product-catalogue';
+import { TillScale } from '../scales/till-scale';
 import { AuthService } from '../session/auth-service';
 import { saveSettings, setting } from '../shell/stored-settings';
 import { addMedia, refreshMedia, removeMedia, storedMedia } from './display-media';
@@ -135,10 +137,12 @@ test('pictures belong to their merchant; the server decides what is on the list,
   expect([storedMedia(), setting('secondary_screen_member_qrcode_url')]).toEqual([[], '']);
 });
 
-test('the pole shows what is due, then the change for a while', async () => {
+test('the pole shows what is due, then the change for a while; a trader’s also what is weighed', async () => {
   const { products, service } = await openTill();
   let bytes = '';
   platform.serial = { ...platform.serial, open: async () => true, write: async ({ data }) => void (bytes += String.fromCharCode(...data).replaceAll('\x1B', '^')), close: async () => undefined };
+  const scale = observable({ weight: 0 });
+  registerShared(TillScale, scale as unknown as TillScale);
   /** The light and the number of the last figure. */
   const figure = (): string | undefined => /\^s\d\^QA[\d.]+\r$/.exec(bytes)?.[0];
   await saveSettings({ led_display_enabled: true });
@@ -155,6 +159,11 @@ test('the pole shows what is due, then the change for a while', async () => {
   expect(figure()).toBe('^s4^QA3.00\r');
   vi.advanceTimersByTime(100);
   await expect.poll(() => bytes.endsWith('^s0\x0C')).toBe(true);
+
+  scale.weight = 0.75;
+  await saveSettings({ ai_scale_unit_jin: true });
+  await platform.preferences.setBool('last_mode_wholesale', true);
+  await expect.poll(figure).toBe('^s1^QA1.500\r');
 
   await saveSettings({ led_display_protocol: '纯文本' });
   bytes = '';

@@ -3,7 +3,7 @@ import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { setting } from '../shell/stored-settings';
 import { LedDisplayService } from './led-display-service';
-import { saleInSight } from './sale-in-sight';
+import { saleInSight, shownWeight } from './sale-in-sight';
 
 interface Line {
   isOn: boolean;
@@ -12,14 +12,17 @@ interface Line {
 }
 
 /** One figure has to do: what the sale costs and, once it is paid, the change; without any, what was paid. */
-type Figure = [light: 'total' | 'payment' | 'change', amount: number] | null;
+type Figure = [light: 'total' | 'payment' | 'change' | 'weight', amount: number] | null;
 
 const chosenLine = (): Line => ({ isOn: setting('led_display_enabled'), port: setting('led_display_port'), baudRate: Number.parseInt(setting('led_display_baud_rate'), 10) || 2400 });
 
 function currentFigure(): Figure {
   const { till, outcome } = saleInSight();
   if (outcome) return outcome.change > 0 ? ['change', outcome.change] : ['payment', outcome.paid];
-  return till.isEmpty ? null : ['total', Money.centsToYuan(till.totals.due)];
+  if (!till.isEmpty) return ['total', Money.centsToYuan(till.totals.due)];
+  // Traders' customers watch their goods being weighed.
+  const { weight } = till.sale.till === 'wholesale' ? shownWeight() : { weight: 0 };
+  return weight ? ['weight', weight] : null;
 }
 
 /** Keeps the pole at what its customer is to know, for as long as somebody works at the till. */
@@ -55,6 +58,6 @@ export class PoleDisplay {
     const pole = shared(LedDisplayService);
     if (!figure) return pole.transactionComplete();
     const [light, amount] = figure;
-    return { total: pole.showTotal, payment: pole.showPayment, change: pole.showChange }[light](amount);
+    return { total: pole.showTotal, payment: pole.showPayment, change: pole.showChange, weight: pole.sendWeight }[light](amount);
   }
 }

@@ -5,7 +5,10 @@ import type { Sale, Till } from '../../models/sale';
 import { platform } from '../../platform';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
+import { fromKilograms } from '../../utils/weight-units';
 import { saleAt, type SaleService } from '../cart/sale-service';
+import { TillScale } from '../scales/till-scale';
+import { SettingsService } from '../shell/settings-service';
 import { setting } from '../shell/stored-settings';
 
 /** Milliseconds that change, or what was paid, stays in sight while no new sale begins. */
@@ -69,3 +72,9 @@ function lastAdded(before: readonly CartItem[], after: readonly CartItem[], form
 }
 
 export const saleInSight = (): SaleInSight => shared(SaleInSight);
+
+/** What lies on the scale, in the unit in which the cashier sees it. */
+export function shownWeight(): { weight: number; isUnitJin: boolean } {
+  const isUnitJin = shared(SettingsService).showsJin;
+  return { weight: Number(fromKilograms(shared(TillScale).weight, isUnitJin ? '斤' : 'kg').toFixed(3)), isUnitJin };
+}

@@ -7,11 +7,10 @@ import { shared } from '../../utils/registry';
 import { isMemberPrice } from '../cart/member-price';
 import { tillRules } from '../cart/till-rules';
 import { PaymentAnnouncer } from '../payments/announce-payments';
-import { TillScale } from '../scales/till-scale';
 import { setting } from '../shell/stored-settings';
 import { displayTexts, type DisplayMessage, type DisplayTexts, type ShownLine } from './display-messages';
 import { storedMedia } from './display-media';
-import { saleInSight } from './sale-in-sight';
+import { saleInSight, shownWeight } from './sale-in-sight';
 
 /**
  * Each of them tells one thing, and is told anew whenever it changes; a window that opens is told all of them, in this
@@ -88,7 +87,5 @@ function payment(): DisplayMessage {
 }
 
 function weight(): DisplayMessage {
-  const isUnitJin = setting('unit_jin_display_enabled');
-  const kilograms = shared(TillScale).weight;
-  return { type: 'weight_update', weight: Number((isUnitJin ? kilograms * 2 : kilograms).toFixed(3)), isUnitJin };
+  return { type: 'weight_update', ...shownWeight() };
 }

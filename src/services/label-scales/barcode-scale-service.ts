@@ -34,7 +34,7 @@ export class BarcodeScaleService {
     const devices = storedScales().map(BarcodeScaleConfig.toDevice);
     const nothing = (message: string): AllScalesResult => ({ success: false, successCount: 0, failCount: 0, message });
     if (!devices.length) return nothing(S('label_scales.no_scales'));
-    if (!(await getProductsForSync()).length) return nothing(S('label_scales.nothing_to_send'));
+    if (!(await getProductsForSync()).length) return nothing(S('label_scales.nothing_weighed'));
     const results = await Promise.all(devices.map(async (device) => ({ device, ...(await this.syncToSingleScale(device)) })));
     const failures = results.filter(({ success }) => !success);
     const successCount = results.length - failures.length;

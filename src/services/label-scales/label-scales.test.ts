@@ -159,7 +159,7 @@ test('one key fills all scales side by side', async () => {
   const all = () => shared(BarcodeScaleService).syncAllEnabledDevices();
   expect(await all()).toMatchObject({ success: false, message: '未配置条码秤' });
   const [{ scale }, { scale: off }] = [await addScale('一号'), await addScale('二号')];
-  expect(await all()).toMatchObject({ success: false, message: '没有可同步的商品' });
+  expect(await all()).toMatchObject({ success: false, message: '没有可同步的称重商品' });
   await apples(2);
   await off.unplug();
   expect(await all()).toEqual({ success: true, successCount: 1, failCount: 1, message: null });

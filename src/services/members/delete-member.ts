@@ -3,7 +3,6 @@ import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { OperationLogService } from '../logs/operation-log-service';
 import { NetworkManager } from '../sync/network-manager';
-import { getMemberByCardNo } from './member-lookups';
 import { MemberService } from './member-service';
 import { askMembers, memberScript } from './server-member';
 
@@ -29,10 +28,4 @@ export async function deleteMember(id: number): Promise<boolean> {
     debugLog(`❌ 删除会员失败: ${String(error)}`);
     return false;
   }
-}
-
-/** Never by any other key: the wrong member would go. */
-export async function deleteMemberByNo(cardNo: string): Promise<boolean> {
-  const member = cardNo.trim() ? await getMemberByCardNo(cardNo.trim()) : null;
-  return member?.id != null && deleteMember(member.id);
 }

@@ -1,13 +1,20 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { openShop } from '../../../test/shop';
 import { database } from '../../database/database-helper';
 import { platform } from '../../platform';
 import { shared } from '../../utils/registry';
 import { BaiduFaceService, faceServiceAddress } from '../cameras/baidu-face-service';
+import { FaceSyncService } from '../push/face-sync-service';
+import { SyncRun } from '../sync/sync-run';
 import { registerFace } from './register-face';
 
 const picture = (content: string): Blob => new Blob([new Uint8Array([0xff, 0xd8]), content]);
 const member = { id: 5, memberNo: 'M5' };
+const beginRun = async (): Promise<SyncRun> => {
+  const run = SyncRun.forCurrentMerchant()!;
+  await run.begin();
+  return run;
+};
 const faces = () => database().query<{ face_feature_baidu: string; face_image: string; cloud_id: number }>('SELECT * FROM member_faces WHERE member_id = 5');
 
 test('a face is put into figures by the outside service, kept, and shared with the other tills', async () => {
@@ -28,6 +35,24 @@ test('a face is put into figures by the outside service, kept, and shared with t
   expect([others, second!.face_feature_baidu === first!.face_feature_baidu]).toEqual([[], false]);
   // One token served them all.
   expect(control.requests.filter(({ path }) => path.endsWith('/token'))).toHaveLength(1);
+  await platform.secrets.set('baidu_face_access_token', 'taken back');
+  expect(await registerFace(member, picture('three'))).toBeNull();
+});
+
+test('a face that could not be sent stays as it was taken here, and goes with the next download', async () => {
+  const control = await openShop();
+  await platform.preferences.setString(faceServiceAddress, platform.serverBase);
+  const records = control.shop().records('member_faces');
+  records.add({ member_id: 5, member_no: 'M5', face_feature_baidu: 'old', face_image: 'https://example.com/old.jpg' });
+  control.fail('drop', { path: 'member_faces.php', action: 'save', times: 2 });
+  expect(await registerFace(member, picture('one'))).toBeNull();
+  const [own] = await faces();
+  const sent = () => records.find({ member_id: 5 })!.face_feature_baidu;
+  for (const there of ['old', own!.face_feature_baidu]) {
+    await vi.waitFor(() => expect(control.requests.filter(({ action }) => action === 'save')).not.toHaveLength(0));
+    await shared(FaceSyncService).downloadFacesFromCloud(await beginRun());
+    expect([(await faces())[0]!.face_feature_baidu, sent()]).toEqual([own!.face_feature_baidu, there]);
+  }
 });
 
 test('keys that the service no longer takes are replaced by those that the server has now; without any the old ones stay', async () => {

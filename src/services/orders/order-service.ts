@@ -2,7 +2,6 @@ import { database } from '../../database/database-helper';
 import type { Executor, Row } from '../../database/executor';
 import type { Order } from '../../models/order';
 import type { PaymentRecord } from '../../models/payment-record';
-import type { Refund } from '../../models/refund';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { shared } from '../../utils/registry';
@@ -11,8 +10,6 @@ import { storeOrder, type Within } from './create-order';
 import * as credit from './credit-orders';
 import * as queries from './order-queries';
 import { OrderTrace } from './order-trace';
-import { refundedQuantities } from './refunds/refund-plan';
-import { refundBasis, refundsOf } from './refunds/refund-store';
 import * as reupload from './reupload';
 import * as sorting from './sorting-orders';
 
@@ -56,27 +53,6 @@ export class OrderService {
     } catch (error) {
       debugLog(`❌ 获取付款记录失败: ${String(error)}`);
       return [];
-    }
-  }
-
-  /** The refunds of an order, the newest first; empty where they cannot be read. */
-  async getRefundsByOrderId(orderId: number): Promise<Refund[]> {
-    try {
-      return await refundsOf(database(), orderId);
-    } catch (error) {
-      debugLog(`❌ 获取退款记录失败: ${String(error)}`);
-      return [];
-    }
-  }
-
-  /** How much of each line was refunded, by the row of `order_items`; empty where that cannot be read. */
-  async getRefundedItemsByOrderId(orderId: number): Promise<Map<number, number>> {
-    try {
-      const { order, refunds } = await refundBasis(database(), orderId);
-      return refundedQuantities(order.items, refunds);
-    } catch (error) {
-      debugLog(`❌ 获取已退款商品失败: ${String(error)}`);
-      return new Map();
     }
   }
 

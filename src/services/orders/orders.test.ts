@@ -17,6 +17,8 @@ import { actualIncome, incomeOf, readTakings } from '../shifts/takings';
 import { NetworkManager } from '../sync/network-manager';
 import { OrderService } from './order-service';
 import { OrderTrace } from './order-trace';
+import { refundedQuantities } from './refunds/refund-plan';
+import { refundBasis } from './refunds/refund-store';
 import { RefundService } from './refunds/refunds';
 
 const service = new OrderService();
@@ -180,8 +182,9 @@ test('orders of a span, page by page, with what was refunded; one that cannot be
   expect(await numbers({ startDate: new Date(150_000), endDate: new Date(250_000) })).toEqual(['F200']);
   expect(await service.getOrderByNo('F200')).toMatchObject({ refundAmount: 3.3, refundStatus: 'completed', refundReason: '坏了', items: [{ quantity: 4 }] });
   expect([await service.getOrderByNo('X'), await service.getOrderIdByOrderNo('X')]).toEqual([null, null]);
-  expect((await service.getRefundsByOrderId(2)).map(({ items }) => items[0]!.productName)).toEqual(['', '', '苹果, 大']);
-  expect([...(await service.getRefundedItemsByOrderId(2))]).toEqual([[2, 2]]);
+  const { order, refunds } = await refundBasis(database(), 2);
+  expect(refunds.map(({ items }) => items[0]!.productName)).toEqual(['', '', '苹果, 大']);
+  expect([...refundedQuantities(order.items, refunds)]).toEqual([[2, 2]]);
 });
 
 test('a cart that is picked later moves neither stock nor money, its end is told only where the server knows it, and what was paid stays so', async () => {

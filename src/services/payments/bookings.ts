@@ -78,6 +78,11 @@ export async function decideBooking({ memberCardNo, payOrderNo, taken }: Pending
   if (memberCardNo) await decideMove(taken && !hasHappened ? `R${payOrderNo}` : payOrderNo, hasHappened);
 }
 
+/** A sale that was set aside still waits for its money after a minute: its customer may be near. */
+export function tellUndecided(payment: PendingPayment | undefined): void {
+  if (payment?.status === 'pending' && payment.purpose.kind === 'sale' && !saleInHand(payment.purpose.saleId)) tell(S('cashier.payment_undecided'), { kind: 'warning', topic: 'payment' });
+}
+
 /** Money that was waited for does not come. */
 export async function bookNothing({ purpose }: PendingPayment): Promise<void> {
   if (purpose.kind === 'sale') await holdAgain(purpose.saleId);

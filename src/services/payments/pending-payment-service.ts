@@ -9,7 +9,7 @@ import { shared } from '../../utils/registry';
 import { saleInHand } from '../cart/sale-service';
 import { Interruption } from '../shell/interruption';
 import { NetworkManager } from '../sync/network-manager';
-import { book, bookNothing, decideBooking, holdForgotten, withdrawBooking } from './bookings';
+import { book, bookNothing, decideBooking, holdForgotten, tellUndecided, withdrawBooking } from './bookings';
 import type { ChannelKey } from './channel-configs';
 import { type ChargingPlace, laterWaits, paymentWaits, type Waits } from './channel-times';
 import { follow, pause } from './follow';
@@ -254,9 +254,10 @@ export class PendingPaymentService {
     const payment = shared(OpenPayments).find(payOrderNo);
     if (!payment || isEnded(payment)) return;
     void this.step(payOrderNo, async (signal) => {
-      for (const seconds of waits) {
+      for (const [index, seconds] of waits.entries()) {
         await pause(seconds, signal);
         if (signal.aborted || (await this.advance(payOrderNo, signal))) return;
+        if (index === endOfMinute(waits)) tellUndecided(shared(OpenPayments).find(payOrderNo));
       }
       await this.stopAsking(payOrderNo);
     });
@@ -403,6 +404,9 @@ export class PendingPaymentService {
 }
 
 const atOnce = (): Waits => [0, ...laterWaits];
+
+/** Where the quick questions end. */
+const endOfMinute = (waits: Waits): number => waits.lastIndexOf(laterWaits[0]!);
 
 /** Whoever has begun to wait since a question was asked waits on when it brings nothing. */
 const unlessAwaited = (signal: AbortSignal) => (): 'querying' | 'pending' => (signal.aborted ? 'querying' : 'pending');

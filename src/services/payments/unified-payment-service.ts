@@ -1,6 +1,7 @@
 import type { ChannelAnswer } from '../../models/channel-answer';
 import type { PaymentMethod, PaymentRecord } from '../../models/payment-record';
 import type { RefundStep } from '../../models/refund';
+import { S } from '../../l10n/localization-service';
 import { shared } from '../../utils/registry';
 import { balanceChannel, creditChannel, pointsChannel } from '../members/money/member-channels';
 import { type ChannelKey, channelKeys, readChannelConfig } from './channel-configs';
@@ -53,6 +54,12 @@ export class UnifiedPaymentService {
   async chooseChannel(place: ChargingPlace): Promise<ChannelKey | null> {
     const document = await shared(PaymentConfigService).getPaymentConfig();
     return (place === 'panel' ? panelOrder : order).find((key) => readChannelConfig(document, key)) ?? null;
+  }
+
+  /** Why no code can be charged, in words for the cashier; null where one can. */
+  async whyNoChannel(place: ChargingPlace): Promise<string | null> {
+    if (await this.chooseChannel(place)) return null;
+    return S((await shared(PaymentConfigService).hasAvailablePaymentChannel()) ? 'payments.channel_incomplete' : 'checkout.payment_channel_not_configured');
   }
 
   channelOf({ method, channel }: Pick<PaymentRecord, 'method' | 'channel'>): PaymentChannel {

@@ -18,7 +18,7 @@ const sell = async (orderNo: string, method: PaymentMethod) =>
     books: await database().database(),
     sale: Sale.begin('touch'),
     order: Order.create({ orderNo, totalAmount: 5, finalAmount: 5, paidAmount: 5, paymentMethod: method, status: 'paid', items: [] }),
-    payments: [{ method } as PaymentRecord],
+    payments: [{ method, amount: 5 } as PaymentRecord],
     moves: [],
     atTill: true,
   });

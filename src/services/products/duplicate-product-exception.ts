@@ -9,8 +9,4 @@ export class DuplicateProductException extends Error {
   ) {
     super(`条码 "${value}" 已被商品 "${productName}" 使用`);
   }
-
-  get userMessage(): string {
-    return `条码已被其他商品使用\n\n条码: ${this.value}\n已用于: ${this.productName}`;
-  }
 }

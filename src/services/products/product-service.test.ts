@@ -40,7 +40,7 @@ test('a new product with its codes, its first batch and its change for the serve
 
 test('a barcode belongs to one product, on sale or not', async () => {
   await create({ name: '旧苹果', barcode: '690', status: 0 });
-  await expect(create({ barcode: '690' })).rejects.toMatchObject({ value: '690', productName: '旧苹果', userMessage: '条码已被其他商品使用\n\n条码: 690\n已用于: 旧苹果' });
+  await expect(create({ barcode: '690' })).rejects.toMatchObject({ value: '690', productName: '旧苹果' });
   const id = await create({ barcode: '691' });
   await create({ barcode: '' });
   await create({ barcode: null });

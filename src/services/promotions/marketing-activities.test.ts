@@ -21,7 +21,7 @@ test('an activity is made once though the first answer is lost, changes as a who
   await download();
   const service = new MarketingActivityService();
   const atServer = () => control.shop().records('promotions').all().filter(({ promotion_name }) => promotion_name === '半价');
-  const here = async () => (await service.getActivities()).filter(({ name }) => name === '半价');
+  const here = async () => (await service.readActivities()).filter(({ name }) => name === '半价');
 
   control.fail('lose-answer', { path: 'marketing.php', when: ({ method }) => method === 'POST', times: 1 });
   expect(await service.createActivity(halfPrice)).toBe(false);
@@ -51,7 +51,7 @@ test('every activity is listed, however many there are: each of them takes part 
   await database().switchToMerchant(12);
   const row = { merchant_id: 12, promotion_type: 'discount', promotion_rule: '{}', start_time: '', end_time: '' };
   for (let number = 1; number <= 60; number++) await database().insert('promotions', { ...row, promotion_name: `活动${number}` });
-  expect(await new MarketingActivityService().getActivities()).toHaveLength(60);
+  expect(await new MarketingActivityService().readActivities()).toHaveLength(60);
 });
 
 test.each([

@@ -26,16 +26,6 @@ export class MarketingActivityService {
     return readList(rows, MarketingActivity.fromJson, '营销活动');
   }
 
-  /** Likewise, or none. */
-  async getActivities(): Promise<MarketingActivity[]> {
-    try {
-      return await this.readActivities();
-    } catch (error) {
-      debugLog(`❌ [营销活动] 读取失败: ${errorText(error)}`);
-      return [];
-    }
-  }
-
   async createActivity(activity: MarketingActivity): Promise<boolean> {
     const books = await database().database();
     const listed = await this.accepted('创建', { query: { action: 'get_list', page_size: '500' } });

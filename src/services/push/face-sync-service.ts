@@ -1,4 +1,4 @@
-import type { Values } from '../../database/executor';
+import type { Row, Values } from '../../database/executor';
 import { isAddress } from '../../models/product';
 import { filledText, integer, type JsonRecord, real, text } from '../../models/read-json';
 import { platform } from '../../platform';
@@ -28,10 +28,12 @@ export interface FaceRecord {
 
 /** Shares with the merchant's other tills by what cameras know the members. */
 export class FaceSyncService {
-  /** A record that is damaged costs only itself. */
+  /** After those that the server has not got yet. A record that is damaged costs only itself. */
   async downloadFacesFromCloud(run: SyncRun): Promise<{ downloaded: number; skipped: number }> {
     const count = { downloaded: 0, skipped: 0 };
     try {
+      const unsent = await run.connection.query<Row & FaceRecord>('SELECT * FROM member_faces WHERE is_synced = 0 AND CAST(merchant_id AS INTEGER) = ?', [run.merchantId]);
+      for (const face of unsent) await this.uploadFaceToCloud(face);
       const { verdict, body, message } = await askServer(run, { method: 'GET', path: `${script}?action=list`, keepsLogin: true });
       if (verdict !== 'accepted') throw new Error(message || '服务器返回失败');
       for (const face of objectsOf(body.data)) {
@@ -56,7 +58,8 @@ export class FaceSyncService {
       const { verdict, body, message } = await askServer(run, { path: `${script}?action=save`, body: record, keepsLogin: true });
       if (verdict !== 'accepted') throw new Error(message || '服务器返回失败');
       const sent = { is_synced: 1, cloud_id: integer(objectOf(body.data)?.id), face_image: picture ?? face_image, updated_at: epochSeconds() };
-      await run.connection.update('member_faces', sent, 'member_id = ? AND CAST(merchant_id AS INTEGER) = ?', [member_id, run.merchantId]);
+      // One that was taken anew meanwhile is still to be sent.
+      await run.connection.update('member_faces', sent, 'member_id = ? AND CAST(merchant_id AS INTEGER) = ? AND face_feature_baidu = ?', [member_id, run.merchantId, face_feature_baidu]);
       return true;
     } catch (error) {
       debugLog(`⚠️ 上传会员人脸失败: ${errorText(error)}`);
@@ -69,8 +72,10 @@ export class FaceSyncService {
 async function saveFace({ connection, merchantId: merchant_id }: SyncRun, face: JsonRecord): Promise<boolean> {
   const [cloud_id, member_id, member_no] = [integer(face.id), integer(face.member_id), filledText(face.member_no)];
   if (!cloud_id || !member_id) throw new Error('缺少编号');
-  const find = 'SELECT id, cloud_id, face_image FROM member_faces WHERE CAST(merchant_id AS INTEGER) = ? AND';
+  const find = 'SELECT id, cloud_id, face_image, is_synced, face_feature_baidu FROM member_faces WHERE CAST(merchant_id AS INTEGER) = ? AND';
   const [known] = [...(member_no ? await connection.query(`${find} member_no = ?`, [merchant_id, member_no]) : []), ...(await connection.query(`${find} member_id = ?`, [merchant_id, member_id]))];
+  // Taken here, and newer than what the server has.
+  if (known?.is_synced === 0 && known.face_feature_baidu) return false;
   const address = isAddress(face.face_image) ? face.face_image : null;
   const file = address && `${folder}/${merchant_id}_${cloud_id}_${address.replace(/\?.*/, '').replace(/.*\//, '').replace(/[^\w.]/g, '').slice(-60)}`;
   const picture = (file && (await hasPicture(address, file)) ? file : address) ?? text(face.face_image);

@@ -30,8 +30,7 @@ async function openTill(network: { beacons: number; host: number }, { role, merc
   const { AuthService } = await import('../session/auth-service');
   const { saveSettings } = await import('../shell/stored-settings');
   const { AiLearnSyncService, hostPort } = await import('./exchange-service');
-  const { FeatureStore } = await import('./feature-store');
-  const { LocalAiRecognitionService } = await import('./local-recogniser');
+  const { FeatureStore, LearnedElsewhere } = await import('./feature-store');
   const { speakChinese } = await import('../../../test/chinese');
   const { machine, data } = await startTill();
   speakChinese();
@@ -46,8 +45,8 @@ async function openTill(network: { beacons: number; host: number }, { role, merc
     return request({ ...asked, url: asked.url.replace(`:${hostPort}/`, `:${network.host}/`) });
   };
   registerShared(AuthService, { currentMerchantIdStr: merchant } as InstanceType<typeof AuthService>);
-  const readAgain = vi.fn(async () => undefined);
-  registerShared(LocalAiRecognitionService, { readAgain } as unknown as InstanceType<typeof LocalAiRecognitionService>);
+  const readAgain = vi.fn();
+  shared(LearnedElsewhere).listen(readAgain);
   await saveSettings({ ai_sync_role: role });
   const [sharing, store] = [shared(AiLearnSyncService), new FeatureStore('builtin')];
   sharing.start();

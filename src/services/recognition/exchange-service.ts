@@ -14,8 +14,8 @@ import { shared } from '../../utils/registry';
 import { AuthService } from '../session/auth-service';
 import { saveSettings, setting, type SettingValue } from '../shell/stored-settings';
 import { ExchangeSamples } from './exchange-samples';
-import { FeatureStore } from './feature-store';
-import { findModel, LocalAiRecognitionService } from './local-recogniser';
+import { FeatureStore, LearnedElsewhere } from './feature-store';
+import { findModel } from './find-model';
 
 export type SharingRole = SettingValue<'ai_sync_role'>;
 
@@ -197,7 +197,7 @@ export class AiLearnSyncService {
     if (visit !== this.visit) return refused(S('learning_exchange.no_client'));
     const taken = await samples.applySyncPayload(parcel).finally(() => platform.files.remove(parcel));
     if (!taken) return refused(S('learning_exchange.no_model'));
-    await shared(LocalAiRecognitionService).readAgain(taken.skus);
+    shared(LearnedElsewhere).tell(taken.skus);
     await saveSettings({ ai_sync_last_version: taken.version ?? newest, ai_sync_last_host: host, ai_sync_last_time: localTimeText() });
     const total = await samples.count();
     return done(taken.skus.length ? S('learning_exchange.done', { count: taken.skus.length, total }) : S('learning_exchange.up_to_date', { count: total }));

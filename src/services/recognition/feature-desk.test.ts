@@ -46,6 +46,15 @@ test('a worker that falls silent is replaced, and the next one is asked once mor
   expect(asked).toEqual([['load', 'recognise', 'ended'], ['load', 'recognise']]);
 });
 
+test('what a lost worker had still to learn goes to the next one at once', async () => {
+  const asked = hire(true, false);
+  const desk = open();
+  const learned = desk.ask('learn', '01001', '苹果', picture);
+  await patiently(desk.ask('recognise', picture));
+  await expect(Promise.race([learned, new Promise((resolve) => setImmediate(resolve, 'late'))])).resolves.toBe('learn');
+  expect(asked[1]).toEqual(['load', 'recognise', 'learn']);
+});
+
 test('when that is silent too, whoever asked is told, and a third begins with the next question', async () => {
   const asked = hire(true, true, false);
   const desk = open();

@@ -7,7 +7,7 @@ export type Ask = <Name extends keyof Skills>(name: Name, ...args: Parameters<Sk
 const patience = 5000;
 const longPatience: Partial<Record<keyof Skills, number>> = { load: 60_000, learn: 20_000 };
 
-class NoAnswer extends Error {}
+export class NoAnswer extends Error {}
 
 /** The page's line to the worker that looks at pictures. One that falls silent is replaced, and its successor asked once more. */
 export class FeatureDesk {
@@ -31,6 +31,8 @@ export class FeatureDesk {
       } catch (error) {
         if (!(error instanceof NoAnswer)) throw error;
         worker.terminate();
+        // Whoever waits for it besides asks its successor.
+        worker.dispatchEvent(new Event('error'));
         if (this.worker === line) this.worker = null;
         if (attempt === 2) throw error;
       }
@@ -65,7 +67,7 @@ function askWorker<Name extends keyof Skills>(worker: Worker, name: Name, args: 
   return new Promise<Reply<Name>>((resolve, reject) => {
     timer = setTimeout(() => reject(new NoAnswer(`${name}: no answer`)), longPatience[name] ?? patience);
     answer.onmessage = ({ data }: MessageEvent<Answer>) => ('error' in data ? reject(new Error(data.error)) : resolve(data.result as Reply<Name>));
-    worker.addEventListener('error', ({ message }) => reject(new NoAnswer(message || 'no worker')), { signal: waiting.signal });
+    worker.addEventListener('error', ({ message }: Partial<ErrorEvent>) => reject(new NoAnswer(message || 'no worker')), { signal: waiting.signal });
     worker.postMessage([name, ...args], [port2]);
   }).finally(() => {
     clearTimeout(timer);

@@ -1,5 +1,6 @@
 import { DatabaseConnection } from '../../database/connection';
 import type { Statement } from '../../database/executor';
+import { Listeners } from '../../utils/listeners';
 import type { TaughtGoods } from './match-features';
 import type { Shape } from './pan-region';
 
@@ -25,6 +26,9 @@ const toSample = (bytes: Uint8Array): Float32Array => new Float32Array(bytes.sli
 
 /** Each change is numbered, in one sequence for all goods: by this other tills ask for what is new. */
 const noteChange = (sku: string): Statement => ({ sql: 'INSERT OR REPLACE INTO ai_sync_log (sku_id, version) SELECT ?, COALESCE(MAX(version), 0) + 1 FROM ai_sync_log', args: [sku] });
+
+/** Tells of which goods the store has learned from another till, or forgotten. */
+export class LearnedElsewhere extends Listeners<readonly string[]> {}
 
 /** Whoever uses the file waits for the one before. */
 let work: Promise<unknown> = Promise.resolve();

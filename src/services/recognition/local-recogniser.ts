@@ -1,42 +1,21 @@
 import { reaction } from 'mobx';
 import { S } from '../../l10n/localization-service';
 import type { Product } from '../../models/product';
-import { platform } from '../../platform';
-import { folders } from '../../platform/files';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import type { Camera } from '../cameras/camera';
 import { CameraManager } from '../cameras/camera-manager';
 import { TillScale } from '../scales/till-scale';
 import { saveSettings, setting } from '../shell/stored-settings';
-import { FeatureDesk } from './feature-desk';
-import { FeatureStore } from './feature-store';
+import { FeatureDesk, NoAnswer } from './feature-desk';
+import { FeatureStore, LearnedElsewhere } from './feature-store';
 import type { RecognitionRules } from './feature-worker';
+import { findModel, readModel } from './find-model';
 import { FrameStream } from './frame-stream';
 import type { Grid, Region } from './pan-region';
 import type { Frame } from './picture-features';
 import { type AiRecognitionResult, type Recogniser, recognitionKey } from './recogniser';
 import { saveRegion, storedRegion } from './stored-region';
-
-/** The model that ships with the till. */
-const builtIn = 'models/builtin_feature.onnx';
-const modelFiles = { resnet18: 'resnet18_feature.onnx', efficientnet: 'efficientnet_b0_feature.onnx' } as const;
-const modelFolders = ['data/models/', 'models/', ''].map((folder) => `${folders.documents}/${folder}`);
-
-interface Model {
-  name: keyof typeof modelFiles | 'builtin';
-  /** Null for the one that ships with the till. */
-  path: string | null;
-}
-
-/** The shop's own file where there is one. */
-export async function findModel(wanted = setting('ai_model_type')): Promise<Model> {
-  for (const folder of modelFolders) {
-    const path = folder + modelFiles[wanted];
-    if (await platform.files.status(path)) return { name: wanted, path };
-  }
-  return wanted === 'resnet18' ? { name: 'builtin', path: null } : findModel('resnet18');
-}
 
 /** Were usual once, and let too little through. */
 const isOutdated = (similarity: number): boolean => similarity === 8.5 || similarity >= 9;
@@ -75,6 +54,8 @@ export class LocalAiRecognitionService implements Recogniser {
   private readonly wholes = new WeakMap<Blob, Blob>();
   private readonly stream = new FrameStream();
   private stopFollowing: (() => void) | undefined;
+  /** Until the next start: a load of the pan is no reason to read a broken model again. */
+  private isBroken = false;
   /** Whoever wants it to begin meanwhile waits for the same start. */
   private starting: Promise<boolean> | null = null;
   /** Starts and ends follow one another. */
@@ -91,6 +72,7 @@ export class LocalAiRecognitionService implements Recogniser {
       clearTimeout(this.emptyPanTimer);
       this.closeCamera();
       this.lastPicture = this.emptyPan = null;
+      this.isBroken = false;
       const { desk } = this;
       this.desk = null;
       await desk?.close();
@@ -154,14 +136,6 @@ export class LocalAiRecognitionService implements Recogniser {
       debugLog(`❌ [本地AI] 删除失败: ${String(error)}`);
       return false;
     }
-  }
-
-  /** What another till has taught these goods, or forgotten of them, lies in the store by now. */
-  async readAgain(skus: readonly string[]): Promise<void> {
-    const { desk, store } = this;
-    if (!desk || !store) return;
-    await desk.ask('forget', skus);
-    await store.read((goods) => desk.ask('remember', goods), skus);
   }
 
   async clearAllLearned(): Promise<boolean> {
@@ -236,6 +210,7 @@ export class LocalAiRecognitionService implements Recogniser {
   }
 
   private async start(): Promise<boolean> {
+    if (this.isBroken) return false;
     this.camera ??= await shared(CameraManager).open(cameraIndex(), 'aiRecognition');
     if (!this.camera) return false;
     try {
@@ -245,23 +220,32 @@ export class LocalAiRecognitionService implements Recogniser {
     } catch (error) {
       debugLog(`❌ [本地AI] 初始化失败: ${String(error)}`);
       this.statusMessage = S('settings.ai_model_missing');
+      this.isBroken = !(error instanceof NoAnswer);
       this.closeCamera();
       return false;
     }
   }
 
   private async openDesk(): Promise<void> {
-    const { name, path } = await findModel();
-    const store = new FeatureStore(name);
+    const model = await findModel();
+    const store = new FeatureStore(model.name);
     const desk = new FeatureDesk(async (ask) => {
-      await ask('load', await (path ? platform.files.readBytes(path) : platform.assets.bytes(builtIn)));
+      await ask('load', await readModel(model));
       await ask('obey', rulesNow());
       await store.read((goods) => ask('remember', goods));
       if (this.emptyPan) await ask('rememberEmptyPan', this.emptyPan);
     });
     await desk.open();
     [this.desk, this.store] = [desk, store];
-    this.stopFollowing = reaction(rulesNow, (rules) => void desk.ask('obey', rules).catch((error: unknown) => debugLog(`⚠️ [本地AI] 设置未生效: ${String(error)}`)));
+    const readAgain = async (skus: readonly string[]): Promise<void> => {
+      await desk.ask('forget', skus);
+      await store.read((goods) => desk.ask('remember', goods), skus);
+    };
+    const ends = [
+      reaction(rulesNow, (rules) => void desk.ask('obey', rules).catch((error: unknown) => debugLog(`⚠️ [本地AI] 设置未生效: ${String(error)}`))),
+      shared(LearnedElsewhere).listen(readAgain),
+    ];
+    this.stopFollowing = () => ends.forEach((end) => end());
     if (isOutdated(setting('ai_similarity_threshold'))) await saveSettings({ ai_similarity_threshold: 7.5 });
   }
 

@@ -35,16 +35,71 @@ async function put(kilograms: number, milliseconds = 0): Promise<void> {
   await vi.advanceTimersByTimeAsync(milliseconds);
 }
 
-test('a load is looked at once, when it stands still, and taken by itself when it is the only candidate', async () => {
+test('a load is looked at when it stands still, and taken by itself when it is the only candidate', async () => {
   await put(0.009, 5000);
   await put(0.4, 200);
   await put(0.5, 200);
   expect(engine.recognise).not.toHaveBeenCalled();
   await put(0.501, 100);
   expect(shared(Placement)).toMatchObject({ state: 'found', results: offered });
-  await put(0.8, 1000);
-  expect(engine.recognise).toHaveBeenCalledTimes(1);
+  await put(0.502, 500);
+  // Somebody is still laying goods there.
+  await put(0.8, 1200);
+  expect(engine.recognise).toHaveBeenCalledTimes(2);
+  expect(take).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(100);
   expect(take).toHaveBeenCalledWith(offered[0]);
+});
+
+test('goods that came in the place of others are offered in their place, unless somebody is searching', async () => {
+  const pears = [{ sku: '01002', name: '梨', score: 0.9 }];
+  await put(0.5, 300);
+  engine.recognise.mockResolvedValueOnce(pears);
+  await put(0.7, 300);
+  expect(shared(Placement).results).toEqual(pears);
+  shared(Placement).takeNothing();
+  await put(0.5, 5000);
+  expect(shared(Placement).results).toEqual(pears);
+  expect(engine.recognise).toHaveBeenCalledTimes(3);
+  expect(take).not.toHaveBeenCalled();
+});
+
+test('goods that were sold before anybody looked at them are offered to nobody, and learned', async () => {
+  const placement = shared(Placement);
+  await put(0.5, 100);
+  placement.choose(apple);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(placement.state).toBe('handled');
+  expect(engine.learn).toHaveBeenCalledTimes(1);
+
+  // While a camera is slow to open as well.
+  await put(0);
+  let open: (isSeeing: boolean) => void = () => undefined;
+  engine.begin.mockImplementationOnce(() => new Promise((resolve) => (open = resolve)));
+  void placement.reopen();
+  await put(0.5, 2000);
+  placement.choose(apple);
+  await vi.advanceTimersByTimeAsync(2000);
+  open(true);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(placement.state).toBe('handled');
+  expect(engine.learn).toHaveBeenCalledTimes(2);
+  expect(take).not.toHaveBeenCalled();
+});
+
+test('whoever leaves a page and comes back finds the same load: it is neither sold nor taught once more', async () => {
+  const placement = shared(Placement);
+  await put(0.5, 300);
+  placement.choose(apple);
+  const leave = placement.use({ triggerWeight: () => 10, takesAfter: () => 1000, take });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(placement.state).toBe('found');
+  placement.choose(apple);
+  leave();
+  placement.use({ triggerWeight: () => Infinity })();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(take).not.toHaveBeenCalled();
+  expect(engine.learn).toHaveBeenCalledTimes(1);
 });
 
 test('a choice teaches once for each load; what is found after the goods were lifted is nothing', async () => {

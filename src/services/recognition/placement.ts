@@ -22,6 +22,7 @@ export interface RecognitionPlace {
 }
 
 interface Load {
+  isReady: boolean;
   visits: number;
   grams: number;
   isPaused: boolean;
@@ -36,6 +37,10 @@ const stillFor = 300;
 const noise = 2;
 /** Milliseconds after a payment in which its goods are taken off. */
 const restAfterPayment = 2000;
+
+const passed = (milliseconds: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, milliseconds));
+
+const gramsNow = (): number => Math.round(shared(TillScale).weight * 1000);
 
 const namesOf = (results: readonly AiRecognitionResult[]): string[] => results.map(({ sku }) => sku);
 
@@ -58,6 +63,8 @@ export class Placement {
   /** Nothing is taken by itself any more: this load was sold, or the cashier looks for other goods. */
   private isTouched = false;
   private hasTaught = false;
+  /** Where this load was sold or put aside: there nobody is told about it again. */
+  private handledAt: RecognitionPlace | undefined;
   /** It may lie there until it is fetched; with another weight it is another load. */
   private isPaidFor = false;
   /** A look that was begun before the last change of the load answers nobody. */
@@ -70,10 +77,10 @@ export class Placement {
   private readonly ends: (() => void)[];
 
   constructor() {
-    type Inner = 'recogniser' | 'wasPaused' | 'restUntil' | 'grams' | 'isTouched' | 'hasTaught' | 'isPaidFor' | 'look' | 'stillTimer' | 'takingTimer' | 'againTimer' | 'work' | 'ends';
+    type Inner = 'recogniser' | 'wasPaused' | 'restUntil' | 'grams' | 'isTouched' | 'hasTaught' | 'handledAt' | 'isPaidFor' | 'look' | 'stillTimer' | 'takingTimer' | 'againTimer' | 'work' | 'ends';
     makeAutoObservable<this, Inner | 'places'>(
       this,
-      { results: observableRef, places: observableRef, recogniser: observableRef, wasPaused: false, restUntil: false, grams: false, isTouched: false, hasTaught: false, isPaidFor: false, look: false, stillTimer: false, takingTimer: false, againTimer: false, work: false, ends: false },
+      { results: observableRef, places: observableRef, recogniser: observableRef, wasPaused: false, restUntil: false, grams: false, isTouched: false, hasTaught: false, handledAt: false, isPaidFor: false, look: false, stillTimer: false, takingTimer: false, againTimer: false, work: false, ends: false },
       { deep: false, autoBind: true },
     );
     const chosen = () => (this.isWanted && setting('ai_recognition_enabled') ? [setting('ai_recognition_provider'), setting('ai_camera_index'), setting('ai_model_type')] : null);
@@ -94,8 +101,7 @@ export class Placement {
   use(place: RecognitionPlace): () => void {
     this.isWanted = true;
     this.places = [...this.places, place];
-    this.visits += 1;
-    this.empty();
+    this.changePlace();
     return () => this.leave(place);
   }
 
@@ -107,13 +113,27 @@ export class Placement {
 
   /** Shows the engine what lies there. Answers whether it has learned that: each load teaches once. */
   async teach(product: Product): Promise<boolean> {
-    const recogniser = this.judge(product);
-    if (!recogniser || this.hasTaught) return false;
+    const isSeen = this.state === 'found' || this.state === 'handled';
+    if (!this.judge(product) || this.hasTaught) return false;
     this.hasTaught = true;
-    return recogniser.learn(product).catch((error: unknown) => {
+    try {
+      const recogniser = isSeen ? this.recogniser : await this.lookLate();
+      return (await recogniser?.learn(product)) ?? false;
+    } catch (error) {
       debugLog(`❌ [AI识别] 学习失败: ${String(error)}`);
       return false;
-    });
+    }
+  }
+
+  /** Whoever named the goods before they were looked at teaches them all the same. Null where they are gone by then. */
+  private async lookLate(): Promise<Recogniser | null> {
+    const { look } = this;
+    await passed(stillFor);
+    await this.work;
+    const { recogniser } = this;
+    if (look !== this.look || !(await recogniser?.begin())) return null;
+    await recogniser!.recognise();
+    return look === this.look ? recogniser : null;
   }
 
   /** Nobody wants to be told about this load. Who sells it after all still teaches it. */
@@ -127,18 +147,32 @@ export class Placement {
     clearTimeout(this.takingTimer);
   }
 
+  /** Shows what is found now, whatever was found before. */
   async lookAgain(): Promise<void> {
+    const results = await this.lookNow();
+    if (results) this.find(results);
+  }
+
+  /** Other goods may lie there than before. Whoever looks for them by hand goes on. */
+  private async lookAnew(): Promise<void> {
+    const isKnown = this.state === 'found';
+    const results = await this.lookNow();
+    if (results && !(isKnown && this.isTouched)) this.find(isKnown && compareStructural(namesOf(results), namesOf(this.results)) ? this.results : results);
+  }
+
+  /** Undefined where nobody wants to know any more. */
+  private async lookNow(): Promise<readonly AiRecognitionResult[] | undefined> {
     const { recogniser } = this;
-    if (!recogniser || this.grams < this.triggerWeight) return;
+    if (!recogniser || this.grams < this.triggerWeight) return undefined;
     this.stopTimers();
     // What was found stands until there is something else to show.
     if (this.state !== 'found') this.state = 'looking';
     const look = ++this.look;
     const isSeeing = await this.see(recogniser);
-    if (look !== this.look) return;
-    if (!isSeeing) return this.settle();
-    const results = await this.ask(recogniser);
-    if (results) this.find(results);
+    if (look !== this.look) return undefined;
+    if (isSeeing) return this.ask(recogniser);
+    this.settle();
+    return undefined;
   }
 
   /** Undefined where this load is gone meanwhile, or was asked about again. */
@@ -181,8 +215,14 @@ export class Placement {
 
   private leave(place: RecognitionPlace): void {
     this.places = this.places.filter((other) => other !== place);
+    this.changePlace();
+  }
+
+  /** What lies there is still the same load: it neither teaches nor is taken by itself once more. */
+  private changePlace(): void {
     this.visits += 1;
-    this.empty();
+    this.rest();
+    if (this.place && this.place === this.handledAt) this.state = 'handled';
   }
 
   private follow(provider: string | undefined): void {
@@ -217,11 +257,11 @@ export class Placement {
   }
 
   private readLoad(): Load | null {
-    const { visits, place } = this;
-    return this.recogniser ? { visits, grams: Math.round(shared(TillScale).weight * 1000), isPaused: place?.isPaused?.() ?? false, isCovered: place?.isCovered?.() ?? false } : null;
+    const { visits, place, recogniser, isOpening } = this;
+    return recogniser || isOpening ? { isReady: !!recogniser, visits, grams: gramsNow(), isPaused: place?.isPaused?.() ?? false, isCovered: place?.isCovered?.() ?? false } : null;
   }
 
-  private weigh({ grams, isPaused, isCovered }: Load): void {
+  private weigh({ isReady, grams, isPaused, isCovered }: Load): void {
     if (this.wasPaused && !isPaused) {
       this.restUntil = performance.now() + restAfterPayment;
       this.isPaidFor = this.state === 'handled';
@@ -230,13 +270,17 @@ export class Placement {
     const isStill = Math.abs(grams - this.grams) <= noise;
     if (this.isPaidFor && !isStill) this.empty();
     if (!isStill) this.grams = grams;
-    if (grams < this.triggerWeight) {
+    if (grams < Math.max(1, setting('ai_trigger_weight'))) {
       this.grams = grams;
       if (this.state !== 'empty' || this.stillTimer || this.isTouched) this.empty();
-    } else if (isPaused) {
+    } else if (isPaused || grams < this.triggerWeight) {
       if (this.state !== 'handled') this.rest();
-    } else if (this.state === 'empty' && !isCovered && (!isStill || !this.stillTimer)) {
-      this.lookAfter(Math.max(stillFor, this.restUntil - performance.now()));
+    } else if (this.state === 'empty') {
+      if (isReady && !isCovered && (!isStill || !this.stillTimer)) this.lookAfter(Math.max(stillFor, this.restUntil - performance.now()));
+    } else if (!isStill) {
+      // What it was named for may have gone: nobody learns from what lies there now.
+      if (this.state === 'handled') this.look += 1;
+      else this.lookAfter(stillFor);
     }
   }
 
@@ -250,7 +294,8 @@ export class Placement {
 
   private lookAfter(milliseconds: number): void {
     clearTimeout(this.stillTimer);
-    this.stillTimer = setTimeout(() => void this.lookAgain(), milliseconds);
+    clearTimeout(this.takingTimer);
+    this.stillTimer = setTimeout(() => void this.lookAnew(), milliseconds);
   }
 
   private find(results: readonly AiRecognitionResult[]): void {
@@ -263,19 +308,20 @@ export class Placement {
     this.takingTimer = setTimeout(() => !this.place?.isCovered?.() && this.place?.take?.(only), delay);
   }
 
-  /** Ends the questions about this load. Null where there is none. */
-  private judge(product: Product): Recogniser | null {
+  /** Ends the questions about this load. Answers whether there is one. */
+  private judge(product: Product): boolean {
     const { recogniser, results, state } = this;
-    if (!recogniser || state === 'empty') return null;
-    if (state !== 'handled') recogniser.judge(results, product);
+    if (!(recogniser || this.isOpening) || gramsNow() < this.triggerWeight) return false;
+    if (state === 'found') recogniser?.judge(results, product);
     this.settle();
-    return recogniser;
+    return true;
   }
 
   private settle(): void {
     this.stopTimers();
     this.look += 1;
     this.isTouched = true;
+    this.handledAt = this.place;
     this.state = 'handled';
     this.results = [];
   }
@@ -285,6 +331,7 @@ export class Placement {
     this.rest();
     this.isTouched = false;
     this.hasTaught = false;
+    this.handledAt = undefined;
     this.isPaidFor = false;
   }
 

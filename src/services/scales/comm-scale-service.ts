@@ -156,7 +156,7 @@ export class CommScaleService {
   private tryLater(request: number): void {
     clearTimeout(this.retry);
     this.attempts += 1;
-    if (this.attempts > 10) this.errorMessage = '重连失败，正在重试...';
+    if (this.attempts > 10) this.errorMessage = S('scales.still_lost');
     this.retry = setTimeout(() => request === this.request && void this.begin(), Math.min(this.attempts * 500, longestPause));
   }
 

@@ -50,6 +50,7 @@ export const afterLoginSteps: AfterLoginStep[] = [
   { name: '客显屏', delay: 1000, offline: true, run: async () => (await pole()).begin(), end: async () => (await pole()).end() },
   { name: '副屏', delay: 1000, offline: true, run: async () => (await customerDisplay()).begin(), end: async () => (await customerDisplay()).close() },
   { name: '促销播报', delay: 0, offline: true, run: () => undefined, end: async () => shared((await import('../voice/promo-broadcast-service')).PromoBroadcastService).clearQueue() },
+  { name: '语音提问', delay: 0, offline: true, run: () => undefined, end: async () => shared((await import('../voice/voice-query-service')).VoiceQueryService).dispose() },
   { name: '人脸识别', delay: 2000, offline: false, run: async () => setting('face_recognition_enabled') && shared((await import('../cameras/baidu-face-service')).BaiduFaceService).initialize() },
   { name: '学习数据同步', delay: 3000, offline: true, run: async () => (await learningExchange()).start(), end: async () => (await learningExchange()).stop() },
   { name: '支付配置', delay: 2000, offline: false, run: async () => (await import('../payments/prepare-payments')).preparePayments() },

@@ -1,10 +1,5 @@
 /** What the form of a receipt printer offers to choose from. */
 export class SystemHardwareService {
-  /** In millimetres. */
-  getPaperWidths(): string[] {
-    return ['58', '80'];
-  }
-
   /** Lines fed after a receipt. */
   getBlankLineOptions(): string[] {
     return ['0', '1', '2', '3', '4', '5'];

@@ -199,7 +199,7 @@ export class SyncManager {
     const sum = (key: 'current' | 'total'): number => [...types.values()].reduce((all, entry) => all + entry[key], 0);
     const service = new DataSyncService((entry) => {
       types.set(entry.type, entry);
-      this.progress = { current: sum('current'), total: sum('total'), message: S('sync.under_way') };
+      this.progress = { current: sum('current'), total: sum('total'), message: S('sync.batch_upload') };
     });
     return service.uploadAllData(run);
   }

@@ -7,6 +7,9 @@ const aac = 'audio/mp4;codecs=mp4a.40.2';
 /** Milliseconds between two reports of how loud it is. */
 const levelEvery = 100;
 
+/** What was begun is no longer wanted, or another has the microphone. */
+export class RecordingEnded extends Error {}
+
 interface Recording {
   path: string;
   recorder: MediaRecorder;
@@ -16,21 +19,34 @@ interface Recording {
   chunks: Blob[];
 }
 
+interface Turn {
+  opened: Promise<Recording>;
+  onTaken: () => void;
+}
+
 /** From the microphone into files of the till's own folder, one clip at a time. Whoever gets a clip deletes it after use. */
 export class AudioRecorderService {
   /** Hears how loud it is, from 0 to 100. */
   onLevel: ((level: number) => void) | null = null;
-  private starting: Promise<string> | null = null;
-  private current: Recording | null = null;
+  private turn: Turn | null = null;
 
-  /** Answers the clip's path. Throws the browser's own error where there is no microphone, or it may not be used. */
-  startRecording(): Promise<string> {
-    this.starting ??= this.open().catch((error: unknown) => {
-      this.starting = null;
+  /**
+   * Answers the clip's path. Whoever begins has the microphone: what another was recording ends without a clip, and their
+   * `onTaken` says so. Throws the browser's own error where there is no microphone, or it may not be used.
+   */
+  async startRecording(onTaken: () => void = () => undefined): Promise<string> {
+    const former = this.turn;
+    const turn = (this.turn = { opened: this.open(former), onTaken });
+    former?.onTaken();
+    try {
+      const { path } = await turn.opened;
+      if (this.turn === turn) return path;
+    } catch (error) {
+      if (this.turn === turn) this.turn = null;
       debugLog(`❌ 开始录音失败: ${String(error)}`);
       throw error;
-    });
-    return this.starting;
+    }
+    throw new RecordingEnded();
   }
 
   /** The finished clip; null where there is none. */
@@ -56,7 +72,8 @@ export class AudioRecorderService {
     void this.cancelRecording();
   }
 
-  private async open(): Promise<string> {
+  private async open(former: Turn | null): Promise<Recording> {
+    await close(former).catch(() => undefined);
     const microphone = await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1, autoGainControl: false, echoCancellation: false, noiseSuppression: false } });
     const isAac = MediaRecorder.isTypeSupported(aac);
     const recorder = new MediaRecorder(microphone, { audioBitsPerSecond: 128_000, ...(isAac ? { mimeType: aac } : {}) });
@@ -67,30 +84,33 @@ export class AudioRecorderService {
     recorder.ondataavailable = ({ data }) => chunks.push(data);
     recorder.start();
     const path = `${folders.temporary}/rec_${Date.now()}.${isAac ? 'm4a' : 'wav'}`;
-    this.current = { path, recorder, microphone, audio, chunks, timer: setInterval(() => this.onLevel?.(levelOf(meter)), levelEvery) };
-    return path;
+    return { path, recorder, microphone, audio, chunks, timer: setInterval(() => this.onLevel?.(levelOf(meter)), levelEvery) };
   }
 
-  /** Releases the microphone however the recorder ends. */
-  private async end(): Promise<Recording | null> {
-    await this.starting?.catch(() => undefined);
-    const { current } = this;
-    this.current = this.starting = null;
-    if (!current) return null;
-    const { recorder, microphone, audio, timer } = current;
-    clearInterval(timer);
-    try {
-      if (recorder.state !== 'inactive') {
-        const stopped = new Promise((resolve) => recorder.addEventListener('stop', resolve, { once: true }));
-        recorder.stop();
-        await stopped;
-      }
-    } finally {
-      microphone.getTracks().forEach((track) => track.stop());
-      void audio.close();
-    }
-    return current;
+  private end(): Promise<Recording | null> {
+    const { turn } = this;
+    this.turn = null;
+    return close(turn);
   }
+}
+
+/** Releases the microphone however the recorder ends. */
+async function close(turn: Turn | null): Promise<Recording | null> {
+  const recording = await turn?.opened.catch(() => null);
+  if (!recording) return null;
+  const { recorder, microphone, audio, timer } = recording;
+  clearInterval(timer);
+  try {
+    if (recorder.state !== 'inactive') {
+      const stopped = new Promise((resolve) => recorder.addEventListener('stop', resolve, { once: true }));
+      recorder.stop();
+      await stopped;
+    }
+  } finally {
+    microphone.getTracks().forEach((track) => track.stop());
+    void audio.close();
+  }
+  return recording;
 }
 
 /** Silence of a quiet room, at -60 decibels, is 0; the loudest that can be recorded is 100. */

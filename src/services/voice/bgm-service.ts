@@ -16,9 +16,11 @@ export class BgmService {
   private player: HTMLAudioElement | null = null;
   /** The piece in the player, also when it was taken off the list. */
   private loaded = '';
+  /** Grows with each tap: what was begun before is not heard any more. */
+  private turn = 0;
 
   constructor() {
-    makeAutoObservable<this, 'player' | 'loaded'>(this, { player: false, loaded: false }, { autoBind: true });
+    makeAutoObservable<this, 'player' | 'loaded' | 'turn'>(this, { player: false, loaded: false, turn: false }, { autoBind: true });
   }
 
   get playlist(): readonly { path: string; name: string }[] {
@@ -43,38 +45,32 @@ export class BgmService {
     await platform.files.remove(piece.path);
   }
 
-  /** Answers whether it is heard. */
+  /** False where it can't be heard. */
   async play(index = this.index): Promise<boolean> {
     const piece = this.playlist[index];
     if (!piece) return false;
     this.index = index;
     // Also where this one can't be read: the last would go on, and nothing on the screen could stop it.
     this.release();
-    try {
+    return this.hear(async (isWanted) => {
       const bytes = await platform.files.readBytes(piece.path);
-      // Another tap may have begun one meanwhile.
-      this.release();
+      if (!isWanted()) return;
       this.player = new Audio(URL.createObjectURL(new Blob([bytes as BlobPart])));
       this.player.volume = setting('bgm_volume');
       this.player.onended = () => void this.next();
       this.loaded = piece.path;
       await this.player.play();
-      runInAction(() => (this.isPlaying = true));
-    } catch (error) {
-      debugLog(`❌ [BGM] 播放失败: ${String(error)}`);
-      runInAction(() => (this.isPlaying = false));
-    }
-    return this.isPlaying;
+    });
   }
 
   async playOrResume(): Promise<boolean> {
     if (!this.player || this.player.ended || this.loaded !== this.playlist[this.index]?.path) return this.play();
-    await this.player.play();
-    runInAction(() => (this.isPlaying = true));
-    return true;
+    const { player } = this;
+    return this.hear(() => player.play());
   }
 
   pause(): void {
+    this.turn += 1;
     this.player?.pause();
     this.isPlaying = false;
   }
@@ -86,7 +82,24 @@ export class BgmService {
   }
 
   dispose(): void {
+    this.turn += 1;
     this.release();
+  }
+
+  private async hear(begin: (isWanted: () => boolean) => Promise<void>): Promise<boolean> {
+    const turn = ++this.turn;
+    const isWanted = (): boolean => turn === this.turn;
+    try {
+      await begin(isWanted);
+      if (isWanted()) runInAction(() => (this.isPlaying = true));
+    } catch (error) {
+      if (!isWanted()) return true;
+      debugLog(`❌ [BGM] 播放失败: ${String(error)}`);
+      this.release();
+      runInAction(() => (this.isPlaying = false));
+      return false;
+    }
+    return true;
   }
 
   private async next(): Promise<void> {

@@ -35,3 +35,13 @@ test('what a photograph shows, or why nobody can say', async () => {
   const asked = control.requests.find(({ path }) => path.endsWith('chat/completions'));
   expect(JSON.stringify(asked?.body)).toContain(`data:image/jpeg;base64,${btoa('photograph')}`);
 });
+
+test('a key that is no longer taken gives way to the one that the server has now', async () => {
+  const control = await openShop();
+  await platform.preferences.setString(modelAddress, platform.serverBase);
+  await platform.secrets.set('glm_api_key', 'revoked');
+  control.fail('drop', { path: 'ai_config.php', times: 1 });
+  const model = new GlmService();
+  await model.init();
+  expect(await model.chatCompletion('查询指令', '今天卖了多少钱')).toBe('{"type":"today_sales"}');
+});

@@ -90,6 +90,14 @@ export class GlmService {
     return text == null ? null : String(text);
   }
 
+  /** Answers whether there is another one than that which is no longer taken. */
+  private async renewKey(): Promise<boolean> {
+    const former = this.key;
+    this.key = '';
+    await this.init();
+    return Boolean(this.key) && this.key !== former;
+  }
+
   private async chat(model: string, messages: readonly Message[], max_tokens = 500): Promise<string | null> {
     const answer = await this.ask('chat/completions', { body: { model, messages, max_tokens }, patience: 30_000, failure: '请求失败' });
     const content = objectOf(objectsOf(answer.choices)[0]?.message)?.content;
@@ -100,7 +108,9 @@ export class GlmService {
     if (!this.isConfigured) throw new ModelRefusal('请先配置GLM API Key');
     const url = `${platform.preferences.getString(modelAddress)}/api/paas/v4/${work}`;
     if (!isPrivateLine(new URL(url))) throw new ModelRefusal('语言模型地址必须以 https:// 开头');
-    const { status, text } = await exchange('POST', url, { ...content, headers: { authorization: `Bearer ${this.key}` }, timeouts: { connect: patience, send: patience, receive: patience } });
+    const send = () => exchange('POST', url, { ...content, headers: { authorization: `Bearer ${this.key}` }, timeouts: { connect: patience, send: patience, receive: patience } });
+    const first = await send();
+    const { status, text } = first.status === 401 && (await this.renewKey()) ? await send() : first;
     const answer = objectOf(parseJson(text)) ?? {};
     if (status !== 200) throw new ModelRefusal(`API错误: ${String(objectOf(answer.error)?.message ?? failure)}`);
     return answer;

@@ -27,13 +27,18 @@ export async function announcementOf(products: readonly Product[]): Promise<stri
   return (await rewritten(phrases)) || `${openings[Math.floor(Math.random() * openings.length)]}${phrases.join('，')}，新鲜实惠，欢迎选购！`;
 }
 
+/** Milliseconds for which nobody waits for a model that has just failed: a list has many texts. */
+const pardon = 60_000;
+let failedAt = -Infinity;
+
 async function rewritten(phrases: readonly string[]): Promise<string | null> {
-  if (!setting('promo_use_glm') || !shared(GlmService).isConfigured) return null;
+  if (!setting('promo_use_glm') || !shared(GlmService).isConfigured || performance.now() - failedAt < pardon) return null;
   const task = '把以下商品信息改写成超市促销播报（50-80字），要求热情自然，直接返回播报内容：';
   const note = '注意：价格必须用口语格式如"3块5一斤"，不要用"元/斤"或"每斤"';
   try {
     return await shared(GlmService).chatCompletion('超市播音员', `${task}\n\n商品：${phrases.join('、')}\n\n${note}`);
   } catch (error) {
+    failedAt = performance.now();
     debugLog(`⚠️ GLM失败: ${errorText(error)}`);
     return null;
   }

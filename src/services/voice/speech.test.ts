@@ -1,10 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startTill } from '../../../test/till';
+import { Order } from '../../models/order';
+import { Sale } from '../../models/sale';
 import { platform } from '../../platform';
 import { shared } from '../../utils/registry';
+import type { SoldSale } from '../checkout/after-sale-steps';
 import { saveSettings, setting } from '../shell/stored-settings';
 import { spokenAmount } from './spoken-amount';
 import { Speech } from './speech';
+import { speakOfPayment } from './till-voice';
 import { TtsService } from './tts-service';
 
 class Utterance {
@@ -73,6 +77,19 @@ test('a text that is cut off ends at once and is not repeated by another voice',
   expect(said).toEqual(['silent google zh-CN: 旧', 'plain zh-CN: 新']);
 });
 
+test('whoever waits for silence waits for the text that took the place of another, too', async () => {
+  await saveSettings({ tts_verified_engine: 'plain zh-CN' });
+  shared(Speech).say('旧');
+  await vi.advanceTimersByTimeAsync(10);
+  let isSilent = false;
+  void shared(Speech).silence.then(() => (isSilent = true));
+  shared(Speech).say('新');
+  await vi.advanceTimersByTimeAsync(10);
+  expect(isSilent).toBe(false);
+  current!.onend!();
+  await vi.waitFor(() => expect(isSilent).toBe(true));
+});
+
 test('a terminal speaks with its own engine: the first that knows Chinese and is heard', async () => {
   const tellPage = new Set<(news: { id: string; state: 'started' | 'ended' }) => void>();
   let chosen = '';
@@ -97,10 +114,12 @@ test('a terminal speaks with its own engine: the first that knows Chinese and is
   expect(tellPage.size).toBe(0);
 });
 
-test('change is told in the same text, and only where the shop wants it', async () => {
+test('what was paid in all is told with the change, less the coins that go to the card, and only where the shop wants it', async () => {
   await saveSettings({ tts_verified_engine: 'plain zh-CN' });
-  await shared(TtsService).speakCheckoutSuccess('cash', 50, 3.5);
-  expect(said).toEqual(['plain zh-CN: 付款成功，现金支付50元，找零 3点5元']);
+  const order = Order.create({ orderNo: 'A1', totalAmount: 56.5, finalAmount: 56.5, paidAmount: 60, changeAmount: 3.5, paymentMethod: 'mixed', status: 'paid', items: [] });
+  const moves = [{ purpose: { kind: 'member', move: { kind: 'change', amount: 0.5 } } }];
+  speakOfPayment({ sale: Sale.begin('touch'), order, moves, atTill: true } as unknown as SoldSale);
+  await vi.waitFor(() => expect(said).toEqual(['plain zh-CN: 付款成功，支付60元，找零 3元']));
   await saveSettings({ tts_speak_payment_amount: false });
   expect(await shared(TtsService).speakCheckoutSuccess('cash', 50)).toBe(false);
 });

@@ -31,7 +31,9 @@ export class Speech {
     const ended = speak(text, signal, () => begin(true))
       .catch((error: unknown) => debugLog(`🔊 TTS播报失败: ${String(error)}`))
       .finally(() => begin(false));
-    this.silence = ended;
+    // Whoever waits while one text takes the place of another waits for that one too.
+    const silence: Promise<void> = ended.then(() => (this.silence === silence ? undefined : this.silence));
+    this.silence = silence;
     return { started, ended };
   }
 

@@ -1,10 +1,14 @@
 import { reaction } from 'mobx';
+import type { PaymentRecord } from '../../models/payment-record';
 import type { Product } from '../../models/product';
+import type { Sale } from '../../models/sale';
+import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { isWeighedProduct } from '../cart/add-product';
 import { CartEntries } from '../cart/cart-entries';
 import type { SaleService } from '../cart/sale-service';
 import type { SoldSale } from '../checkout/after-sale-steps';
+import { depositIn } from '../members/money/sale-moves';
 import { setting } from '../shell/stored-settings';
 import { TtsService } from './tts-service';
 
@@ -36,14 +40,23 @@ export function speakOfSelling(service: SaleService): () => void {
 
 const hasGroupPrice = ({ sale }: SaleService): boolean => setting('group_price_enabled') && Boolean(sale.member?.groupPriceCanEnjoy);
 
-/** Members who have shown their code. */
-export function welcomeAloud(service: SaleService, name: string): void {
-  void shared(TtsService).speak(`欢迎${name}${hasGroupPrice(service) && setting('group_price_voice') ? '，已享受群友价' : ''}`);
+/** Members who have shown their code. A trader's till tells the trader who it is. */
+export function welcomeAloud(service: SaleService, name: string, isNew = false): void {
+  const greeting = service.sale.till === 'wholesale' ? '会员' : '欢迎';
+  void shared(TtsService).speak(isNew ? `新会员${name}，欢迎光临` : `${greeting}${name}${hasGroupPrice(service) && setting('group_price_voice') ? '，已享受群友价' : ''}`);
 }
 
-/** How a sale was paid, and what goes back. Traders' tills say it in their own words. */
-export function speakOfPayment({ sale, order, atTill }: SoldSale): void {
-  if (!atTill || sale.till === 'wholesale' || order.status !== 'paid') return;
-  const method = order.paymentMethod === 'balance' ? 'member_card' : order.paymentMethod;
-  void shared(TtsService).speakCheckoutSuccess(method, order.paidAmount, order.changeAmount);
+/** What was paid in all, and what is handed back: coins that go to the member's card are not. Traders' tills say it in their own words. */
+export function speakOfPayment({ sale, order, moves, atTill }: SoldSale): void {
+  if (!atTill || order.status !== 'paid') return;
+  speakOfAmount(sale, order.paymentMethod, order.paidAmount, Money.centsToYuan(Money.yuanToCents(order.changeAmount) - depositIn(moves)));
+}
+
+/** Whoever pays in parts hears each of them. What comes off a balance is told by text message. */
+export function speakOfPart(sale: Sale, { method, amount }: PaymentRecord): void {
+  if (method !== 'balance') speakOfAmount(sale, method, amount);
+}
+
+function speakOfAmount({ till }: Sale, method: string, amount: number, change = 0): void {
+  if (till !== 'wholesale') void shared(TtsService).speakCheckoutSuccess(method === 'balance' ? 'member_card' : method, amount, change);
 }

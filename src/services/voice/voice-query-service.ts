@@ -4,7 +4,7 @@ import { platform } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { objectOf, parseJson } from '../../utils/json';
-import { shared } from '../../utils/registry';
+import { findShared, shared } from '../../utils/registry';
 import { tell } from '../shell/notices';
 import { AudioRecorderService } from './audio-recorder-service';
 import { GlmService, withoutFence } from './glm-service';
@@ -31,33 +31,38 @@ export class VoiceQueryService {
   /** What was asked aloud last, with its answer. */
   last: QueryAnswer | null = null;
   private timer: ReturnType<typeof setTimeout> | undefined;
+  /** Changes whenever what is asked is no longer wanted. */
+  private wanted = {};
 
   constructor() {
-    makeAutoObservable<this, 'timer'>(this, { timer: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'timer' | 'wanted'>(this, { timer: false, wanted: false }, { deep: false, autoBind: true });
   }
 
   async triggerWakeup(): Promise<void> {
     if (this.state !== 'idle') return;
     void shared(TtsService).speak('我在');
-    await new Promise((resolve) => setTimeout(resolve, greeting));
-    await this.startListening();
+    await this.startListening(greeting);
   }
 
-  async startListening(): Promise<void> {
+  /** `after` so many milliseconds. */
+  async startListening(after = 0): Promise<void> {
     if (this.state !== 'idle') return;
+    const { wanted } = this;
     // A tap that comes before the microphone is open must not end what has not begun.
     this.show('processing', S('voice.starting'));
     try {
+      if (after) await new Promise((resolve) => setTimeout(resolve, after));
       await shared(GlmService).init();
+      if (wanted !== this.wanted) return;
       if (!shared(GlmService).isConfigured) return this.fail(S('voice.no_key'));
       const end = new SpeechEnd();
       const recorder = shared(AudioRecorderService);
       recorder.onLevel = (level) => end.hear(level) && void this.stopListening();
-      await recorder.startRecording();
+      await recorder.startRecording(this.cancel);
       this.show('listening', S('voice.listening'));
       this.timer = setTimeout(() => void this.stopListening(), longestQuestion);
     } catch (error) {
-      this.fail(S(microphoneFault(error)));
+      if (wanted === this.wanted) this.fail(S(microphoneFault(error)));
     }
   }
 
@@ -65,16 +70,20 @@ export class VoiceQueryService {
   async stopListening(): Promise<QueryAnswer | null> {
     if (this.state !== 'listening') return null;
     clearTimeout(this.timer);
+    const { wanted } = this;
     this.show('processing', S('voice.transcribing'));
     try {
       const query = await hear();
+      if (wanted !== this.wanted) return null;
       this.show('processing', S('voice.understanding'));
       const answer = await this.processQuery(query);
+      if (wanted !== this.wanted) return null;
       runInAction(() => (this.last = answer));
       this.show('idle', '');
       void shared(TtsService).speak(answer.response);
       return answer;
     } catch (error) {
+      if (wanted !== this.wanted) return null;
       const response = S('voice.failed', { reason: errorText(error) });
       this.fail(response);
       return { success: false, query: '', response };
@@ -95,8 +104,16 @@ export class VoiceQueryService {
     }
   }
 
-  dispose(): void {
+  /** What was asked gets no answer any more. */
+  cancel(): void {
     clearTimeout(this.timer);
+    this.wanted = {};
+    this.show('idle', '');
+  }
+
+  dispose(): void {
+    this.cancel();
+    void findShared(AudioRecorderService)?.cancelRecording();
   }
 
   private show(state: VoiceQueryService['state'], status: string): void {

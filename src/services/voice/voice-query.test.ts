@@ -47,6 +47,18 @@ test('whoever asks aloud for the takings hears them, and the recording is not ke
   await expect.poll(() => platform.files.status(clip)).toBeNull();
 });
 
+test('what is asked at the end of a session, or while another records, gets no answer', async () => {
+  const service = shared(VoiceQueryService);
+  await service.startListening();
+  const answer = service.stopListening();
+  service.cancel();
+  expect(await answer).toBeNull();
+  const opening = service.startListening();
+  service.cancel();
+  await opening;
+  expect([service.state, said]).toEqual(['idle', []]);
+});
+
 test('questions are answered from the books', async () => {
   const answers = {
     '测试果还有多少库存': '测试果库存为-2斤（负库存）',

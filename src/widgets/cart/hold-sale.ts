@@ -3,6 +3,7 @@ import type { Sale } from '../../models/sale';
 import * as sales from '../../services/cart/hold-sale';
 import type { SaleService } from '../../services/cart/sale-service';
 import type { HeldSale } from '../../services/cart/sale-store';
+import { tell } from '../../services/shell/notices';
 import { Money } from '../../utils/money';
 import { notice } from '../shell/layers/confirm';
 import { attempt } from './attempt-change';
@@ -18,7 +19,13 @@ export const clearSale = (service: SaleService): Promise<boolean> => attempt(() 
 
 export const forgetHeld = (gone: readonly HeldSale[]): Promise<void> => sales.forgetHeld(gone, tellReturned);
 
-export const tellReturned: sales.TellReleased = async ({ cash, kept }) => {
+/** Cents. It stands beside what is told of the member or the cart in the same moment. */
+export function tellRepaid(cents: number): void {
+  if (cents > 0) tell(S('cashier.card_repaid', { amount: Money.display(cents) }), { kind: 'warning', topic: 'card repaid' });
+}
+
+export const tellReturned: sales.TellReleased = async ({ cash, toCard, kept }) => {
   if (cash > 0) await notice({ title: S('cashier.hand_back_cash', { amount: Money.display(cash) }) });
   if (kept.length) tillMessages.error(S('cashier.payments_kept'));
+  tellRepaid(toCard);
 };

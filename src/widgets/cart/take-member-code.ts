@@ -102,10 +102,10 @@ export async function takeMemberNumber({ service }: Counter, code: string, byPho
   const members = shared(MemberService);
   const find = (): Promise<Member | null> => (byPhone ? members.getMemberByPhone(code) : members.getMemberByCardNo(code));
   /** Whoever is known by now is on the sale that the code was shown for, and on no later one. */
-  const welcome = async (member: Member, message: string, color: 'green' | 'blue' = 'green'): Promise<void> => {
+  const welcome = async (member: Member, message: string, isNew = false): Promise<void> => {
     if (service.sale.id !== id || !(await takeMember(service, member))) return;
-    tillMessages.center(message, color);
-    welcomeAloud(service, member.name);
+    tillMessages.center(message, isNew ? 'blue' : 'green');
+    welcomeAloud(service, member.name, isNew);
   };
   const greet = (member: Member): Promise<void> => welcome(member, S('cashier.welcome_member', { name: member.name, balance: member.balance.toFixed(2) }));
   const lookUp = async (): Promise<void> => {
@@ -120,7 +120,7 @@ export async function takeMemberNumber({ service }: Counter, code: string, byPho
     if (there) return greet(there);
     if (refused) return tillMessages.center(`${S('cashier.create_member_failed')}: ${refused}`, 'red');
     const created = await find();
-    if (created) await welcome(created, S('cashier.new_member_created', { name }), 'blue');
+    if (created) await welcome(created, S('cashier.new_member_created', { name }), true);
   };
   await lookUpsOf(service).during(lookUp());
 }

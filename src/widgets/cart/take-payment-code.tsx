@@ -14,6 +14,7 @@ import { showPaymentSuccess } from '../payments/payment-success';
 import { showPaying, showPreparing } from '../payments/show-paying';
 import { speakToTrader } from '../wholesale/voice';
 import type { Counter } from './counter';
+import { tellReturned } from './hold-sale';
 import { lookUpsOf } from './look-ups';
 import { tillMessages } from './till-messages';
 
@@ -69,7 +70,7 @@ async function pay(service: SaleService, code: string): Promise<PayOutcome> {
   const cents = service.totals.left;
   const rest = await charge(service, code);
   if (rest.state === 'settled') tillMessages.success(S('cashier.paid_both_ways', { balance: Money.display(balance), code: Money.display(cents) }));
-  else if (rest.state === 'refused' || rest.state === 'undone' || rest.state === 'noChannel') await releasePayments(service);
+  else if (rest.state === 'refused' || rest.state === 'undone' || rest.state === 'noChannel') await tellReturned(await releasePayments(service));
   return rest;
 }
 

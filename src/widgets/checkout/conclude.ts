@@ -1,7 +1,10 @@
 import { inOwnWords } from '../../l10n/known-phrases';
 import { S } from '../../l10n/localization-service';
+import { paymentName } from '../../models/payment-methods';
+import type { PaymentRecord } from '../../models/payment-record';
 import type { SaleService } from '../../services/cart/sale-service';
 import type { PayOutcome } from '../../services/checkout/pay-sale';
+import { speakOfPart } from '../../services/voice/till-voice';
 import { Money } from '../../utils/money';
 import { tillMessages } from '../cart/till-messages';
 import { ask } from '../shell/layers/navigator';
@@ -25,7 +28,8 @@ export async function conclude(service: SaleService, outcome: PayOutcome): Promi
       tillMessages.center(S('cashier.paying_wait'), 'orange');
       return false;
     case 'part':
-      tillMessages.success(S('checkout.part_paid', { amount: outcome.payment.amount.toFixed(2), left: Money.display(service.totals.left) }));
+      tillMessages.success(partPaid(outcome.payment, Money.display(service.totals.left)));
+      speakOfPart(service.sale, outcome.payment);
       return false;
     case 'notStored': {
       // Cash that was to complete the sale is in the cashier's hand, and is counted with the next try.
@@ -36,4 +40,10 @@ export async function conclude(service: SaleService, outcome: PayOutcome): Promi
     case 'undone':
       return false;
   }
+}
+
+/** What a payment has brought, and what is left to pay. */
+function partPaid({ method, amount }: PaymentRecord, left: string): string {
+  const figures = { amount: amount.toFixed(2), left };
+  return method === 'points' ? S('checkout.points_part_paid', figures) : S('checkout.part_paid', { name: paymentName(method, { balance: 'checkout.balance', scan: 'times_cards.pay_scan' }), ...figures });
 }

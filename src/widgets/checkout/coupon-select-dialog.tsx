@@ -60,7 +60,7 @@ export const CouponSelectDialog = observer(function CouponSelectDialog({ coupons
         <span className={styles.name}>
           <b>{coupon.name}</b>
           {!!coupon.minAmount && <small>{S('dialogs.coupon.from_amount', { amount: coupon.minAmount.toFixed(0) })}</small>}
-          {coupon.expiryDate && <small>{S('dialogs.coupon.lasts_until', { date: coupon.expiryDate })}</small>}
+          {coupon.expiryDate && <small>{S('dialogs.coupon.lasts_until', { date: coupon.expiryDate.slice(0, 16).replace('T', ' ') })}</small>}
         </span>
         {reason ? <i>{reason}</i> : off > 0 && <em>-¥{Money.display(off)}</em>}
       </button>

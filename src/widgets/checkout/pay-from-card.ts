@@ -56,7 +56,7 @@ export const payFromBalance = (service: SaleService, { codeShown = false } = {})
 /** A live code of the member's own stands for card and password. */
 export async function payByMemberCode(service: SaleService, code: string): Promise<PayOutcome | null> {
   const { id } = service.sale;
-  const verified = await verifyMemberPayCode(code).catch(() => null);
+  const verified = await showPreparing({ method: 'balance', place: 'checkout', cents: service.totals.left }, () => verifyMemberPayCode(code)).catch(() => null);
   // It was paid otherwise meanwhile: the next customer's goods are none of this member's.
   if (service.sale.id !== id) return null;
   if (!verified?.success) return { state: 'refused', message: verified?.message || S('checkout.member_code_verify_failed') };

@@ -29,12 +29,16 @@ export interface PickQuestion<Row> {
   /** Ticked from the start, also where a search does not show them. */
   ticked?: readonly Row[];
   confirmLabel?: string;
+  /** What the list leaves out, and why. */
+  hint?: string;
+  /** Stands there where nothing is found. */
+  empty?: ReactNode;
 }
 
 /** Some rows of a long list, searched and ticked; what is ticked outlasts the search. Nothing where it is dismissed. */
 export const pickSome = <Row,>(question: PickQuestion<Row>): Promise<readonly Row[] | undefined> => ask(PickDialog<Row>, question, { name: 'PickDialog' });
 
-function PickDialog<Row>({ title, searchHint, find, groups, ticksAll, keyOf, name, note, end, ticked, confirmLabel = S('common.confirm'), close }: PickQuestion<Row> & DialogProps<readonly Row[]>) {
+function PickDialog<Row>({ title, searchHint, find, groups, ticksAll, keyOf, name, note, end, ticked, confirmLabel = S('common.confirm'), hint, empty = S('common.no_data'), close }: PickQuestion<Row> & DialogProps<readonly Row[]>) {
   const [text, setText] = useState('');
   const [chosen, setChosen] = useState(() => new Map(ticked?.map((row) => [keyOf(row), row])));
   const [group, setGroup] = useState(groups?.[0]?.value ?? '');
@@ -78,7 +82,8 @@ function PickDialog<Row>({ title, searchHint, find, groups, ticksAll, keyOf, nam
             </small>
           </button>
         )}
-        <TickList rows={rows} keyOf={keyOf} name={name} note={note} end={end} isTicked={(row) => chosen.has(keyOf(row))} onToggle={toggle} empty={S('common.no_data')} />
+        <TickList rows={rows} keyOf={keyOf} name={name} note={note} end={end} isTicked={(row) => chosen.has(keyOf(row))} onToggle={toggle} empty={empty} />
+        {hint && <small>{hint}</small>}
       </div>
     </DialogFrame>
   );

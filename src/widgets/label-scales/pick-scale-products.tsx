@@ -13,15 +13,24 @@ export async function pickScaleProducts(ticked: readonly ScalePluItem[]): Promis
     title: S('label_scales.picker_title'),
     searchHint: S('label_scales.picker_search'),
     ticksAll: true,
+    hint: S('label_scales.picker_hint'),
+    empty: (
+      <>
+        {S('label_scales.nothing_to_send')}
+        <br />
+        {S('label_scales.picker_empty')}
+      </>
+    ),
+    confirmLabel: S('label_scales.picker_confirm'),
     ticked: items.filter(({ plu }) => numbers.has(plu)),
-    groups: [{ value: '', label: S('label_scales.all_categories') }, ...categories.map(({ id, name }) => ({ value: String(id), label: name }))],
+    groups: [{ value: '', label: S('label_scales.all_categories') }, ...categories.filter(({ isOn }) => isOn).map(({ id, name }) => ({ value: String(id), label: name }))],
     find(text, category) {
       const searched = text.toLowerCase();
       return items.filter(({ commodityName, barcode, plu, categoryCode }) => (!category || categoryCode === category) && [commodityName, barcode, String(plu)].some((words) => words.toLowerCase().includes(searched)));
     },
     keyOf: ({ plu }) => plu,
     name: ({ commodityName }) => commodityName,
-    note: ({ plu, barcode }) => `PLU ${plu}  ${barcode}`,
+    note: ({ plu, barcode }) => S('label_scales.picker_note', { plu, barcode }),
     end: ({ price, type }) => (
       <>
         <Badge color={type ? 'info' : 'success'}>{S(type ? 'label_scales.counted' : 'label_scales.weighed')}</Badge>

@@ -36,6 +36,11 @@ export const PriceTagCards = observer(function PriceTagCards({ states, isEditing
     if (trouble === null) MessageBar.show(S('label_scales.connection_works'), { kind: 'success', seconds: 2 });
     else if (trouble) MessageBar.show(S('label_scales.connection_failed', { error: trouble }), { kind: 'error' });
   };
+  const fill = async (server: ElectronicPriceTagConfig): Promise<void> => {
+    const result = await states.fill(server);
+    if (result?.success) MessageBar.show(S('label_scales.tags_done', { count: result.sent }), { kind: 'success', seconds: 2 });
+    else if (result) MessageBar.show(S('settings.barcode_scale_sync_failed_msg', { error: result.message ?? S('common.unknown') }), { kind: 'error' });
+  };
   const remove = async ({ id, name }: ElectronicPriceTagConfig): Promise<void> => {
     if (!(await confirm({ title: S('label_scales.delete_tag'), content: S('settings.barcode_scale_delete_content', { name }), yes: S('common.delete'), danger: true }))) return;
     try {
@@ -68,11 +73,11 @@ export const PriceTagCards = observer(function PriceTagCards({ states, isEditing
       <p dir="auto">{summaryOf(server)}</p>
       <Fill fill={states.fills.get(server.id)} />
       <div className={styles.actions}>
-        <TouchButton size="small" kind="soft" disabled={isFilling} onClick={() => states.fill(server)}>
+        <TouchButton size="small" kind="soft" disabled={isFilling} onClick={() => fill(server)}>
           {S('settings.barcode_scale_one_key_sync')}
         </TouchButton>
         <TouchButton size="small" kind="soft" onClick={() => onEdit(server)}>
-          {S('settings.barcode_scale_edit_title')}
+          {S('label_scales.edit_server')}
         </TouchButton>
         <TouchButton size="small" kind="softDanger" onClick={() => remove(server)}>
           {S('settings.barcode_scale_delete_title')}

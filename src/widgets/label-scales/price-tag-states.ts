@@ -1,7 +1,7 @@
 import { makeAutoObservable, observable, observableRef, type ObservableMap, runInAction } from 'mobx';
 import { S, textOf } from '../../l10n/localization-service';
 import { ElectronicPriceTagConfig, priceTagFields } from '../../models/electronic-price-tag';
-import { ElectronicPriceTagService } from '../../services/label-scales/electronic-price-tag-service';
+import { ElectronicPriceTagService, type EslSyncResult } from '../../services/label-scales/electronic-price-tag-service';
 import { PriceTagServers } from '../../services/label-scales/price-tag-servers';
 import { shared } from '../../utils/registry';
 import { Latest } from '../kit/latest';
@@ -54,7 +54,7 @@ export class PriceTagStates {
     const { brand, name } = this.draft;
     const missing = priceTagFields(brand).find(({ key, required }) => required && !this.valueOf(key).trim());
     if (missing) return S('label_scales.fill_in', { name: textOf(missing.label) });
-    return name.trim() ? null : S('label_scales.fill_in', { name: S('settings.barcode_scale_device_name') });
+    return name.trim() ? null : S('label_scales.name_missing');
   }
 
   /** One that was deleted meanwhile is new again. */
@@ -79,17 +79,19 @@ export class PriceTagStates {
     return success ? null : (message ?? S('common.unknown'));
   }
 
-  /** Every product to one server; the others wait for it. */
-  async fill({ id, ...server }: ElectronicPriceTagConfig): Promise<void> {
-    if (this.isFilling) return;
+  /** Every product to one server; the others wait for it. Answers how it went; nothing where another has its turn. */
+  async fill({ id, ...server }: ElectronicPriceTagConfig): Promise<EslSyncResult | undefined> {
+    if (this.isFilling) return undefined;
     this.isFilling = true;
     this.fills.set(id, { kind: 'running', text: S('settings.barcode_scale_syncing') });
-    const { success, sent, total, batches, message } = await shared(ElectronicPriceTagService).syncProducts(server);
+    const result = await shared(ElectronicPriceTagService).syncProducts(server);
+    const { success, sent, total, batches, message } = result;
     runInAction(() => {
       this.isFilling = false;
-      const text = success ? S('label_scales.tags_synced', { sent, total, batches }) : S('settings.barcode_scale_sync_failed_msg', { error: message ?? S('common.unknown') });
+      const text = success ? S('label_scales.tags_synced', { sent, total, batches }) : S('label_scales.tags_failed', { error: message ?? S('common.unknown') });
       this.fills.set(id, { kind: success ? 'done' : 'failed', text });
     });
+    return result;
   }
 
   private async store(change: (servers: readonly ElectronicPriceTagConfig[]) => readonly ElectronicPriceTagConfig[]): Promise<void> {

@@ -106,6 +106,7 @@ const ResultDialog = observer(function ResultDialog({ states, close }: { states:
   return (
     <DialogFrame title={S('settings.barcode_scale_sync_result_title')} icon={<SyncIcon size={24} />} actions={actions} onConfirm={end} onClose={end}>
       <div className={styles.results}>
+        <p className={styles.hint}>{S('settings.barcode_scale_syncable_hint')}</p>
         {storedScales().map(({ id, name }) => (
           <div key={id}>
             <b>{name}</b>

@@ -5,12 +5,12 @@ import { S } from '../../l10n/localization-service';
 import type { BarcodeScaleDevice, ScalePluItem } from '../../models/label-scale';
 import { scaleBrandOf } from '../../services/label-scales/scale-brands';
 import { getProductsForSync } from '../../services/label-scales/scale-products';
-import { Tabs } from '../kit/tabs';
+import { Segments } from '../kit/tabs';
 import { Tick } from '../kit/tick';
 import { TouchButton } from '../kit/touch-button';
 import { useStored } from '../kit/use-stored';
 import { type TableColumn, VirtualTable } from '../kit/virtual-table';
-import { SyncIcon } from '../shell/icons';
+import { RefreshIcon, SyncIcon } from '../shell/icons';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import type { DialogProps } from '../shell/layers/navigator';
 import { MessageBar } from '../shell/messages/message-bar';
@@ -32,7 +32,7 @@ export const ScaleSyncDialog = observer(function ScaleSyncDialog({ devices, clos
   const [chosen, setChosen] = useState<readonly ScalePluItem[] | null>(null);
   const [clears, setClears] = useState(false);
   const [scope, setScope] = useState<'all' | 'chosen'>('all');
-  const { latest } = useStored(['products', 'product_categories'], getProductsForSync);
+  const { latest, reload } = useStored(['products', 'product_categories'], getProductsForSync);
   const products = scope === 'all' ? (latest.answer ?? []) : (chosen ?? []);
   const { isRunning, progress, outcome } = run;
   // Only the library of this maker empties a scale. Where it is missing, the download says so.
@@ -67,10 +67,18 @@ export const ScaleSyncDialog = observer(function ScaleSyncDialog({ devices, clos
       </TouchButton>
     </>
   );
+  const nothing = (
+    <>
+      {S('label_scales.list_empty')}
+      <br />
+      {S('label_scales.list_hint')}
+    </>
+  );
   return (
     <DialogFrame title={S('label_scales.sync_title')} icon={<SyncIcon size={24} />} width={720} height={680} actions={actions} onClose={isRunning ? undefined : () => close()}>
       <div className={styles.editor}>
         <fieldset className={styles.scope} disabled={isRunning}>
+          <b>{S('label_scales.scales')}</b>
           {devices.map(({ id, name, brand, ip, port }) => (
             <button type="button" key={id} role="checkbox" aria-checked={ticked.has(id)} onClick={() => toggle(id)}>
               <Tick isOn={ticked.has(id)} />
@@ -78,22 +86,34 @@ export const ScaleSyncDialog = observer(function ScaleSyncDialog({ devices, clos
               <small dir="ltr">{`${brand} | ${ip}:${port}`}</small>
             </button>
           ))}
-          <Tabs
-            label={S('label_scales.scope')}
-            choices={[
-              { value: 'all', label: S('label_scales.all_products') },
-              { value: 'chosen', label: chosen ? S('label_scales.chosen_products', { count: chosen.length }) : S('label_scales.choose_products') },
-            ]}
-            value={scope}
-            onChange={choose}
-          />
+          <div className={styles.bar}>
+            <b>{S('label_scales.scope')}</b>
+            <Segments
+              label={S('label_scales.scope')}
+              choices={[
+                { value: 'all', label: S('label_scales.all_products') },
+                { value: 'chosen', label: chosen ? S('label_scales.chosen_products', { count: chosen.length }) : S('label_scales.choose_products') },
+              ]}
+              value={scope}
+              onChange={choose}
+            />
+          </div>
           <button type="button" role="checkbox" aria-checked={clears} disabled={!canClear} onClick={() => setClears(!clears)}>
             <Tick isOn={clears && canClear} />
             {S('label_scales.clear_first')}
           </button>
         </fieldset>
+        <header className={styles.bar}>
+          <span>
+            <b>{S('label_scales.list')}</b>
+            {S('label_scales.list_count', { count: products.length })}
+          </span>
+          <TouchButton size="small" icon={<RefreshIcon size={20} />} busy={latest.isLoading} onClick={reload}>
+            {S('common.refresh')}
+          </TouchButton>
+        </header>
         <div className={styles.table}>
-          <VirtualTable columns={columns()} rows={products} rowHeight={44} isLoading={latest.isLoading && !latest.answer} error={latest.answer ? null : latest.error} empty={S('settings.barcode_scale_no_products')} />
+          <VirtualTable columns={columns()} rows={products} rowHeight={44} isLoading={latest.isLoading && !latest.answer} error={latest.answer ? null : latest.error} empty={nothing} />
         </div>
         {isRunning && progress && (
           <div className={styles.progress} role="status">

@@ -31,6 +31,7 @@ export const ImageProperties = observer(function ImageProperties({ editor, eleme
   return (
     <>
       <h3>{S('label_editor.image_properties')}</h3>
+      <span>{S('label_editor.image_file')}</span>
       {imagePath && (
         <>
           <div className={styles.picture}>

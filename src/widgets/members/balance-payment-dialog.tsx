@@ -76,7 +76,9 @@ export const BalancePaymentDialog = observer(function BalancePaymentDialog({ mem
       )}
       {limits.single !== null && <small>{S('dialogs.balance_payment.single_limit', { amount: Money.display(limits.single) })}</small>}
       <div className={styles.note} role="status">
-        {cents > balance ? (
+        {limits.share === 0 ? (
+          <span data-color="red">{S('dialogs.balance_payment.no_share')}</span>
+        ) : cents > balance ? (
           <>
             <span data-color="red">{S('dialogs.balance_payment.insufficient_balance', { amount: Money.display(cents - Math.max(0, balance)) })}</span>
             {recharge && <TouchButton onClick={topUp}>{S('dialogs.balance_payment.recharge_now')}</TouchButton>}

@@ -8,6 +8,7 @@ import { blockedReason } from '../../services/members/card-validity';
 import { verifyMemberPayCode } from '../../services/members/pay-codes';
 import { Money } from '../../utils/money';
 import { tellRefusal } from '../cart/attempt-change';
+import { tellRepaid } from '../cart/hold-sale';
 import { tillMessages } from '../cart/till-messages';
 import { ask } from '../shell/layers/navigator';
 import { MemberSelectDialog } from './member-select-dialog';
@@ -29,7 +30,8 @@ async function releaseFormer(service: SaleService, next: Member | null): Promise
   const former = service.sale.member?.memberNo;
   const payments = ofMember(service);
   if (!payments.length || former === next?.memberNo) return null;
-  const { kept } = await releasePayments(service, payments);
+  const { kept, toCard } = await releasePayments(service, payments);
+  tellRepaid(toCard);
   return kept.length ? S('members.payments_kept') : null;
 }
 

@@ -25,10 +25,12 @@ export const MemberSelectDialog = observer(function MemberSelectDialog({ current
   const { text, selected, isSearching } = state;
   const results = state.results ?? [];
   const field = useRef<HTMLInputElement>(null);
+  const list = useRef<HTMLDivElement>(null);
   useEffect(() => {
     field.current?.focus();
     return () => state.dispose();
   }, [state]);
+  useEffect(() => list.current?.querySelector('[aria-current=true]')?.scrollIntoView({ block: 'nearest' }), [selected]);
 
   const choose = (member: Member | undefined) => {
     if (!member) return;
@@ -50,7 +52,7 @@ export const MemberSelectDialog = observer(function MemberSelectDialog({ current
       <div className={styles.panels}>
         <div className={styles.found}>
           <input ref={field} value={text} placeholder={S('checkout.search_member_hint')} onChange={({ target }) => state.type(target.value)} />
-          <div className={styles.list}>
+          <div ref={list} className={styles.list}>
             {isSearching && <p>…</p>}
             {!isSearching && !results.length && <p>{S(text ? 'checkout.member_not_found' : 'checkout.search_member_empty')}</p>}
             {!isSearching &&

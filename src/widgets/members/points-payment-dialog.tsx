@@ -4,7 +4,7 @@ import { S } from '../../l10n/localization-service';
 import type { Member } from '../../models/member';
 import type { MemberLevel } from '../../models/member-level';
 import type { PointsConfig } from '../../models/points-config';
-import { mostPoints, pointsWorth } from '../../services/members/terms/points-rules';
+import { mostPoints, pointsForYuan, pointsWorth } from '../../services/members/terms/points-rules';
 import { Money } from '../../utils/money';
 import { KeypadDialog, Row } from '../kit/keypad-dialog';
 import { NumberEntry } from '../kit/number-entry';
@@ -27,6 +27,7 @@ export const PointsPaymentDialog = observer(function PointsPaymentDialog({ membe
   const most = mostPoints(config, member, owed, paid);
   const [entry] = useState(() => new NumberEntry(String(most), { decimals: 0, max: most }));
   const points = entry.value;
+  const [forYuan, yuan] = pointsForYuan(config);
   const confirm = () => {
     if (points > 0) close(points);
     else MessageBar.show(S('dialogs.points_payment.enter_points'), { kind: 'error', seconds: 2 });
@@ -49,7 +50,7 @@ export const PointsPaymentDialog = observer(function PointsPaymentDialog({ membe
         </span>
       </div>
       <small>
-        {S('dialogs.points_payment.points_equals', { points: 1, amount: config.redeemRatio })} · {S('dialogs.points_payment.max_deduct_rule', { percent: config.redeemMaxPercent.toFixed(0), max: most })}
+        {S('dialogs.points_payment.points_equals', { points: forYuan, amount: yuan.toFixed(2) })} · {S('dialogs.points_payment.max_deduct_rule', { percent: config.redeemMaxPercent.toFixed(0), max: most })}
       </small>
     </KeypadDialog>
   );

@@ -4,7 +4,9 @@ import { inOwnWords } from '../../l10n/known-phrases';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import { walletOf } from '../../services/cart/scanned-code';
+import { UnifiedPaymentService } from '../../services/payments/unified-payment-service';
 import { Money } from '../../utils/money';
+import { shared } from '../../utils/registry';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
 import { useLayerRules } from '../shell/keys/keyboard';
@@ -39,6 +41,8 @@ export const ScanPaymentWidget = observer(function ScanPaymentWidget({ cents, ch
     if (!busy) field.current?.focus();
   }, [busy]);
   useEffect(() => () => clearTimeout(burst.current.timer), []);
+  // No customer has to hold out a phone in vain.
+  useEffect(() => void shared(UnifiedPaymentService).whyNoChannel('panel').then((reason) => reason && setError(reason)), []);
 
   const submit = async (text: string) => {
     clearTimeout(burst.current.timer);

@@ -14,6 +14,12 @@ interface ProductQuestion {
 
 const alike = (): number => 0;
 
+/** What tells goods of one name apart, and what a choice among them may depend on. */
+function detailsOf({ barcode, categoryName, unit, stock, memberPrice }: Product): string {
+  const left = `${S('product_management.stock')} ${Number(stock.toFixed(3))}${unit ?? ''}`;
+  return [barcode, categoryName, left, memberPrice !== null && `${S('product_management.member_price')} ¥${memberPrice.toFixed(2)}`].filter(Boolean).join(' · ');
+}
+
 /** Some of all the goods on sale, by name, barcode or mnemonic code; nothing where it is dismissed. */
 export async function pickProducts({ title, ticked, without }: ProductQuestion): Promise<readonly Product[] | undefined> {
   const catalogue = shared(ProductCatalogue);
@@ -28,7 +34,7 @@ export async function pickProducts({ title, ticked, without }: ProductQuestion):
     },
     keyOf: ({ id }) => id!,
     name: ({ name }) => name,
-    note: ({ barcode }) => barcode,
+    note: detailsOf,
     end: ({ price }) => <b dir="ltr">¥{price.toFixed(2)}</b>,
   });
 }

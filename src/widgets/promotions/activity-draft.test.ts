@@ -45,7 +45,7 @@ test('a number that can give the shop away, or cannot be read, is named and not 
   };
   expect(faults('discount', [['discountRate', '0']])).toContain('折扣');
   expect(faults('discount', [['discountRate', '85']])).toContain('折扣');
-  expect(faults('combo', [])).toContain('总价');
+  expect(faults('combo', [])).toContain('套餐价格');
   expect(faults('n_items_m_yuan', [['itemCount', '2.5']])).toContain('件数');
   expect(faults('full_reduction', [['minAmount', '1,5']])).toContain('最低消费');
   expect(faults('full_reduction', [])).toBeNull();

@@ -27,6 +27,13 @@ const labels: Readonly<Record<NumberField, TextKey>> = {
   threshold: 'marketing.dialog.full_amount', reduction: 'marketing.dialog.reduce_amount', nth: 'marketing.dialog.item_count', nthPrice: 'marketing.dialog.item_price',
 };
 
+/** What a field is called where its type says it more closely. */
+const ownLabels: Partial<Record<string, Partial<Record<NumberField, TextKey>>>> = {
+  member_only: { discountRate: 'marketing.dialog.member_discount' },
+  combo: { price: 'marketing.dialog.combo_price', itemCount: 'marketing.dialog.combo_count' },
+  qty_wholesale: { itemCount: 'marketing.dialog.min_quantity' },
+};
+
 /** The fields of each type's own, in the order of the form. */
 export const typeFields: Readonly<Record<EditedType, readonly NumberField[]>> = {
   discount: ['discountRate'], member_only: ['discountRate'], full_reduction: ['threshold', 'reduction'], buy_gift: ['fullAmount'], seckill: ['nth', 'nthPrice'],
@@ -153,9 +160,9 @@ export class ActivityDraft {
     // What is stored without days runs daily.
     if (!this.days.length) return S('marketing.dialog.days_required');
     const wrong = [...this.ownFields, ...sharedFields].find((field) => Number.isNaN(this.number(field)));
-    if (wrong) return S('common.number_unreadable', { name: S(labels[wrong]) });
+    if (wrong) return S('common.number_unreadable', { name: fieldLabel(wrong, this.type) });
     const needsPrice = this.type === 'combo' || this.type === 'n_items_m_yuan';
-    if (needsPrice && !this.number('price')) return S('common.number_unreadable', { name: S(labels.price) });
+    if (needsPrice && !this.number('price')) return S('common.number_unreadable', { name: fieldLabel('price', this.type) });
     return null;
   }
 
@@ -249,4 +256,4 @@ export class ActivityDraft {
 const toggled = <Entry,>(entries: readonly Entry[], entry: Entry): readonly Entry[] => (entries.includes(entry) ? entries.filter((other) => other !== entry) : [...entries, entry]);
 
 export const isEdited = (type: string | null): type is EditedType => editedTypes.includes(type as EditedType);
-export const fieldLabel = (field: NumberField): string => S(labels[field]);
+export const fieldLabel = (field: NumberField, type: string | null): string => S(ownLabels[type ?? '']?.[field] ?? labels[field]);

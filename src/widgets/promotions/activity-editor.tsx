@@ -32,11 +32,21 @@ const typeLabels: Readonly<Record<(typeof editedTypes)[number], TextKey>> = {
   seckill: 'marketing.n_yuan_n_items', combo: 'marketing.dialog.combo_activity', n_items_m_yuan: 'marketing.n_items_m_yuan', n_items_discount: 'marketing.n_items_discount', qty_wholesale: 'marketing.qty_wholesale',
 };
 
-const notes: Partial<Record<string, TextKey>> = {
-  discount: 'marketing.dialog.discount_rate_hint', member_only: 'marketing.dialog.member_only_warning', full_reduction: 'marketing.dialog.multi_rule_hint', seckill: 'marketing.dialog.nth_item_info', combo: 'marketing.dialog.combo_product_hint',
+/** What a type gives, and what else it needs. */
+const notes: Readonly<Record<(typeof editedTypes)[number], readonly TextKey[]>> = {
+  discount: ['marketing.dialog.discount_rate_hint'],
+  member_only: ['marketing.dialog.discount_rate_hint', 'marketing.dialog.member_only_warning'],
+  full_reduction: ['marketing.dialog.multi_rule_hint'],
+  buy_gift: [],
+  seckill: ['marketing.dialog.nth_item_info'],
+  combo: ['marketing.dialog.combo_product_hint'],
+  n_items_m_yuan: ['marketing.dialog.n_items_m_yuan_hint', 'marketing.dialog.select_product_hint'],
+  n_items_discount: ['marketing.dialog.n_items_discount_hint', 'marketing.dialog.select_product_hint'],
+  qty_wholesale: ['marketing.dialog.qty_wholesale_hint', 'marketing.dialog.wholesale_product_hint'],
 };
 
 const units: Partial<Record<NumberField, string>> = { minAmount: '¥', maxDiscount: '¥', fullAmount: '¥', price: '¥', threshold: '¥', reduction: '¥', nthPrice: '¥' };
+const suffixes: Partial<Record<NumberField, TextKey>> = { discountRate: 'marketing.dialog.discount_suffix', itemCount: 'common.piece', nth: 'common.piece' };
 
 interface ActivityEditorProps {
   draft: ActivityDraft;
@@ -71,7 +81,7 @@ export const ActivityEditor = observer(function ActivityEditor({ draft, onCancel
         <Section title="marketing.dialog.basic_info">
           <TextField label={S('marketing.dialog.activity_name')} isRequired placeholder={S('marketing.dialog.activity_name_hint')} value={draft.name} onChange={draft.setName} />
           <Field label={S('marketing.dialog.activity_type')} isRequired>
-            <Dropdown label={S('marketing.dialog.activity_type_hint')} choices={editedTypes.map((type) => ({ value: type as string, label: S(typeLabels[type]) }))} value={draft.type ?? ''} onChange={draft.setType} />
+            <Dropdown label={S('marketing.dialog.activity_type')} hint={S('marketing.dialog.activity_type_hint')} choices={editedTypes.map((type) => ({ value: type as string, label: S(typeLabels[type]) }))} value={draft.type ?? ''} onChange={draft.setType} />
           </Field>
           <Rule draft={draft} />
         </Section>
@@ -121,12 +131,13 @@ const Section = ({ title, children }: { title: TextKey; children: ReactNode }) =
 
 const NumberInput = observer(function NumberInput({ draft, field }: { draft: ActivityDraft; field: NumberField }) {
   const isOpen = field === 'maxDiscount' || field === 'usageLimit';
+  const suffix = suffixes[field];
   return (
     <TextField
-      label={fieldLabel(field)}
+      label={fieldLabel(field, draft.type)}
       isFigure
       unit={units[field]}
-      suffix={field === 'discountRate' ? S('marketing.dialog.discount_suffix') : undefined}
+      suffix={suffix && S(suffix)}
       placeholder={isOpen ? S('marketing.dialog.no_limit') : undefined}
       value={draft.texts[field]}
       onChange={(text) => draft.setText(field, text)}
@@ -137,9 +148,9 @@ const NumberInput = observer(function NumberInput({ draft, field }: { draft: Act
 const Rule = observer(function Rule({ draft }: { draft: ActivityDraft }) {
   const { type, steps, nthPrices } = draft;
   if (!isEdited(type)) return null;
-  const note = notes[type];
   return (
     <div className={styles.rule}>
+      <b>{S('marketing.dialog.rule_config')}</b>
       <div className={styles.pair}>
         {typeFields[type].map((field) => (
           <NumberInput key={field} draft={draft} field={field} />
@@ -150,7 +161,11 @@ const Rule = observer(function Rule({ draft }: { draft: ActivityDraft }) {
       )}
       {type === 'seckill' && <Chosen rows={nthPrices} keyOf={({ nth, price }) => `${nth} ${price}`} name={({ nth, price }) => S('marketing.dialog.nth_item_desc', { n: nth, price })} onRemove={draft.removeNthPrice} />}
       {type === 'buy_gift' && <Products ids={draft.gifts} title={S('marketing.dialog.select_gift')} onChange={draft.setGifts} />}
-      {note && <small>{S(note)}</small>}
+      {notes[type].map((note) => (
+        <small key={note} className={note === 'marketing.dialog.member_only_warning' ? styles.warning : undefined}>
+          {S(note)}
+        </small>
+      ))}
     </div>
   );
 });
@@ -285,6 +300,7 @@ const Times = observer(function Times({ draft }: { draft: ActivityDraft }) {
         </Field>
       ))}
       <SwitchRow label={S('marketing.dialog.enable_recurring')} isOn={draft.scope.isRecurring} onSwitch={(isRecurring) => draft.setScope({ isRecurring })} />
+      <small>{S('marketing.dialog.recurring_hint')}</small>
     </>
   );
 });

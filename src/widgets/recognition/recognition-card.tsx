@@ -1,7 +1,7 @@
 import { when } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { S } from '../../l10n/localization-service';
-import { findModel } from '../../services/recognition/local-recogniser';
+import { findModel } from '../../services/recognition/find-model';
 import { Placement } from '../../services/recognition/placement';
 import { chosenRecogniser } from '../../services/recognition/chosen-recogniser';
 import { saveSettings, setting, type SettingValue } from '../../services/shell/stored-settings';

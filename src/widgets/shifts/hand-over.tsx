@@ -78,8 +78,8 @@ async function send(shift: ClosedShift, progress: Progress): Promise<void> {
     await progress.show(S('shift_handover.upload_error'), 500);
   }
   if (!isOnline) return debugLog('⚠️ [交班] 网络离线，跳过补传订单');
-  void progress.show(S('resend.sending'));
-  const sent = await sendOrders(shift, timeLeft(), (done, total) => void progress.show(S('resend.progress', { done, total })));
+  void progress.show(S('shift_handover.resending'));
+  const sent = await sendOrders(shift, timeLeft(), (done, total) => void progress.show(S('shift_handover.resend_progress', { done, total })));
   // Where it ended early, as without a valid login, the rest has not even been tried.
   const missing = sent && sent.total - sent.success - sent.duplicate;
   if (sent) await progress.show(missing ? S('resend.done_but', { count: missing }) : S('resend.done'), 500);

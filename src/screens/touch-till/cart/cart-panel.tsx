@@ -88,7 +88,14 @@ const Lines = observer(function Lines() {
   }, [sale.lines]);
   useLineInSight(view, service);
   const isPhone = Responsive.arrangement === 'phone';
-  if (!sale.lines.length) return <p className={styles.empty}>{S(isPhone ? 'cashier.cart_empty' : 'cashier.cart_empty_hint')}</p>;
+  if (!sale.lines.length) {
+    return (
+      <p className={styles.empty}>
+        {S('cashier.cart_empty')}
+        {!isPhone && <small>{S('cashier.cart_empty_hint')}</small>}
+      </p>
+    );
+  }
   return (
     <ol ref={view} className={styles.lines} onClickCapture={(event) => event.timeStamp - removedAt.current < settling && event.stopPropagation()}>
       {groupLines(sale).map((entry, index) => {

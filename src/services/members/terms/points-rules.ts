@@ -45,6 +45,12 @@ export async function savePointsConfig(changes: Partial<PointsConfig>): Promise<
   });
 }
 
+/** So many points pay so many yuan: as many as make one yuan, where that is a whole number of points. */
+export function pointsForYuan({ redeemRatio }: Pick<PointsConfig, 'redeemRatio'>): [points: number, yuan: number] {
+  const forOneYuan = redeemRatio > 0 ? Number((1 / redeemRatio).toFixed(6)) : 100;
+  return Number.isInteger(forOneYuan) ? [forOneYuan, 1] : [100, Number((redeemRatio * 100).toFixed(6))];
+}
+
 /** What points are worth, in whole cents. */
 export const pointsWorth = ({ redeemRatio }: PointsConfig, points: number): number => Money.yuanToCents(points * redeemRatio);
 

@@ -67,6 +67,13 @@ test('a camera that comes late takes its picture later, and what was asked befor
   expect(assistant).toMatchObject({ state: 'waiting', proposal: null });
 });
 
+test('whoever leaves before a save has ended leaves nobody who looks at the next goods', async () => {
+  assistant.close();
+  await assistant.begin();
+  await put(0.5, 3000);
+  expect(engine.captureFrameWithRoi).not.toHaveBeenCalled();
+});
+
 test.each([
   [{ category: '水果类', unit: 'kg' }, '斤', 1],
   [{ category: '休闲零食', unit: '包' }, '包', 0],

@@ -52,6 +52,10 @@ export class PhotoAssistant {
     makeAutoObservable<this, Inner>(this, { photograph: observableRef, proposal: observableRef, isTouched: false, weights: false, turn: false, timer: false, ends: false }, { deep: false, autoBind: true });
   }
 
+  get isOpen(): boolean {
+    return this.ends.length > 0;
+  }
+
   get isLoaded(): boolean {
     return shared(TillScale).weight >= least;
   }
@@ -73,6 +77,7 @@ export class PhotoAssistant {
 
   /** With the next goods, or the same once more. */
   async begin(): Promise<void> {
+    if (!this.isOpen) return;
     this.reset();
     clearInterval(this.timer);
     const { turn } = this;

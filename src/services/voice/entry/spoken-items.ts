@@ -1,4 +1,5 @@
 import type { Product } from '../../../models/product';
+import { text } from '../../../models/read-json';
 import type { JsonObject } from '../../../utils/json';
 import { fromKilograms, isWeightUnit, toKilograms } from '../../../utils/weight-units';
 import { isWeighedProduct } from '../../cart/add-product';
@@ -48,7 +49,7 @@ const amount = (value: unknown, most: number): number => {
 
 /** Null for what names no goods. */
 export function readItem({ name, price, unit, category, quantity }: JsonObject): VoiceProductItem | null {
-  const words = (value: unknown): string => (value == null ? '' : String(value).trim());
+  const words = (value: unknown): string => text(value)?.trim() ?? '';
   if (!words(name)) return null;
   return {
     id: crypto.randomUUID(),

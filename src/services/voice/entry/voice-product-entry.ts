@@ -6,7 +6,7 @@ import type { JsonObject } from '../../../utils/json';
 import { shared } from '../../../utils/registry';
 import { readChoices } from '../../products/product-choices';
 import { ProductCatalogue } from '../../products/search/product-catalogue';
-import { AudioRecorderService } from '../audio-recorder-service';
+import { AudioRecorderService, RecordingEnded } from '../audio-recorder-service';
 import { GlmService } from '../glm-service';
 import { hear, microphoneFault } from '../voice-query-service';
 import { type EntryMode, matchCategory, newGoods, newPrice, productMatcher, readItem, type VoiceProductItem } from './spoken-items';
@@ -40,6 +40,8 @@ export class VoiceProductEntry {
   status = { text: S('dialogs.voice_product.press_speak'), isFault: false };
   /** Whether lines are being written: nobody else begins meanwhile. */
   isTaking = false;
+  /** The line on which somebody works: none that comes meanwhile takes its place. */
+  private touchedId: string | null = null;
   /** Recordings of which the goods are yet to come. */
   private unread = 0;
   private isClosed = false;
@@ -87,7 +89,12 @@ export class VoiceProductEntry {
   }
 
   select(id: string | null): void {
+    this.touchedId = null;
     this.selectedId = id;
+  }
+
+  touch(): void {
+    this.touchedId = this.selectedId;
   }
 
   selectNextPending(): void {
@@ -124,15 +131,15 @@ export class VoiceProductEntry {
     this.recording = 'starting';
     try {
       await shared(GlmService).init();
+      if (this.isClosed) return;
       if (!shared(GlmService).isConfigured) return this.say(S('dialogs.voice_product.config_glm_key'), true);
       const recorder = shared(AudioRecorderService);
       recorder.onLevel = (level) => runInAction(() => (this.isLoud = level >= loud));
-      await recorder.startRecording();
-      if (this.isClosed) return await recorder.cancelRecording();
+      await recorder.startRecording(this.loseMicrophone);
       this.say(S('dialogs.voice_product.recording_auto_stop'));
       this.begin();
     } catch (error) {
-      this.say(S(microphoneFault(error)), true);
+      if (!(error instanceof RecordingEnded)) this.say(S(microphoneFault(error)), true);
     } finally {
       if (this.recording === 'starting') this.setRecording('off');
     }
@@ -212,14 +219,22 @@ export class VoiceProductEntry {
   }
 
   private put(items: readonly VoiceProductItem[]): void {
+    const isTouched = this.selected?.status === 'pending' && this.selectedId === this.touchedId;
     this.items = [...items, ...this.items];
-    this.select(items[0]!.id);
+    if (!isTouched) this.select(items[0]!.id);
   }
 
   private begin(): void {
     this.recording = 'on';
     this.recognizedText = '';
     this.timer = setTimeout(() => void this.stopRecording(), longestRecording);
+  }
+
+  /** Somebody asks the till a question meanwhile. */
+  private loseMicrophone(): void {
+    clearTimeout(this.timer);
+    this.recording = 'off';
+    this.say(S('dialogs.voice_product.press_speak'));
   }
 
   private setRecording(recording: VoiceProductEntry['recording']): void {

@@ -58,7 +58,9 @@ export const HeldSalesDialog = observer(function HeldSalesDialog({ held, onDelet
                     {lines.length > 2 && S('cashier.pending_more_items', { count: lines.length })}
                   </small>
                 </span>
-                <strong>¥{Money.display(cents(lines))}</strong>
+                <strong>
+                  <small>{S('cashier.pending_total')}</small>¥{Money.display(cents(lines))}
+                </strong>
               </button>
               <button type="button" className={styles.remove} title={S('cashier.pending_delete')} onClick={() => void remove([sale])}>
                 <CloseIcon size={24} />

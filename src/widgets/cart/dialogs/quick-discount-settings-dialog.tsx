@@ -5,6 +5,7 @@ import { QuickDiscountService } from '../../../services/checkout/quick-discount-
 import { NumberEntry } from '../../kit/number-entry';
 import { NumberKeyboard } from '../../kit/number-keyboard';
 import { TouchButton } from '../../kit/touch-button';
+import { useKeys } from '../../shell/keys/keyboard';
 import { DialogFrame } from '../../shell/layers/dialog-frame';
 import type { DialogProps } from '../../shell/layers/navigator';
 import styles from './quick-discount-settings-dialog.module.css';
@@ -23,6 +24,12 @@ export const QuickDiscountSettingsDialog = observer(function QuickDiscountSettin
     setCurrent(index);
     setError('');
   };
+  const selectNext = () => select((current + 1) % slots.length);
+  useKeys(({ key }) => key === 'Tab' && (selectNext(), true));
+  const reset = () => {
+    slots.forEach((slot, index) => slot.propose(defaults[index]!));
+    setError('');
+  };
   const save = async () => {
     const wrong = slots.findIndex((slot) => !isValid(slot));
     if (wrong >= 0) {
@@ -33,11 +40,11 @@ export const QuickDiscountSettingsDialog = observer(function QuickDiscountSettin
   };
   const actions = (
     <>
-      <TouchButton kind="quiet" onClick={() => slots.forEach((slot, index) => slot.propose(defaults[index]!))}>
+      <TouchButton kind="quiet" onClick={reset}>
         {S('dialogs.discount.quick_settings_reset')}
       </TouchButton>
       <TouchButton onClick={() => close()}>{S('common.cancel')}</TouchButton>
-      <TouchButton onClick={() => select((current + 1) % slots.length)}>{S('dialogs.discount.quick_settings_next')}</TouchButton>
+      <TouchButton onClick={selectNext}>{S('dialogs.discount.quick_settings_next')}</TouchButton>
       <TouchButton kind="primary" onClick={save}>
         {S('common.save')}
       </TouchButton>

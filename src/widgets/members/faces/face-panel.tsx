@@ -2,7 +2,8 @@ import { observer } from 'mobx-react-lite';
 import { S } from '../../../l10n/localization-service';
 import { setting } from '../../../services/shell/stored-settings';
 import { TouchButton } from '../../kit/touch-button';
-import { CameraIcon, StopIcon } from '../../shell/icons';
+import { CameraIcon, StopIcon, TrashIcon } from '../../shell/icons';
+import { CenteredToast } from '../../shell/messages/centered-toast';
 import { FaceIcon } from './face-icon';
 import { FaceView, useFaceCamera } from './face-view';
 import styles from './faces.module.css';
@@ -27,6 +28,7 @@ export const FacePanel = observer(function FacePanel({ label, hint, photo, onPho
   const take = (): void => {
     onPhoto?.(camera.picture);
     camera.stop();
+    CenteredToast.success(S('member_management.face_capture_success'));
   };
   const wait = camera.isOn ? S('member_management.face_align_hint') : hint;
   return (
@@ -44,9 +46,16 @@ export const FacePanel = observer(function FacePanel({ label, hint, photo, onPho
           )}
         </div>
       ) : (
-        <TouchButton wide size="small" disabled={!isOn} icon={<FaceIcon size={20} />} onClick={start}>
-          {isOn ? label : S('member_management.face_feature_disabled')}
-        </TouchButton>
+        <div className={styles.buttons}>
+          <TouchButton wide size="small" disabled={!isOn} icon={<FaceIcon size={20} />} onClick={start}>
+            {isOn ? label : S('member_management.face_feature_disabled')}
+          </TouchButton>
+          {photo && (
+            <TouchButton kind="softDanger" size="small" icon={<TrashIcon size={20} />} onClick={() => onPhoto?.(null)}>
+              {S('member_management.delete_face')}
+            </TouchButton>
+          )}
+        </div>
       )}
     </div>
   );

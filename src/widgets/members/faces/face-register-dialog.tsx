@@ -9,6 +9,7 @@ import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { MessageBar } from '../../shell/messages/message-bar';
 import { FaceIcon } from './face-icon';
 import { FaceView, useFaceCamera } from './face-view';
+import styles from './faces.module.css';
 
 /** Takes a picture by which the till knows a member; answers whether there is a new one. */
 export const showFaceRegisterDialog = async (member: Member): Promise<boolean> => (await ask(FaceRegisterDialog, { member }, { dismissible: false })) === true;
@@ -17,6 +18,7 @@ const FaceRegisterDialog = observer(function FaceRegisterDialog({ member, close 
   const camera = useFaceCamera();
   useEffect(() => void camera.start(), [camera]);
   const { picture } = camera;
+  const wanted = S('faces.align_of', { name: member.name });
   const register = async (): Promise<void> => {
     const refused = await registerFace(member, picture!);
     if (refused === null) close(true);
@@ -34,7 +36,10 @@ const FaceRegisterDialog = observer(function FaceRegisterDialog({ member, close 
   );
   return (
     <DialogFrame title={S('member_management.register_face', { name: member.name })} icon={<FaceIcon size={26} />} width={700} height={600} actions={actions} onClose={() => close(false)}>
-      <FaceView camera={camera} hint={S(camera.isOn ? 'member_management.face_align_hint' : 'faces.opening')} iconSize={64} />
+      <div className={styles.panel}>
+        <FaceView camera={camera} hint={camera.isOn ? wanted : S('faces.opening')} iconSize={64} />
+        {picture && <b className={styles.wanted}>{wanted}</b>}
+      </div>
     </DialogFrame>
   );
 });

@@ -1,4 +1,5 @@
 import type { PointsConfig } from '../../../models/points-config';
+import { pointsForYuan } from '../../../services/members/terms/points-rules';
 import { TypedForm, type TypedNumber } from '../../kit/typed-form';
 import { typedNumber } from '../../kit/typed-number';
 
@@ -19,10 +20,8 @@ export type PointsForm = TypedForm<PointsEntry, typeof numbers>;
 
 /** The rules as they are typed: so many points pay so many yuan, in place of what one of them is worth. */
 export function pointsEntry(config: PointsConfig): PointsEntry {
-  const { earnEnabled, redeemEnabled, signupEnabled, birthdayEnabled, pointsExpireDays, redeemRatio } = config;
-  // As many as make one yuan, where that is a whole number of points.
-  const forOneYuan = redeemRatio > 0 ? Number((1 / redeemRatio).toFixed(6)) : 100;
-  const [redeemPoints, redeemAmount] = Number.isInteger(forOneYuan) ? [forOneYuan, 1] : [100, Number((redeemRatio * 100).toFixed(6))];
+  const { earnEnabled, redeemEnabled, signupEnabled, birthdayEnabled, pointsExpireDays } = config;
+  const [redeemPoints, redeemAmount] = pointsForYuan(config);
   return {
     earnEnabled,
     redeemEnabled,

@@ -105,7 +105,8 @@ const ask = (listeners: readonly Listener[], event: KeyboardEvent): boolean => l
 /** What Tab has led to: a button is pressed, a tick box stays as it is. */
 const hasOwnEnter = (target: Element | null): boolean => target?.tagName === 'BUTTON' || (target?.tagName === 'INPUT' && !isTextField(target));
 
-const isInDropdown = (target: Element | null): boolean => target?.ariaExpanded === 'true' || Boolean(target?.closest?.('[role=dialog]:not([aria-modal])'));
+/** A field whose list has just opened has the kit’s own mark, and is called expanded a moment later only. */
+const isInDropdown = (target: Element | null): boolean => target?.ariaExpanded === 'true' || Boolean(target?.closest?.('[data-expanded], [role=dialog]:not([aria-modal])'));
 
 /** A keypad's number comes back before the dialog around it does more. */
 function remember(listeners: readonly Listener[], target: EventTarget | null): PutBack[] {

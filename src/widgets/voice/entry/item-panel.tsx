@@ -8,7 +8,7 @@ import { ProductEditForm } from '../../products/form/product-edit-form';
 import { CheckCircleIcon } from '../../shell/icons';
 import { ChangePanel } from './change-panel';
 import { modes } from './entry-modes';
-import styles from './voice-product.module.css';
+import { TouchedForm } from './touched-form';
 
 /** The line that is chosen: a form for new goods, or what changes of those that the shop has. */
 export const ItemPanel = observer(function ItemPanel({ entry, leave }: { entry: VoiceProductEntry; leave: () => void }) {
@@ -38,9 +38,9 @@ const NewGoods = observer(function NewGoods({ entry, item, leave }: { entry: Voi
     entry.selectNextPending();
   };
   return (
-    <div className={styles.form} inert={entry.isImporting}>
+    <TouchedForm onTouch={entry.touch} inert={entry.isImporting}>
       <ProductEditForm product={proposalOf(item)} during={(saving) => void entry.alone(() => saving)} onCancel={leave} onSaved={goOn} onSavedAndContinue={goOn} />
-    </div>
+    </TouchedForm>
   );
 });
 

@@ -16,6 +16,7 @@ import type { DialogProps, PageProps } from '../../shell/layers/navigator';
 import { CenteredToast } from '../../shell/messages/centered-toast';
 import { EntryFrame, type EntryPlace } from './entry-frame';
 import styles from './tamsu-assistant.module.css';
+import { TouchedForm } from './touched-form';
 
 /** New goods from a photograph, above whatever page is open. */
 export const TamsuAssistantDialog = ({ close }: DialogProps<void>) => <Assistant leave={() => close()} />;
@@ -61,27 +62,23 @@ const Assistant = observer(function Assistant(place: EntryPlace) {
 });
 
 function Proposal({ assistant, proposal, leave }: { assistant: PhotoAssistant; proposal: Product; leave: () => void }) {
-  // A scanner types wherever the cursor stands.
-  useEffect(() => {
-    window.addEventListener('keydown', assistant.touch, true);
-    return () => window.removeEventListener('keydown', assistant.touch, true);
-  }, [assistant]);
   const learn = (product: Product): void => void (assistant.photograph && learnAndTell(product, assistant.photograph));
   return (
-    <div className={styles.form} onPointerDownCapture={assistant.touch}>
+    <TouchedForm onTouch={assistant.touch}>
       <ProductEditForm
         product={proposal}
         onCancel={leave}
         onSaved={(product) => {
           learn(product);
-          leave();
+          // Whoever has left meanwhile stays where they are.
+          if (assistant.isOpen) leave();
         }}
         onSavedAndContinue={(product) => {
           learn(product);
           void assistant.begin();
         }}
       />
-    </div>
+    </TouchedForm>
   );
 }
 

@@ -97,7 +97,7 @@ test('a new price is one for the unit that the goods are sold by', async () => {
   expect(entry.productOf(entry.items[0]!)).toMatchObject({ name: '测试果', price: 10 });
 });
 
-test('lines that come while another is written do not take its place', async () => {
+test('lines that come while another is written, or somebody works on it, do not take its place', async () => {
   await say('测试果五块一斤', 'create');
   const [line] = entry.items as [VoiceProductItem];
   let finish = (): void => undefined;
@@ -106,6 +106,9 @@ test('lines that come while another is written do not take its place', async () 
   finish();
   await saving;
   expect(entry.items.map(({ name, status }) => [name, status])).toEqual([['测试饼', 'pending'], ['测试果', 'success']]);
+  expect(entry.selected?.name).toBe('测试饼');
+  entry.touch();
+  await say('测试梨三块一斤', 'create');
   expect(entry.selected?.name).toBe('测试饼');
 });
 
