@@ -82,10 +82,11 @@ export function find(products: readonly Product[], others: readonly Product[], {
   // The catalogue has them in order.
   if (takesAll && !text && !others.length) return { rows: products.slice(first, first + size), total: products.length };
   const newest = new Newest(first + size);
-  const take = (product: Product): void => {
+  const takeMeant = (product: Product): void => {
     const { categoryId, isWeighed, supplierName } = product;
-    if (takesAll || ((category === null || categoryId === category) && (kind === 'all' || (isWeighed === 1) === (kind === 'weight')) && (supplier === null || (supplierName ?? '').trim() === supplier))) newest.take(product);
+    if ((category === null || categoryId === category) && (kind === 'all' || (isWeighed === 1) === (kind === 'weight')) && (supplier === null || (supplierName ?? '').trim() === supplier)) newest.take(product);
   };
+  const take = takesAll ? (product: Product): void => newest.take(product) : takeMeant;
   for (const list of [products, others]) {
     if (text) forEachMatch(list, text, take);
     else list.forEach(take);

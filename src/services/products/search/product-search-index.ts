@@ -102,7 +102,7 @@ export class ProductSearchIndex {
 
   /** Hands over what matches, one by one: a list of them all would take several times as long. */
   forEachMatch(text: string, take: (product: Product) => void): void {
-    const query = new Query(text);
+    const query = new Query(text, false);
     for (const block of this.blocks) {
       const { products } = block;
       const { hits, hitCount } = searchIn(block, query);

@@ -21,7 +21,11 @@ export class Query {
   readonly latin: number;
   readonly other: number;
 
-  constructor(readonly text: string) {
+  /** `ranks`: how well each matches is wanted too; else the first place that does will do. */
+  constructor(
+    readonly text: string,
+    readonly ranks = true,
+  ) {
     this.codes = Uint16Array.from({ length: text.length }, (_, index) => text.charCodeAt(index));
     this.latin = this.codes.reduce((bits, code) => bits | latinBit(code), 0);
     this.other = this.codes.reduce((bits, code) => bits | otherBit(code), 0);
@@ -75,7 +79,8 @@ export class SearchTexts {
     this.starts[count] = end;
   }
 
-  search({ text, codes, latin, other }: Query): void {
+  search(query: Query): void {
+    const { text, latin, other } = query;
     const { hits, ranks } = this;
     const narrows = this.query !== null && text.includes(this.query);
     const count = narrows ? this.hitCount : hits.length;
@@ -84,7 +89,7 @@ export class SearchTexts {
     for (let index = 0; index < count; index++) {
       const place = narrows ? hits[index]! : index;
       if ((this.latin[place]! & latin) !== latin || (this.other[place]! & other) !== other) continue;
-      const rank = this.rank(place, codes, (this.lengths[place]! & length) !== 0);
+      const rank = this.rank(place, query, (this.lengths[place]! & length) !== 0);
       if (rank === missed) continue;
       ranks[found] = rank;
       hits[found++] = place;
@@ -106,7 +111,7 @@ export class SearchTexts {
     this.groups[place] = Number.NaN;
   }
 
-  private rank(place: number, query: Uint16Array, maybeEqual: boolean): number {
+  private rank(place: number, { codes: query, ranks }: Query, maybeEqual: boolean): number {
     const { codes } = this;
     const { length } = query;
     const first = query[0];
@@ -117,6 +122,7 @@ export class SearchTexts {
       let same = 1;
       while (same < length && codes[start + same] === query[same]) same++;
       if (same < length) continue;
+      if (!ranks) return holds;
       if (codes[start - 1] !== 0) {
         if (best === missed) best = holds;
       } else {

@@ -10,7 +10,7 @@ import { GlmService } from '../glm-service';
 import { PhotoAssistant, productFrom } from './photo-assistant';
 
 const goods = { name: '苹果', category: '精品水果', unit: 'kg', isWeighed: false, description: '' };
-const scale = makeAutoObservable({ weight: 0, isConnected: true, put(kilograms: number) { this.weight = kilograms; } });
+const scale = makeAutoObservable({ weight: 0, isConnected: true, put(kilograms: number) { this.weight = kilograms; }, plug(isIn: boolean) { this.isConnected = isIn; } });
 const model = { isConfigured: true, init: async () => undefined, analyzeProduct: vi.fn(async () => ({ success: true, ...goods })) };
 const engine = { begin: async () => true, end: async () => undefined, captureFrameWithRoi: vi.fn(async (): Promise<Blob | null> => new Blob(['apples'])) };
 const known = [{ id: 1, name: '红富士苹果' }, { id: 2, name: '梨' }, { id: 3, name: '苹果' }];
@@ -65,6 +65,23 @@ test('a camera that comes late takes its picture later, and what was asked befor
   answer?.({ success: true, ...goods });
   await vi.advanceTimersByTimeAsync(100);
   expect(assistant).toMatchObject({ state: 'waiting', proposal: null });
+});
+
+test('a scale that answers late, and goods that were changed while the model thought, are taken up by themselves', async () => {
+  scale.plug(false);
+  await assistant.begin();
+  expect(assistant).toMatchObject({ state: 'error', message: '未检测到已连接的秤' });
+  await put(0.5, 100);
+  scale.plug(true);
+  let answer: ((result: typeof goods & { success: true }) => void) | undefined;
+  model.analyzeProduct.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  await vi.advanceTimersByTimeAsync(1000);
+  await put(0, 300);
+  answer?.({ success: true, ...goods, name: '梨' });
+  await vi.advanceTimersByTimeAsync(300);
+  expect(assistant.proposal?.name).toBe('梨');
+  await put(0.7, 1500);
+  expect(assistant.proposal?.name).toBe('苹果');
 });
 
 test('whoever leaves before a save has ended leaves nobody who looks at the next goods', async () => {

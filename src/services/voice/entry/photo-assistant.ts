@@ -62,7 +62,7 @@ export class PhotoAssistant {
 
   /** Nobody else looks at the pan until it is closed. */
   open(): void {
-    this.ends = [shared(Placement).use({ triggerWeight: () => Infinity }), reaction(() => this.isLoaded, (isLoaded) => !isLoaded && this.clear())];
+    this.ends = [shared(Placement).use({ triggerWeight: () => Infinity }), reaction(() => `${this.isLoaded} ${shared(TillScale).isConnected}`, this.turnToScale)];
     void this.begin();
   }
 
@@ -114,9 +114,10 @@ export class PhotoAssistant {
     if (this.weights.length === readings && Math.max(...this.weights) - Math.min(...this.weights) < noise) void this.capture();
   }
 
-  /** Once the goods are taken off; what is under way by then is finished. */
-  private clear(): void {
-    if (!this.isTouched && this.state !== 'capturing' && this.state !== 'analyzing') void this.begin();
+  /** Once goods are taken off, others lie there, or the scale answers at last; what is under way by then is finished. */
+  private turnToScale(): void {
+    const isAtWork = this.state === 'capturing' || this.state === 'analyzing' || (this.state === 'waiting' && this.isLoaded);
+    if (!this.isTouched && !isAtWork) void this.begin();
   }
 
   /** The camera may only be slow to open. */
