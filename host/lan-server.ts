@@ -23,9 +23,11 @@ export class LanServerHost implements LanServerPlatform {
     return opened;
   }
 
-  /** Whoever has hung up meanwhile misses the answer. */
+  /** Whoever has hung up meanwhile misses the answer. One that was begun is broken off: nobody may take a part for the whole. */
   async answer(request: number, { status, headers, body, isOpen }: LanAnswer): Promise<void> {
-    const response = this.waiting.get(request)?.writeHead(status, headers);
+    const response = this.waiting.get(request);
+    if (response?.headersSent) return void response.destroy();
+    response?.writeHead(status, headers);
     if (!isOpen) response?.end(body);
     else if (body) response?.write(body);
   }

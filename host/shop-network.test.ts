@@ -51,11 +51,17 @@ test('another till gets its answer, and whoever still waits at the end is not ke
   expect((await (await long).arrayBuffer()).byteLength).toBe(2_000_000);
   expect(await lan.append(request, part)).toBe(false);
 
-  const broken = expect(fetch(`http://127.0.0.1:${port}/`)).rejects.toThrow();
+  const half = expect(fetch(`http://127.0.0.1:${port}/changes`).then((begun) => begun.text())).rejects.toThrow();
   await expect.poll(() => asked).toHaveLength(3);
+  await lan.answer(asked[2]!.request, { status: 200, body: 'half', isOpen: true });
+  await lan.answer(asked[2]!.request, { status: 500, body: 'no disk' });
+  await half;
+
+  const broken = expect(fetch(`http://127.0.0.1:${port}/`)).rejects.toThrow();
+  await expect.poll(() => asked).toHaveLength(4);
   await lan.close(port);
   await broken;
-  await lan.answer(asked[2]!.request, { status: 200 });
+  await lan.answer(asked[3]!.request, { status: 200 });
 });
 
 test('a lasting line tells each message in order, the first ones too, and how it ended', async () => {

@@ -96,7 +96,7 @@ const customerPanel: CounterPanel = {
 };
 
 /** What stands on the counter, from left to right. */
-export const counterPanels: CounterPanel[] = [printerPanel, labelPanel, scalePanel, cameraPanel, customerPanel, voicePanel, pushPanel, labelScalePanel, shelfLabelPanel];
+const counterPanels: CounterPanel[] = [printerPanel, labelPanel, scalePanel, cameraPanel, customerPanel, voicePanel, pushPanel, labelScalePanel, shelfLabelPanel];
 
 const style = `
   body { display: flex; flex-wrap: wrap; gap: 24px; margin: 24px; background: #e9ecef; color: #20262d; font: 16px system-ui, sans-serif; }

@@ -115,7 +115,7 @@ const bySound = new Intl.Collator('zh-CN');
 const known = new Map<string, string>();
 
 /** What a cashier types to find a name: 苹果 is PG. */
-export const initials = (name: string): string => [...name].map(initial).join('');
+const initials = (name: string): string => [...name].map(initial).join('');
 
 function initial(character: string): string {
   if (/[0-9a-z]/i.test(character)) return character.toUpperCase();

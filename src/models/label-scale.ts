@@ -20,9 +20,9 @@ export interface BarcodeScaleConfig {
   syncProductIds: number[];
 }
 
-export const defaultScalePort = 4001;
+const defaultScalePort = 4001;
 
-export const usualScale = {
+const usualScale = {
   name: '条码秤1',
   brand: '大华',
   barcodeFormat: '13位小计码 FF WWWWW EEEEE C',

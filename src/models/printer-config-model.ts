@@ -8,8 +8,8 @@ export type PrinterType = 'receipt' | 'label' | 'kitchen' | 'document';
 /** `parallel`, `driver` and `bluetooth` lead to the printer that this machine knows by itself. */
 export type ConnectionMode = 'parallel' | 'network' | 'driver' | 'bluetooth' | 'usb' | 'disabled';
 
-export const printerTypes: readonly PrinterType[] = ['receipt', 'label', 'kitchen', 'document'];
-export const connectionModes: readonly ConnectionMode[] = ['parallel', 'network', 'driver', 'bluetooth', 'usb', 'disabled'];
+const printerTypes: readonly PrinterType[] = ['receipt', 'label', 'kitchen', 'document'];
+const connectionModes: readonly ConnectionMode[] = ['parallel', 'network', 'driver', 'bluetooth', 'usb', 'disabled'];
 
 /** One printer, as the shop has set it up. */
 export interface PrinterConfigModel {

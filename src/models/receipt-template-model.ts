@@ -6,7 +6,7 @@ export const fontSizes = ['normal', 'medium', 'large'] as const;
 export type FontSize = (typeof fontSizes)[number];
 
 /** What a sale's receipt is made of, in the order of the stored record. */
-export const receiptElements = [
+const receiptElements = [
   'ticketName', 'storeName', 'orderNumber', 'orderTime', 'cashierName', 'salesName', 'serialNumber',
   'productList', 'productSpec', 'productCount',
   'totalAmount', 'payableAmount', 'paidAmount', 'changeAmount', 'paymentMethod', 'discount',

@@ -16,7 +16,7 @@ export const syncTaskStatus = {
   failed: { value: 3, text: 'failed', label: '失败' },
 } as const satisfies Record<string, SyncTaskStatus>;
 
-export const syncTaskStatusFromValue = (value: number): SyncTaskStatus =>
+const syncTaskStatusFromValue = (value: number): SyncTaskStatus =>
   Object.values(syncTaskStatus).find((status) => status.value === value) ?? syncTaskStatus.pending;
 
 /** One row of `sync_queue`: a local change that the server has still to hear of. */

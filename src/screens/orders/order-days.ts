@@ -19,4 +19,4 @@ export function daysOf(preset: DayPreset, chosen: Days): Days {
 /** 12/01-12/20 */
 export const daysText = ({ start, end }: Days): string => `${dayText(start)}-${dayText(end)}`;
 
-export const dayText = (day: Date): string => dayjs(day).format('MM/DD');
+const dayText = (day: Date): string => dayjs(day).format('MM/DD');

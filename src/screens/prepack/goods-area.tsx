@@ -29,18 +29,24 @@ export const GoodsArea = observer(function GoodsArea({ state }: AreaProps) {
       {products.map((product) => (
         <div key={product.id} className={styles.cell}>
           <button type="button" data-mode={state.operationMode} data-repriced={state.isRepriced(product) || undefined} onClick={() => void state.handleProductTap(product)}>
-            <span className={styles.lines}>
-              <ProductLines state={state} product={product} />
-            </span>
-            <span className={styles.picture}>
-              <SmartImage image={product.image} />
-            </span>
+            <ProductFace state={state} product={product} />
           </button>
         </div>
       ))}
     </div>
   );
 });
+
+const ProductFace = ({ state, product }: AreaProps & { product: Product }) => (
+  <>
+    <span className={styles.lines}>
+      <ProductLines state={state} product={product} />
+    </span>
+    <span className={styles.picture}>
+      <SmartImage image={product.image} />
+    </span>
+  </>
+);
 
 const LockedProduct = observer(function LockedProduct({ state, product }: AreaProps & { product: Product }) {
   return (
@@ -50,12 +56,7 @@ const LockedProduct = observer(function LockedProduct({ state, product }: AreaPr
         {S('dialogs.ai_scale.locked_product_hint', { count: state.copyCount })}
       </p>
       <button type="button" onClick={() => void state.handleProductTap(product)}>
-        <span className={styles.lines}>
-          <ProductLines state={state} product={product} />
-        </span>
-        <span className={styles.picture}>
-          <SmartImage image={product.image} />
-        </span>
+        <ProductFace state={state} product={product} />
       </button>
     </div>
   );

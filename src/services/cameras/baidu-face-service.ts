@@ -9,7 +9,7 @@ import { errorText } from '../../utils/error-text';
 import { exchange, type JsonRequest } from '../../utils/http';
 import { type JsonObject, objectOf, objectsOf, parseJson } from '../../utils/json';
 import { localTimeText } from '../../utils/local-time';
-import { callServer } from '../sync/server-client';
+import { fetchOutsideKeys } from '../sync/outside-keys';
 
 /** The preference that names the address of the installation's face service. Without it there is none. */
 export const faceServiceAddress = 'face_api_base';
@@ -90,8 +90,7 @@ export class BaiduFaceService {
   }
 
   private async fetchKeys(): Promise<void> {
-    const { status, body } = await callServer({ path: '/api/ai_config.php', query: { type: 'baidu_face' }, timeouts: { connect: 5000, send: 5000, receive: 5000 }, keepsLogin: true });
-    const data = status === 200 && body.code === 200 ? objectOf(body.data) : null;
+    const data = await fetchOutsideKeys('baidu_face');
     const [apiKey, secretKey] = [filledText(data?.api_key), filledText(data?.secret_key)];
     if (!apiKey || !secretKey) return debugLog('⚠️ 云端未配置人脸识别服务');
     runInAction(() => (this.keys = { apiKey, secretKey }));

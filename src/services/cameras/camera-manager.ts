@@ -1,5 +1,7 @@
+import { platform } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
+import { Turns } from '../../utils/turns';
 import { setting } from '../shell/stored-settings';
 import { type Camera, type CameraEntry, listCameras, openCamera } from './camera';
 import { FaceCapture } from './face-capture';
@@ -13,7 +15,7 @@ const names: Record<CameraUsage, string> = { faceRecognition: '人脸识别', ai
 export class CameraManager {
   private readonly users = new Map<number, CameraUsage>();
   private readonly opened = new Set<Camera>();
-  private work: Promise<unknown> = Promise.resolve();
+  private readonly turns = new Turns();
 
   list(): Promise<CameraEntry[]> {
     return listCameras();
@@ -34,11 +36,14 @@ export class CameraManager {
     return this.getOccupant(index) === 'aiRecognition' || (setting('ai_recognition_enabled') && index === this.aiCameraIndex);
   }
 
+  /** Whether it is there for members' faces. Before one was chosen for them, all are free. */
+  looksAtMembers(index: number): boolean {
+    return setting('face_recognition_enabled') && platform.preferences.getInt('face_camera_index') === index;
+  }
+
   /** Null where there is no such camera, where it shows nothing, or while somebody else has it. */
   open(index: number, usage: CameraUsage): Promise<Camera | null> {
-    const opened = this.work.then(() => this.openNow(index, usage));
-    this.work = opened.catch(() => null);
-    return opened;
+    return this.turns.take(() => this.openNow(index, usage));
   }
 
   /** Claims a camera. Whoever has it already keeps it. */

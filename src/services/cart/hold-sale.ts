@@ -56,13 +56,17 @@ export async function clearSale(service: SaleService, tell: TellReleased): Promi
   return true;
 }
 
-/** Held sales that nobody comes back for. A part of one may have been paid before it was held. */
-export async function forgetHeld(gone: readonly HeldSale[], tell: TellReleased): Promise<void> {
-  for (const { sale } of gone) {
-    const released = await returnPayments(shared(OpenPayments).ofSale(sale.id));
+/** Held sales that nobody comes back for. Answers those that stay: a part may have been paid, and cannot be given back yet. */
+export async function forgetHeld(gone: readonly HeldSale[], tell: TellReleased): Promise<HeldSale[]> {
+  const kept: HeldSale[] = [];
+  for (const held of gone) {
+    const { id } = held.sale;
+    const released = await returnPayments(shared(OpenPayments).ofSale(id));
     await tell(released);
-    if (!released.kept.length) await shared(SaleStore).removeAll([sale.id]);
+    if (released.kept.length) kept.push(held);
+    else await shared(SaleStore).removeAll([id]);
   }
+  return kept;
 }
 
 async function giveBack(service: SaleService, tell: TellReleased): Promise<boolean> {

@@ -16,7 +16,7 @@ const changePrices: ActionRule['right'] = { name: 'rights.change_price', isHeld:
 const discount: ActionRule['right'] = { name: 'rights.discount_line', isHeld: (permissions) => permissions.canOrderDiscount };
 
 /** What can be done to a sale: who may do it, and whether once money was taken. */
-export const saleActions = {
+const saleActions = {
   addProduct: { afterPayment: true },
   addTemporaryProduct: { right: { name: 'rights.temporary_goods', isHeld: (permissions) => permissions.hasPosPermission('cashier', 'temp_product') }, afterPayment: true },
   changeLine: { afterPayment: true },

@@ -5,7 +5,7 @@ import { isWeighedProduct } from './add-product';
 /** Goods sold by weight under a unit such as 件 are sold by the kilogram. Behind a number, 500g would be read as a part of it. */
 export function weightUnitOf({ unit }: Product): string {
   const own = unit?.trim() ?? '';
-  return own === '500g' ? '斤' : isWeightUnit(own) ? own : 'kg';
+  return own.toLowerCase() === '500g' ? '斤' : isWeightUnit(own) ? own : 'kg';
 }
 
 /** What its price is for, and what a quantity of it counts. `piece`: for counted goods without a unit of their own. */

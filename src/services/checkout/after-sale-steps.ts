@@ -33,7 +33,7 @@ interface AfterSaleStep {
 }
 
 /** What follows a stored sale, in this order. None of them can undo it, and none waits for another. */
-export const afterSaleSteps: AfterSaleStep[] = [
+const afterSaleSteps: AfterSaleStep[] = [
   { name: '会员账户', run: ({ moves, books }) => void carryOutMoves(moves, books) },
   { name: '钱箱', run: ({ atTill, payments }) => void (atTill && openDrawerForCash(payments)) },
   { name: '语音播报', run: speakOfPayment },

@@ -77,7 +77,7 @@ export function orderOfSale(sale: Sale, payments: readonly PaymentRecord[], fact
 }
 
 /** One word for how it was paid; "mixed" where it was paid in several ways. */
-export function methodOf(payments: readonly PaymentRecord[]): PaymentMethod | 'mixed' {
+function methodOf(payments: readonly PaymentRecord[]): PaymentMethod | 'mixed' {
   const methods = new Set(payments.map(({ method }) => method));
   return methods.size > 1 ? 'mixed' : (payments[0]?.method ?? 'cash');
 }

@@ -1,5 +1,6 @@
 import { platform } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
+import { Turns } from '../../utils/turns';
 import { setting } from '../shell/stored-settings';
 
 const escape = 0x1b;
@@ -12,7 +13,7 @@ const lights = { none: '0', weight: '1', total: '2', payment: '3', change: '4' }
 export class LedDisplayService {
   private line: { port: string; baudRate: number } | null = null;
   /** One after another: a light belongs to the number that follows it. */
-  private work: Promise<unknown> = Promise.resolve();
+  private readonly turns = new Turns();
 
   isOpenWithSameParams(baudRate: number, port: string): boolean {
     return this.line?.port === port && this.line.baudRate === baudRate;
@@ -33,16 +34,11 @@ export class LedDisplayService {
     return this.inTurn(() => this.end(), '客显屏关闭失败');
   }
 
-  initialize = (): Promise<boolean> => this.write([escape, 0x40]);
-  setLight = (light: string): Promise<boolean> => this.write(lightOf(light));
-  displayText = (text: string): Promise<boolean> => this.write(number(text));
   showTotal = (amount: number): Promise<boolean> => this.show(lights.total, amount.toFixed(2));
   showPayment = (amount: number): Promise<boolean> => this.show(lights.payment, amount.toFixed(2));
   showChange = (amount: number): Promise<boolean> => this.show(lights.change, amount.toFixed(2));
   sendWeight = (weight: number): Promise<boolean> => this.show(lights.weight, weight.toFixed(3));
   transactionComplete = (): Promise<boolean> => this.write(lightOf(lights.none), [0x0c]);
-  sendClear = (): Promise<boolean> => this.write([0x0c]);
-  clearLine = (): Promise<boolean> => this.write([0x18]);
 
   dispose(): void {
     void this.close();
@@ -76,12 +72,10 @@ export class LedDisplayService {
   }
 
   private inTurn(work: () => Promise<boolean>, failure: string): Promise<boolean> {
-    const done = this.work.then(work).catch((error: unknown) => {
+    return this.turns.take(work).catch((error: unknown) => {
       debugLog(`❌ ${failure}: ${String(error)}`);
       return false;
     });
-    this.work = done;
-    return done;
   }
 }
 

@@ -26,7 +26,7 @@ export interface SaleOutcome {
 const tillInUse = (): Till => (platform.preferences.getBool('last_mode_wholesale') ? 'wholesale' : setting('operation_mode'));
 
 /** What customers may see of the tills: the sale at the one in use and, for a while, what the one before it came to. */
-export class SaleInSight {
+class SaleInSight {
   /** The line that came last, or grew. */
   lastAdded: CartItem | null = null;
   outcome: SaleOutcome | null = null;

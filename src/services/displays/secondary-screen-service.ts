@@ -3,13 +3,14 @@ import { saveSettings, setting } from '../shell/stored-settings';
 import { type CustomerWindow, openCustomerWindow } from './customer-window';
 import { findMemberCode, followMedia, keepToMerchant } from './display-media';
 import { topics } from './what-customers-see';
+import { Turns } from '../../utils/turns';
 
 /** The display that faces the customer: opens it, and tells it what changes. Nobody else speaks to it. */
 export class SecondaryScreenService {
   private window: CustomerWindow | null = null;
   private stops: (() => void)[] = [];
   /** Opening and closing come one after another. */
-  private work: Promise<unknown> = Promise.resolve();
+  private readonly turns = new Turns();
 
   /** With each login: the merchant's own pictures, and the window where the shop uses one. */
   async begin(): Promise<void> {
@@ -33,7 +34,7 @@ export class SecondaryScreenService {
 
   /** It opens again with the next login, where it is switched on. */
   close(): Promise<void> {
-    return this.inTurn(async () => {
+    return this.turns.take(async () => {
       const { window } = this;
       this.forget();
       await window?.close();
@@ -45,7 +46,7 @@ export class SecondaryScreenService {
   }
 
   private open(): Promise<boolean> {
-    return this.inTurn(async () => {
+    return this.turns.take(async () => {
       if (this.window) return true;
       this.window = await openCustomerWindow(() => this.tellAll());
       if (!this.window) return false;
@@ -63,11 +64,5 @@ export class SecondaryScreenService {
     this.window = null;
     for (const stop of this.stops) stop();
     this.stops = [];
-  }
-
-  private inTurn<T>(work: () => Promise<T>): Promise<T> {
-    const done = this.work.then(work);
-    this.work = done.catch(() => undefined);
-    return done;
   }
 }

@@ -7,10 +7,10 @@ import { errorText } from '../../utils/error-text';
 import { exchange } from '../../utils/http';
 import { objectOf, parseJson } from '../../utils/json';
 import { shared } from '../../utils/registry';
+import { Turns } from '../../utils/turns';
 import { tell } from '../shell/notices';
 import { PriceTagServers } from './price-tag-servers';
 import { readNumberedProducts, type ScaleProductRow } from './scale-products';
-import { Turns } from './turns';
 
 /** How a push to a shelf-label server, or a test of it, has ended. */
 export interface EslSyncResult {
@@ -82,7 +82,7 @@ export class ElectronicPriceTagService {
   }
 
   private inTurn(server: Server, work: () => Promise<EslSyncResult>): Promise<EslSyncResult> {
-    return this.turns.take(addressOf(server), () => attempt(work));
+    return this.turns.take(() => attempt(work), addressOf(server));
   }
 }
 

@@ -4,7 +4,7 @@ import { debugLog } from '../../utils/debug-logger';
 import { objectOf, parseJson } from '../../utils/json';
 import { shared } from '../../utils/registry';
 import { SealedText } from '../../utils/sealed-text';
-import { Turns } from './turns';
+import { Turns } from '../../utils/turns';
 
 const key = 'electronic_price_tags';
 
@@ -16,12 +16,12 @@ export class PriceTagServers {
 
   /** Waits for a save that is under way. */
   load(): Promise<Configs> {
-    return this.turns.take(key, async () => configsOf(await readStored()));
+    return this.turns.take(async () => configsOf(await readStored()));
   }
 
   /** Answers the list as it is stored now. What cannot be read stays where it lies. */
   change(edit: (configs: Configs) => Configs): Promise<Configs> {
-    return this.turns.take(key, async () => {
+    return this.turns.take(async () => {
       const stored = await readStored();
       const configs = edit(configsOf(stored));
       await platform.preferences.setString(key, await shared(SealedText).seal(JSON.stringify([...configs, ...stored.filter((entry) => !objectOf(entry))])));

@@ -7,13 +7,13 @@ import type { TcpFailure } from '../../platform/tcp';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { localTimeText } from '../../utils/local-time';
+import { Turns } from '../../utils/turns';
 import { type PluPackets, pluPackets } from './plu-packets';
 import { type ScaleProtocol, scaleBrandOf } from './scale-brands';
 import { ScaleOrder, type ScaleOrderOptions, type SyncResult } from './scale-order';
 import { getProductsForSync } from './scale-products';
 import { forgetChanged, noteSent, versionOf } from './sent-versions';
 import { storedScales } from './stored-scales';
-import { Turns } from './turns';
 
 /** Scales that only a program of their maker can fill, which does not run here. */
 const unreachable: { readonly [Protocol in ScaleProtocol]?: TextKey } = {
@@ -49,7 +49,7 @@ export class ScaleDownloads {
     const order = new ScaleOrder(device, options, this.session.signal);
     const waiting = this.waiting.get(address) ?? [];
     this.waiting.set(address, [...waiting, order]);
-    await Promise.race([this.turns.take(address, () => this.serve(address)), order.cancelledBeforeItsTurn]);
+    await Promise.race([this.turns.take(() => this.serve(address), address), order.cancelledBeforeItsTurn]);
     return order.result;
   }
 

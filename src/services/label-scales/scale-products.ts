@@ -36,7 +36,7 @@ const weighedUnits = new Set(['kg', '公斤', 'g', '克', '斤', '两', '份']);
 const hasUnit = (unit: string | null): boolean => weighedUnits.has(unit?.toLowerCase() ?? '');
 
 /** Whether goods are weighed or portioned at a label scale. */
-export const isScaleSyncProduct = ({ product_type, is_weighed, unit, unit_name }: ScaleProductRow): boolean =>
+const isScaleSyncProduct = ({ product_type, is_weighed, unit, unit_name }: ScaleProductRow): boolean =>
   product_type === 'weight' || product_type === 'count' || String(is_weighed) === '1' || hasUnit(unit) || hasUnit(unit_name);
 
 /** Slice by slice: there may be thousands, and a cashier sells meanwhile. */

@@ -4,6 +4,7 @@ import type { PrinterConfigModel } from '../../models/printer-config-model';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { shared } from '../../utils/registry';
+import { Turns } from '../../utils/turns';
 import { ESCPOSReceiptPrinter } from '../printing/escpos-receipt-printer';
 import { PrinterConfigService } from '../printing/printer-config-service';
 import type { LabelFields } from './label-data';
@@ -50,7 +51,7 @@ export function labelRow(): (print: () => Promise<LabelPrintResult>) => Promise<
 
 /** The one way to print a label: on the shop's label printer, in its language. Nothing here throws. */
 export class LabelPrintHelper {
-  private last: Promise<unknown> = Promise.resolve();
+  private readonly turns = new Turns();
 
   initialize(): Promise<void> {
     return shared(LabelTemplateService).initialize();
@@ -112,11 +113,9 @@ export class LabelPrintHelper {
   }
 
   private inTurn(work: () => Promise<LabelPrintResult>): Promise<LabelPrintResult> {
-    const done = this.last.then(work).catch((error: unknown) => {
+    return this.turns.take(work).catch((error: unknown) => {
       debugLog(`❌ 标签打印异常: ${String(error)}`);
       return failed(S('label_printing.went_wrong', { reason: errorText(error) }));
     });
-    this.last = done;
-    return done;
   }
 }

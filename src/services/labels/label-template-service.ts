@@ -5,6 +5,7 @@ import { SavedLabelTemplate } from '../../models/saved-label-template';
 import { platform } from '../../platform';
 import { folders } from '../../platform/files';
 import { debugLog } from '../../utils/debug-logger';
+import { Turns } from '../../utils/turns';
 
 const file = `${folders.documents}/data/label_templates.json`;
 /** What a damaged file held, for whoever wants to save something of it. */
@@ -23,10 +24,10 @@ export class LabelTemplateService {
   templates: Templates = [];
   private loading: Promise<void> | undefined;
   private isDamaged = false;
-  private writing: Promise<unknown> = Promise.resolve();
+  private readonly turns = new Turns();
 
   constructor() {
-    makeAutoObservable<this, 'loading' | 'isDamaged' | 'writing'>(this, { templates: observableRef, loading: false, isDamaged: false, writing: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'loading' | 'isDamaged' | 'turns'>(this, { templates: observableRef, loading: false, isDamaged: false, turns: false }, { deep: false, autoBind: true });
   }
 
   /** Whoever needs templates calls this first; they are read once. */
@@ -131,10 +132,8 @@ export class LabelTemplateService {
     const before = this.templates;
     const changed = edit(before);
     runInAction(() => (this.templates = changed));
-    const written = this.writing.then(() => this.write());
-    this.writing = written.catch(() => undefined);
     try {
-      await written;
+      await this.turns.take(() => this.write());
     } catch (error) {
       debugLog(`❌ 保存标签模板失败: ${String(error)}`);
       runInAction(() => {
@@ -154,7 +153,7 @@ export class LabelTemplateService {
 let presetTypes: ReadonlyMap<string, LabelTemplateType> | undefined;
 
 /** What a template is for. One whose beginnings nobody knows any more is for nothing. */
-export function typeOf({ presetId }: Pick<SavedLabelTemplate, 'presetId'>): LabelTemplateType {
+function typeOf({ presetId }: Pick<SavedLabelTemplate, 'presetId'>): LabelTemplateType {
   if (presetId.startsWith('custom_product')) return 'productLabel';
   if (presetId.startsWith('custom_shelf')) return 'shelfTag';
   if (presetId.startsWith('custom_online') || presetId.startsWith('online_order')) return 'onlineOrder';

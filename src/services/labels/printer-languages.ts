@@ -32,7 +32,7 @@ const rowLength = ({ width }: Dots): number => Math.ceil(width / 8);
 const hexadecimal = (bytes: Uint8Array): string => Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('').toUpperCase();
 const lightIsOne = (bytes: Uint8Array): Uint8Array => bytes.map((byte) => byte ^ 0xff);
 
-export function joined(...parts: readonly (Uint8Array | readonly number[])[]): Uint8Array {
+function joined(...parts: readonly (Uint8Array | readonly number[])[]): Uint8Array {
   const whole = new Uint8Array(parts.reduce((length, part) => length + part.length, 0));
   let place = 0;
   for (const part of parts) {

@@ -58,7 +58,7 @@ export async function storePrinted(txn: Executor, label: PrintedLabel, more: Val
   await txn.insert(table, { ...label, ...more }, 'ignore');
 }
 
-export const findLabel = async (txn: Executor, traceNo: string): Promise<LabelRow | null> => (await txn.query<LabelRow>(`SELECT * FROM ${table} WHERE trace_no = ?`, [traceNo]))[0] ?? null;
+const findLabel = async (txn: Executor, traceNo: string): Promise<LabelRow | null> => (await txn.query<LabelRow>(`SELECT * FROM ${table} WHERE trace_no = ?`, [traceNo]))[0] ?? null;
 
 export type SettleResultType = 'ok' | 'notLossCode' | 'unknownLabel' | 'duplicate' | 'voidedLabel' | 'staleLabel' | 'error';
 
@@ -154,4 +154,18 @@ export async function markTold(txn: Executor, rows: readonly LabelRow[], isHeard
   );
 }
 
-export const tellAgain = (txn: Executor): Promise<number> => txn.update(table, { to_tell: tellings }, 'to_tell <> 0');
+/** By how much the clocks of two tills may differ. */
+const clocks = 10 * 60 * 1000;
+
+/** The last time of which another till has told this one anything; null for never. */
+export async function lastHeard(txn: Executor, station: number | null): Promise<number | null> {
+  const sql = `SELECT MAX(MAX(is_mirror * print_time, (settle_device IS NOT ?) * COALESCE(settle_time, 0))) AS time FROM ${table}`;
+  return (await txn.query<{ time: number | null }>(sql, [station]))[0]?.time || null;
+}
+
+/** Whatever a till may not know that was away; `since` then, if it says so: which of its labels were paid for, and which may still be missed. */
+export function tellAgain(txn: Executor, since: number | null): Promise<number> {
+  const isMissed = '(settle_time > ? AND print_time < ?) OR (status = ? AND is_mirror = 0 AND overtime_deadline > ?)';
+  const missed = since === null ? [null, null] : [since - clocks, since + clocks];
+  return txn.update(table, { to_tell: tellings }, `to_tell <> 0 OR ${isMissed}`, [...missed, labelStatus.printed, Date.now()]);
+}

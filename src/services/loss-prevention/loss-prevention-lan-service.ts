@@ -10,7 +10,7 @@ import type { JsonObject } from '../../utils/json';
 import { shared } from '../../utils/registry';
 import { DeviceService } from '../device/device-service';
 import { AuthService } from '../session/auth-service';
-import { type OvertimeScope, markTold, readUntold, settleElsewhere, storePrinted, tellAgain, voidElsewhere } from './label-log';
+import { lastHeard, type OvertimeScope, markTold, readUntold, settleElsewhere, storePrinted, tellAgain, voidElsewhere } from './label-log';
 import { labelOf, messagesOf, packed, type Sender, unpacked } from './loss-datagrams';
 import { LossPreventionService } from './loss-prevention-service';
 
@@ -52,12 +52,14 @@ export class LossPreventionLanService {
   session: Session | null = null;
   private starting: object | null = null;
   private masterSince = 0;
+  /** Before the others have told what was paid for while this till was off, sold goods would seem to be missing. */
+  private judgesFrom = 0;
   /** One after the other, in the order in which they came. */
   private hearing: Promise<unknown> = Promise.resolve();
   private telling: Promise<unknown> = Promise.resolve();
 
   constructor() {
-    makeAutoObservable<this, 'starting' | 'masterSince' | 'hearing' | 'telling'>(this, { starting: false, masterSince: false, hearing: false, telling: false, overtimeScope: false, isMasterMissing: false }, { deep: false });
+    makeAutoObservable<this, 'starting' | 'masterSince' | 'judgesFrom' | 'hearing' | 'telling'>(this, { starting: false, masterSince: false, judgesFrom: false, hearing: false, telling: false, overtimeScope: false, isMasterMissing: false }, { deep: false });
   }
 
   /** With a login. Without a line to the others, this till judges alone. Answers whether it is still wanted by then. */
@@ -79,12 +81,14 @@ export class LossPreventionLanService {
       const stored = preferences.getString(roleKey);
       // While it looks for a main till, it is none.
       this.masterSince = stored === null ? 0 : (preferences.getInt(sinceKey) ?? 0);
+      this.judgesFrom = Date.now() + missingAfter;
       runInAction(() => {
         this.session = { own, socket, books, stopHearing, timers };
         this.role = stored === 'slave' ? 'slave' : 'master';
       });
       labels.onChanged = () => void this.tellRows(true);
       labels.overtimeScope = () => this.overtimeScope;
+      await this.askAround();
       if (stored === null) await this.probe(starting);
       else if (this.role === 'master') await this.beginMaster(!this.masterSince);
       if (this.starting !== starting) return false;
@@ -124,6 +128,7 @@ export class LossPreventionLanService {
   }
 
   get overtimeScope(): OvertimeScope {
+    if (Date.now() < this.judgesFrom) return 'none';
     if (this.role === 'master') return 'all';
     return this.isMasterMissing ? 'ownOnly' : 'none';
   }
@@ -145,11 +150,16 @@ export class LossPreventionLanService {
 
   /** Whoever comes first to a shop is its main till, until staff decide otherwise. */
   private async probe(starting: object): Promise<void> {
-    this.send({ t: 'whois' });
     await new Promise((resolve) => setTimeout(resolve, probeFor));
     if (this.starting !== starting) return;
     if (this.master) await this.becomeSlave();
     else await this.beginMaster(true);
+  }
+
+  /** Which till is the main one, and what this one has missed. */
+  private async askAround(): Promise<void> {
+    const { session } = this;
+    if (session) this.send({ t: 'whois', last: await lastHeard(session.books, shared(LossPreventionService).deviceSeq) });
   }
 
   private async beginMaster(isNew: boolean): Promise<void> {
@@ -182,7 +192,10 @@ export class LossPreventionLanService {
     const message = session && unpacked(data, session.own);
     if (!message) return;
     if (message.t === 'beacon') return this.hearBeacon(message, address);
-    if (message.t === 'whois') return this.sendBeacon();
+    if (message.t === 'whois') {
+      this.sendBeacon();
+      return void this.tellRows(true, { since: integer(message.last) });
+    }
     const traceNo = text(message.tno);
     if (!traceNo) return;
     this.hearing = this.hearing.then(() => this.store(session.books, message, traceNo)).catch((error: unknown) => debugLog(`❌ [防损] 影子记录写入失败: ${errorText(error)}`));
@@ -204,19 +217,20 @@ export class LossPreventionLanService {
     if (this.role === 'master') {
       const since = integer(message.since) ?? 0;
       const isOlder = since > 0 && (since < this.masterSince || (since === this.masterSince && src < this.session!.own.src));
-      if (!isOlder) return;
+      // It took this till's place while nobody heard from here.
+      if (!isOlder) return void (isBack && this.askAround());
       void this.becomeSlave();
     }
-    if (isBack) void this.tellRows(true, true);
+    if (isBack) void this.tellRows(true, { since: null });
   }
 
-  /** `isNew`: only what nobody was told yet. `toReturned`: also what a main till may have missed while it was away. */
-  private tellRows(isNew: boolean, toReturned = false): Promise<unknown> {
+  /** `isNew`: only what nobody was told yet. `away`: also what a till may have missed that was away. */
+  private tellRows(isNew: boolean, away?: { since: number | null }): Promise<unknown> {
     const { session } = this;
     this.telling = this.telling
       .then(async () => {
         if (!session || session !== this.session) return;
-        if (toReturned) await tellAgain(session.books);
+        if (away) await tellAgain(session.books, away.since);
         const rows = await readUntold(session.books, isNew);
         for (const [index, row] of rows.entries()) {
           for (const message of messagesOf(row)) this.send(message);

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { openShop } from '../../../test/shop';
 import { database } from '../../database/database-helper';
 import { Product } from '../../models/product';
+import { platform } from '../../platform';
 import { registerShared, shared } from '../../utils/registry';
 import { sellWeight } from '../cart/add-product';
 import { removeLine } from '../cart/cart-lines';
@@ -71,4 +72,16 @@ test('alarms that the server refuses are sent again, and what became of them', a
   control.heal();
   expect(await sync.uploadAlerts()).toBe(1);
   expect(control.shop().records('loss_alerts').all()).toMatchObject([{ trace_no: `${barcode}070500001`, alert_type: 5 }]);
+});
+
+test('a till that judges no labels forgets those of the others in time', async () => {
+  const { labels } = await openStation();
+  await platform.preferences.setString('loss_lan_role', 'slave');
+  await labels.setEnabled(false);
+  labels.overtimeScope = () => 'none';
+  const [own, old] = [`${barcode}070500001`, `${barcode}080500001`];
+  for (const traceNo of [own, old]) await labels.recordPrint(traceNo, goods);
+  await database().update('label_print_log', { is_mirror: 1, status: 2, print_time: 1 }, 'trace_no = ?', [old]);
+  labels.start();
+  await expect.poll(() => stored('trace_no')).toEqual([own]);
 });

@@ -208,10 +208,9 @@ export class LossPreventionService {
     debugLog(`[防损] 已处置 ${traceNo} → ${decision}`);
   }
 
-  /** The main till judges the labels of all others, whether it prints any or not. */
+  /** The main till judges the labels of all others, whether it prints any or not. Every till hears of them, and clears old ones away. */
   private async watch(): Promise<void> {
-    if (!this.enabled && this.overtimeScope?.() !== 'all') return;
-    await this.scanOvertime();
+    if (this.enabled || this.overtimeScope?.() === 'all') await this.scanOvertime();
     const today = localDateText();
     if (today === this.lastCleanupDate) return;
     this.lastCleanupDate = today;

@@ -134,3 +134,28 @@ test('a main till that was off learns what it missed: what was paid for meanwhil
   await expect.poll(returned.alarms).toBe(1);
   expect(await returned.states()).toEqual({ [early]: 1, [late]: 2 });
 });
+
+test('what was paid for while another was the main till raises no alarm at the one that comes back', async () => {
+  const server = await startDemoServer();
+  onTestFinished(() => server.close());
+  const network = await openNetwork();
+  const former = await openTill(network, { name: 'A', server: server.url, role: 'master' });
+  const counter = await openTill(network, { name: 'B', server: server.url, role: 'slave' });
+  await counter.labels.setEnabled(true);
+  const paid = await counter.print(1);
+  await expect.poll(former.states).toEqual({ [paid]: 0 });
+  await former.close();
+
+  vi.setSystemTime(Date.now() + 2 * minute);
+  expect(await counter.lan.setRole('master')).toBe(true);
+  await counter.sell(paid);
+  for (const left of [2, 1, 0]) {
+    await expect.poll(counter.untold).toEqual([left]);
+    vi.advanceTimersByTime(21_000);
+  }
+  vi.setSystemTime(Date.now() + 60 * minute);
+
+  const returned = await openTill(network, { name: 'A', server: server.url, data: former.data, role: 'master' });
+  await expect.poll(returned.states).toEqual({ [paid]: 1 });
+  expect([returned.alarms(), counter.alarms()]).toEqual([0, 0]);
+});

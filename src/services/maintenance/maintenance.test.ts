@@ -93,7 +93,7 @@ test('the database check gives the room of deleted rows back to the disk, and wa
   expect(result).toEqual({
     ok: true,
     message: '数据库正常',
-    details: [expect.stringMatching(/^整理前：[4-9]\.\d MB$/), '完整性校验：通过', `整理后：${formatBytes(await database().getDatabaseSize())}`, expect.stringMatching(/^回收空间：[3-9]\.\d MB$/)],
+    details: [expect.stringMatching(/^整理前：[4-9]\.\d MB$/), '完整性校验：通过', `整理后：${formatBytes(await platform.sqlite.size((await database().database()).file))}`, expect.stringMatching(/^回收空间：[3-9]\.\d MB$/)],
   });
   expect(await database().query('SELECT content FROM filler')).toEqual([{ content: 'sold' }]);
 });

@@ -1,18 +1,11 @@
 import { makeAutoObservable } from 'mobx';
-import type { Member } from '../../models/member';
-import { shared } from '../../utils/registry';
-import { SaleService } from '../cart/sale-service';
 import * as lookups from './member-lookups';
 
 /** The shop's members, in the till's own database. Their money moves by `moveMemberMoney`. */
 export class MemberService {
-  readonly getMembers = lookups.getMembers;
-  readonly searchMembers = lookups.searchMembers;
-  readonly searchMembersByPhoneSuffix = lookups.searchMembersByPhoneSuffix;
   readonly getMemberByCardNo = lookups.getMemberByCardNo;
   readonly getMemberByPhone = lookups.getMemberByPhone;
   readonly getMemberById = lookups.getMemberById;
-  readonly getMemberFace = lookups.getMemberFace;
 
   /** The card whose figures changed last, and how often any did: lists follow by these. */
   changedCardNo: string | null = null;
@@ -20,11 +13,6 @@ export class MemberService {
 
   constructor() {
     makeAutoObservable(this, {}, { deep: false, autoBind: true });
-  }
-
-  /** The member of the sale at the touch till. */
-  get currentMember(): Member | null {
-    return shared(SaleService).sale.member;
   }
 
   /** To be called when something of one card has changed; without a card, of any. */

@@ -17,7 +17,7 @@ type ParsedCode =
 
 export type VerifiedPayCode = { success: true; member: Member } | { success: false; message: string };
 
-export function parseMemberPayCode(code: string): ParsedCode | null {
+function parseMemberPayCode(code: string): ParsedCode | null {
   if (!isMemberPayCode(code)) return null;
   if (!code.startsWith('MEMBER_')) return { format: 'new', pay_code: code };
   const [, merchant, member, time, sign] = code.split('_');

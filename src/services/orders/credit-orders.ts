@@ -73,7 +73,7 @@ export async function settleCreditOrdersBatch(orderIds: readonly number[], metho
 const settlementMove = "move_no = ? AND kind = 'repayment' AND state <> 'undone'";
 
 /** The number under which the debt of an order falls, however often it is tried. */
-export const settlementNo = (orderNo: string): string => `${orderNo}_settle`;
+const settlementNo = (orderNo: string): string => `${orderNo}_settle`;
 
 /** Whether a debt may have fallen already, for an order that is not paid yet: a refund would lower it once more. */
 export async function isBeingSettled(executor: Executor, orderNo: string): Promise<boolean> {

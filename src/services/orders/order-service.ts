@@ -5,6 +5,7 @@ import type { PaymentRecord } from '../../models/payment-record';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { shared } from '../../utils/registry';
+import { LogService } from '../logs/log-service';
 import { unsynced } from '../sync/unsent-stock';
 import { storeOrder, type Within } from './create-order';
 import * as credit from './credit-orders';
@@ -26,7 +27,6 @@ export class OrderService {
   readonly saveSortingOrder = sorting.saveSortingOrder;
   readonly updateOrderStatus = sorting.updateOrderStatus;
   readonly reuploadOrdersByDateRange = reupload.reuploadOrdersByDateRange;
-  readonly reuploadOrder = reupload.reuploadOrder;
 
   /** Stores a sale for good, once, however often it is called. False when it is not stored: then nothing of it is. */
   createOrder(order: Order, payments: readonly PaymentRecord[], within?: Within): Promise<boolean> {
@@ -40,7 +40,7 @@ export class OrderService {
       if (!stored) throw new Error(`${order.orderNo} 已被另一笔订单使用`);
       shared(OrderTrace).add('事务提交完成');
     } catch (error) {
-      debugLog(`❌ 订单创建失败: ${String(error)}`);
+      void shared(LogService).error(`订单创建失败: ${errorText(error)}`, { exception: error });
       shared(OrderTrace).add(`订单创建失败: ${errorText(error)}`);
       throw error;
     }

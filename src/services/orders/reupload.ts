@@ -58,7 +58,7 @@ export async function reuploadOrdersByDateRange(run: SyncRun, range: OrderRange,
 }
 
 /** The order goes by the queue, but at once: what becomes of its answer is settled there like that of any other change. */
-export async function reuploadOrder(run: SyncRun, orderNo: string): Promise<Outcome> {
+async function reuploadOrder(run: SyncRun, orderNo: string): Promise<Outcome> {
   const row = await run.connection.transaction('reupload order', (txn) => rowOf(run, orderNo, txn));
   if (row === null) return 'not_found';
   const outcome = await uploadRow(run, row);

@@ -13,7 +13,7 @@ const firstMinute = 60_000;
  * Whether a person must see a payment: whatever is open for more than a minute, and at once what waits for a person alone.
  * What counts for the sale at a till is seen there.
  */
-export function needsPerson(payment: PendingPayment): boolean {
+function needsPerson(payment: PendingPayment): boolean {
   const { purpose, status, amount, createdAt } = payment;
   if (isEnded(payment)) return false;
   if (status === 'returning' && isByHand(payment)) return true;

@@ -11,7 +11,7 @@ export type PackRounding = Pick<AiScaleSettings, 'roundingMode' | 'tailMode'>;
 const steps = { none: 1, jiao: 10, yuan: 100 };
 
 /** Cents, as the shop wants them on its packs. Goods for 0.45 are not free. */
-export function roundPack(cents: number, { roundingMode, tailMode }: PackRounding): number {
+function roundPack(cents: number, { roundingMode, tailMode }: PackRounding): number {
   const step = steps[roundingMode];
   const rest = cents % step;
   const down = cents - rest;

@@ -7,6 +7,7 @@ import { platform } from '../../platform';
 import { folders } from '../../platform/files';
 import { debugLog } from '../../utils/debug-logger';
 import { objectOf } from '../../utils/json';
+import { Turns } from '../../utils/turns';
 
 const folder = `${folders.documents}/data`;
 const file = `${folder}/receipt_templates.json`;
@@ -26,15 +27,15 @@ export class ReceiptTemplateService {
   /** What could not be read of the file. */
   private damage: string | null = null;
   /** A receipt that reads the file must not bring back what was there before a change. */
-  private work: Promise<unknown> = Promise.resolve();
+  private readonly turns = new Turns();
 
   constructor() {
-    makeAutoObservable<this, 'store' | 'damage' | 'work'>(this, { store: observableRef, damage: false, work: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'store' | 'damage' | 'turns'>(this, { store: observableRef, damage: false, turns: false }, { deep: false, autoBind: true });
   }
 
   /** Reads the file anew: every receipt follows what it holds by then. */
   initialize(): Promise<void> {
-    return this.inTurn(() => this.load());
+    return this.turns.take(() => this.load());
   }
 
   getAllTemplates(): readonly ReceiptTemplateModel[] {
@@ -75,7 +76,7 @@ export class ReceiptTemplateService {
   }
 
   private change(edit: (store: Store) => Store): Promise<void> {
-    return this.inTurn(async () => {
+    return this.turns.take(async () => {
       const changed = edit(this.store);
       if (changed !== this.store) await this.save(changed);
     });
@@ -120,12 +121,6 @@ export class ReceiptTemplateService {
     await platform.files.writeText(file, JSON.stringify({ templates: store.templates.map(ReceiptTemplateModel.toJson), currentTemplateId: store.currentTemplateId }));
     this.damage = null;
     this.store = store;
-  }
-
-  private inTurn(work: () => Promise<void>): Promise<void> {
-    const done = this.work.then(work);
-    this.work = done.catch(() => undefined);
-    return done;
   }
 }
 

@@ -9,7 +9,7 @@ export function gbkByteLength(text: string): number {
   return columns;
 }
 
-export const gbkPadLeft = (text: string, width: number): string => ' '.repeat(Math.max(0, width - gbkByteLength(text))) + text;
+const gbkPadLeft = (text: string, width: number): string => ' '.repeat(Math.max(0, width - gbkByteLength(text))) + text;
 
 /** A label and its value at the two ends of a line. Where they have no room the printer wraps them. */
 export const formatLine = (left: string, right: string, width: number): string =>

@@ -1,7 +1,6 @@
 /** Another product of the merchant has the barcode already. */
 export class DuplicateProductException extends Error {
   override readonly name = 'DuplicateProductException';
-  readonly field = 'barcode';
 
   constructor(
     readonly value: string,

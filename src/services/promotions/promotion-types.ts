@@ -155,7 +155,7 @@ function partsOfSet(rule: Activity['rule'], lines: readonly CartItem[]): Part[] 
 }
 
 /** Shares a discount out by value, to the cent: what is left over goes to the dearest. */
-export function spread(off: number, parts: readonly Part[]): LineShare[] {
+function spread(off: number, parts: readonly Part[]): LineShare[] {
   const total = sum(parts.map(({ cents }) => cents));
   if (off <= 0 || total <= 0) return [];
   const shares = parts.map(({ line, quantity, cents }) => ({ lineId: line.id, quantity, cents: Math.floor((off * cents) / total) }));

@@ -6,7 +6,7 @@ import { database } from '../../database/database-helper';
 import { platform } from '../../platform';
 import { shared } from '../../utils/registry';
 import { updateOrderStatus } from '../orders/sorting-orders';
-import { ApiService } from '../sync/api-service';
+import { callServer } from '../sync/server-client';
 import { SyncRun } from '../sync/sync-run';
 import { FaceSyncService } from './face-sync-service';
 import { SortingOrderSyncService } from './sorting-order-sync-service';
@@ -54,7 +54,7 @@ test('faces come with their pictures, a new one in place of the old; a damaged r
   const [one, two] = there('members').all();
   const picture = async (content: string) => {
     await platform.files.writeText('documents/face.jpg', content);
-    return ((await new ApiService().upload('/api/merchant/upload-image', 'documents/face.jpg')).data as { url: string }).url;
+    return ((await callServer({ method: 'POST', path: '/api/merchant/upload-image', multipart: [{ name: 'file', file: 'documents/face.jpg' }] })).body.data as { url: string }).url;
   };
   const faces = there('member_faces');
   const face = faces.add({ member_id: one!.id, member_no: one!.member_no, face_feature_baidu: 'f1', face_image: await picture('old') });

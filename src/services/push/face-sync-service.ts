@@ -33,7 +33,10 @@ export class FaceSyncService {
     const count = { downloaded: 0, skipped: 0 };
     try {
       const unsent = await run.connection.query<Row & FaceRecord>('SELECT * FROM member_faces WHERE is_synced = 0 AND CAST(merchant_id AS INTEGER) = ?', [run.merchantId]);
-      for (const face of unsent) await this.uploadFaceToCloud(face);
+      for (const face of unsent) {
+        run.check();
+        await this.uploadFaceToCloud(face);
+      }
       const { verdict, body, message } = await askServer(run, { method: 'GET', path: `${script}?action=list`, keepsLogin: true });
       if (verdict !== 'accepted') throw new Error(message || '服务器返回失败');
       for (const face of objectsOf(body.data)) {

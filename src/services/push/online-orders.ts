@@ -41,7 +41,7 @@ function printOrder(data: JsonObject): void {
 }
 
 /** The order with all that hangs on it, once for each number. Money and stock have moved at the server. */
-export function storeOnlineOrder({ connection, merchantId: merchant_id }: SyncRun, order: PushedOrder, data: JsonObject): Promise<boolean> {
+function storeOnlineOrder({ connection, merchantId: merchant_id }: SyncRun, order: PushedOrder, data: JsonObject): Promise<boolean> {
   const { id, orderNo: order_no, total, discount, paid, orderType, source, lines } = order;
   const payMethod = order.payMethod ?? 'wechat';
   const created_at = epochSeconds();

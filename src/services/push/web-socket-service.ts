@@ -12,14 +12,6 @@ import { NetworkManager } from '../sync/network-manager';
 
 export type WebSocketStatus = 'disconnected' | 'connecting' | 'connected' | 'reconnecting' | 'error';
 
-export const webSocketStatusLabels: Readonly<Record<WebSocketStatus, string>> = {
-  disconnected: '未连接',
-  connecting: '连接中',
-  connected: '已连接',
-  reconnecting: '重连中',
-  error: '错误',
-};
-
 const handshakeWithin = 60_000;
 const pingEvery = 30_000;
 const quickAttempts = 10;

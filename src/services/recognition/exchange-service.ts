@@ -11,6 +11,7 @@ import { errorText } from '../../utils/error-text';
 import { type JsonObject, objectOf, parseJson } from '../../utils/json';
 import { localTimeText } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
+import { Turns } from '../../utils/turns';
 import { AuthService } from '../session/auth-service';
 import { saveSettings, setting, type SettingValue } from '../shell/stored-settings';
 import { ExchangeSamples } from './exchange-samples';
@@ -65,10 +66,10 @@ export class AiLearnSyncService {
   private visit: Visit | null = null;
   private stopFollowing: (() => void) | undefined;
   /** Starts and ends follow one another. */
-  private work: Promise<unknown> = Promise.resolve();
+  private readonly turns = new Turns();
 
   constructor() {
-    makeAutoObservable<this, 'visit' | 'stopFollowing' | 'work'>(this, { visit: false, stopFollowing: false, work: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'visit' | 'stopFollowing' | 'turns'>(this, { visit: false, stopFollowing: false, turns: false }, { deep: false, autoBind: true });
   }
 
   /** With a login: from then on it follows its settings. */
@@ -90,7 +91,8 @@ export class AiLearnSyncService {
 
   /** Fetches what is new; all that the host knows where `isFull`. */
   async syncNow(isFull = false): Promise<SyncResult> {
-    await this.work;
+    // A change of the settings comes first.
+    await this.turns.take(() => Promise.resolve());
     const { visit } = this;
     if (this.role !== 'client' || !visit) return refused(S('learning_exchange.no_client'));
     if (this.isSyncing) return refused(S('learning_exchange.busy'));
@@ -204,9 +206,7 @@ export class AiLearnSyncService {
   }
 
   private inTurn(step: () => Promise<void>): Promise<void> {
-    const result = this.work.then(step);
-    this.work = result.catch((error: unknown) => debugLog(`⚠️ [AI同步] ${errorText(error)}`));
-    return result;
+    return this.turns.take(step).catch((error: unknown) => debugLog(`⚠️ [AI同步] ${errorText(error)}`));
   }
 }
 

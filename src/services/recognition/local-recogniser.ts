@@ -127,26 +127,20 @@ export class LocalAiRecognitionService implements Recogniser {
     }
   }
 
-  async forget(key: string): Promise<boolean> {
+  /** All goods where none is named. */
+  async forget(key?: string): Promise<boolean> {
     try {
       await (this.store ?? new FeatureStore((await findModel()).name)).forget(key);
-      await this.desk?.ask('forget', [key]);
+      await this.desk?.ask('forget', key === undefined ? null : [key]);
       return true;
     } catch (error) {
-      debugLog(`❌ [本地AI] 删除失败: ${String(error)}`);
+      debugLog(`❌ [本地AI] ${key === undefined ? '清空' : '删除'}失败: ${String(error)}`);
       return false;
     }
   }
 
-  async clearAllLearned(): Promise<boolean> {
-    try {
-      await (this.store ?? new FeatureStore((await findModel()).name)).forget();
-      await this.desk?.ask('forget', null);
-      return true;
-    } catch (error) {
-      debugLog(`❌ [本地AI] 清空失败: ${String(error)}`);
-      return false;
-    }
+  clearAllLearned(): Promise<boolean> {
+    return this.forget();
   }
 
   async captureFrameWithRoi(): Promise<Blob | null> {

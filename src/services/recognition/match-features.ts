@@ -58,7 +58,7 @@ function times(vector: Float32Array, factor: number): Float32Array {
 }
 
 /** Of vectors of length 1; 0 for those of different models. It runs for each sample that was ever taught: four sums are faster than one, as none waits for the last. */
-export function similarity(one: Float32Array, other: Float32Array): number {
+function similarity(one: Float32Array, other: Float32Array): number {
   const { length } = one;
   if (length !== other.length) return 0;
   let [first, second, third, fourth] = [0, 0, 0, 0];

@@ -64,6 +64,19 @@ test('goods that came in the place of others are offered in their place, unless 
   expect(take).not.toHaveBeenCalled();
 });
 
+test('the same goods stay in their places, though the engine is surer of others now', async () => {
+  const pear = { sku: '01002', name: '梨', score: 0.8 };
+  engine.recognise.mockResolvedValueOnce([...offered, pear]).mockResolvedValueOnce([pear, ...offered]);
+  engine.looksAgainAfter.mockReturnValueOnce(1000);
+  await put(0.5, 300);
+  await put(0.5, 1000);
+  expect(engine.recognise).toHaveBeenCalledTimes(2);
+  engine.recognise.mockResolvedValueOnce([pear, ...offered]);
+  await put(0.7, 300);
+  expect(engine.recognise).toHaveBeenCalledTimes(3);
+  expect(shared(Placement).results).toEqual([...offered, pear]);
+});
+
 test('goods that were sold before anybody looked at them are offered to nobody, and learned', async () => {
   const placement = shared(Placement);
   await put(0.5, 100);
@@ -165,6 +178,17 @@ test('what was sold may lie there after its payment; goods of another weight in 
   expect(engine.recognise).toHaveBeenCalledTimes(2);
   shared(Placement).choose(apple);
   expect(engine.learn).toHaveBeenCalledTimes(2);
+});
+
+test('nobody sees the pan after recognition was turned off, though a camera was still being opened', async () => {
+  let open: (isSeeing: boolean) => void = () => undefined;
+  engine.begin.mockImplementationOnce(() => new Promise((resolve) => (open = resolve)));
+  void shared(Placement).reopen();
+  await vi.advanceTimersByTimeAsync(0);
+  await saveSettings({ ai_recognition_enabled: false });
+  open(true);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(shared(Placement)).toMatchObject({ isSeeing: false, isOpening: false });
 });
 
 test('a camera that shows nothing is tried again with the next load', async () => {

@@ -21,12 +21,24 @@ export interface RecognitionPlace {
   take?: (candidate: AiRecognitionResult) => void;
 }
 
-interface Load {
+/** All that a load is judged by. */
+interface Reading {
   isReady: boolean;
   visits: number;
   grams: number;
   isPaused: boolean;
   isCovered: boolean;
+}
+
+/** What has become of a load, until the next one lies there. */
+interface Load {
+  /** Nothing is taken by itself any more: it was sold, or the cashier looks for other goods. */
+  isTouched?: boolean;
+  hasTaught?: boolean;
+  /** Where it was sold or put aside: there nobody is told about it again. */
+  handledAt?: RecognitionPlace | undefined;
+  /** It may lie there until it is fetched; with another weight it is another load. */
+  isPaidFor?: boolean;
 }
 
 export type PlacementState = 'empty' | 'looking' | 'found' | 'handled';
@@ -42,7 +54,10 @@ const passed = (milliseconds: number): Promise<void> => new Promise((resolve) =>
 
 const gramsNow = (): number => Math.round(shared(TillScale).weight * 1000);
 
-const namesOf = (results: readonly AiRecognitionResult[]): string[] => results.map(({ sku }) => sku);
+const keysOf = (results: readonly AiRecognitionResult[]): string[] => results.map(({ sku }) => sku).toSorted();
+
+/** The same goods stay in their places, though the recogniser is surer of others now: a finger may be on its way. */
+const areSame = (one: readonly AiRecognitionResult[], other: readonly AiRecognitionResult[]): boolean => compareStructural(keysOf(one), keysOf(other));
 
 /** From the live weight to what lies on the pan: each load is looked at once, and teaches once. */
 export class Placement {
@@ -58,15 +73,8 @@ export class Placement {
   /** Grows whenever another place has the pan. */
   private visits = 0;
   private grams = 0;
-  private wasPaused = false;
   private restUntil = 0;
-  /** Nothing is taken by itself any more: this load was sold, or the cashier looks for other goods. */
-  private isTouched = false;
-  private hasTaught = false;
-  /** Where this load was sold or put aside: there nobody is told about it again. */
-  private handledAt: RecognitionPlace | undefined;
-  /** It may lie there until it is fetched; with another weight it is another load. */
-  private isPaidFor = false;
+  private load: Load = {};
   /** A look that was begun before the last change of the load answers nobody. */
   private look = 0;
   private stillTimer: ReturnType<typeof setTimeout> | undefined;
@@ -77,16 +85,15 @@ export class Placement {
   private readonly ends: (() => void)[];
 
   constructor() {
-    type Inner = 'recogniser' | 'wasPaused' | 'restUntil' | 'grams' | 'isTouched' | 'hasTaught' | 'handledAt' | 'isPaidFor' | 'look' | 'stillTimer' | 'takingTimer' | 'againTimer' | 'work' | 'ends';
+    type Inner = 'recogniser' | 'restUntil' | 'grams' | 'load' | 'look' | 'stillTimer' | 'takingTimer' | 'againTimer' | 'work' | 'ends';
     makeAutoObservable<this, Inner | 'places'>(
       this,
-      { results: observableRef, places: observableRef, recogniser: observableRef, wasPaused: false, restUntil: false, grams: false, isTouched: false, hasTaught: false, handledAt: false, isPaidFor: false, look: false, stillTimer: false, takingTimer: false, againTimer: false, work: false, ends: false },
+      { results: observableRef, places: observableRef, recogniser: observableRef, restUntil: false, grams: false, load: false, look: false, stillTimer: false, takingTimer: false, againTimer: false, work: false, ends: false },
       { deep: false, autoBind: true },
     );
-    const chosen = () => (this.isWanted && setting('ai_recognition_enabled') ? [setting('ai_recognition_provider'), setting('ai_camera_index'), setting('ai_model_type')] : null);
     this.ends = [
-      reaction(chosen, (choice) => this.follow(choice?.[0]), { equals: compareStructural }),
-      reaction(this.readLoad, (load) => load && this.weigh(load), { equals: compareStructural }),
+      reaction(() => this.provider && [this.provider, setting('ai_camera_index'), setting('ai_model_type')], this.follow, { equals: compareStructural }),
+      reaction(this.read, (now, before) => now && this.weigh(now, before?.isPaused), { equals: compareStructural }),
       shared(ProductEvents).listen((event) => event.kind === 'deleted' && void this.forget(event.products)),
     ];
   }
@@ -114,8 +121,8 @@ export class Placement {
   /** Shows the engine what lies there. Answers whether it has learned that: each load teaches once. */
   async teach(product: Product): Promise<boolean> {
     const isSeen = this.state === 'found' || this.state === 'handled';
-    if (!this.judge(product) || this.hasTaught) return false;
-    this.hasTaught = true;
+    if (!this.judge(product) || this.load.hasTaught) return false;
+    this.load.hasTaught = true;
     try {
       const recogniser = isSeen ? this.recogniser : await this.lookLate();
       return (await recogniser?.learn(product)) ?? false;
@@ -143,7 +150,7 @@ export class Placement {
 
   /** Whoever looks for goods by hand is not overtaken. */
   takeNothing(): void {
-    this.isTouched = true;
+    this.load.isTouched = true;
     clearTimeout(this.takingTimer);
   }
 
@@ -157,7 +164,7 @@ export class Placement {
   private async lookAnew(): Promise<void> {
     const isKnown = this.state === 'found';
     const results = await this.lookNow();
-    if (results && !(isKnown && this.isTouched)) this.find(isKnown && compareStructural(namesOf(results), namesOf(this.results)) ? this.results : results);
+    if (results && !(isKnown && this.load.isTouched)) this.find(isKnown && areSame(results, this.results) ? this.results : results);
   }
 
   /** Undefined where nobody wants to know any more. */
@@ -191,18 +198,23 @@ export class Placement {
   /** Some engines find more in a while. */
   private async glance(recogniser: Recogniser): Promise<void> {
     const results = await this.ask(recogniser);
-    if (results && !compareStructural(namesOf(results), namesOf(this.results))) this.find(results);
+    if (results && !areSame(results, this.results)) this.find(results);
   }
 
   /** Opens the camera anew: it may have been plugged in since. */
   async reopen(): Promise<void> {
-    this.follow(this.isWanted && setting('ai_recognition_enabled') ? setting('ai_recognition_provider') : undefined);
+    this.follow();
     await this.work;
   }
 
   /** Whose goods lie on the pan. */
   get place(): RecognitionPlace | undefined {
     return this.places.at(-1);
+  }
+
+  /** The engine that should look, if any. */
+  private get provider(): string | undefined {
+    return this.isWanted && setting('ai_recognition_enabled') ? setting('ai_recognition_provider') : undefined;
   }
 
   private get triggerWeight(): number {
@@ -222,22 +234,25 @@ export class Placement {
   private changePlace(): void {
     this.visits += 1;
     this.rest();
-    if (this.place && this.place === this.handledAt) this.state = 'handled';
+    if (this.place && this.place === this.load.handledAt) this.state = 'handled';
   }
 
-  private follow(provider: string | undefined): void {
-    this.isSeeing = false;
+  private follow(): void {
+    const { provider } = this;
     this.empty();
     this.isOpening = !!provider;
-    this.work = this.work
+    const work: Promise<unknown> = this.work
       .then(() => this.change(provider))
       .catch((error: unknown) => debugLog(`❌ AI摄像头初始化异常: ${String(error)}`))
-      .then(() => runInAction(() => (this.isOpening = false)));
+      // Another one may be next.
+      .then(() => runInAction(() => (this.isOpening &&= work !== this.work)));
+    this.work = work;
   }
 
   private async change(provider: string | undefined): Promise<void> {
     const before = this.recogniser;
     this.recogniser = null;
+    this.isSeeing = false;
     await before?.end();
     if (!provider) return;
     const recogniser = await chosenRecogniser(provider);
@@ -256,23 +271,22 @@ export class Placement {
     return isSeeing;
   }
 
-  private readLoad(): Load | null {
+  private read(): Reading | null {
     const { visits, place, recogniser, isOpening } = this;
     return recogniser || isOpening ? { isReady: !!recogniser, visits, grams: gramsNow(), isPaused: place?.isPaused?.() ?? false, isCovered: place?.isCovered?.() ?? false } : null;
   }
 
-  private weigh({ isReady, grams, isPaused, isCovered }: Load): void {
-    if (this.wasPaused && !isPaused) {
+  private weigh({ isReady, grams, isPaused, isCovered }: Reading, wasPaused = false): void {
+    if (wasPaused && !isPaused) {
       this.restUntil = performance.now() + restAfterPayment;
-      this.isPaidFor = this.state === 'handled';
+      this.load.isPaidFor = this.state === 'handled';
     }
-    this.wasPaused = isPaused;
     const isStill = Math.abs(grams - this.grams) <= noise;
-    if (this.isPaidFor && !isStill) this.empty();
+    if (this.load.isPaidFor && !isStill) this.empty();
     if (!isStill) this.grams = grams;
     if (grams < Math.max(1, setting('ai_trigger_weight'))) {
       this.grams = grams;
-      if (this.state !== 'empty' || this.stillTimer || this.isTouched) this.empty();
+      if (this.state !== 'empty' || this.stillTimer || this.load.isTouched) this.empty();
     } else if (isPaused || grams < this.triggerWeight) {
       if (this.state !== 'handled') this.rest();
     } else if (this.state === 'empty') {
@@ -304,7 +318,7 @@ export class Placement {
     this.state = 'found';
     const [only, ...others] = results;
     const delay = this.place?.takesAfter?.() ?? null;
-    if (!only || others.length || delay === null || this.isTouched) return;
+    if (!only || others.length || delay === null || this.load.isTouched) return;
     this.takingTimer = setTimeout(() => !this.place?.isCovered?.() && this.place?.take?.(only), delay);
   }
 
@@ -320,8 +334,8 @@ export class Placement {
   private settle(): void {
     this.stopTimers();
     this.look += 1;
-    this.isTouched = true;
-    this.handledAt = this.place;
+    this.load.isTouched = true;
+    this.load.handledAt = this.place;
     this.state = 'handled';
     this.results = [];
   }
@@ -329,10 +343,7 @@ export class Placement {
   /** Begins anew: the next load is another one. */
   private empty(): void {
     this.rest();
-    this.isTouched = false;
-    this.hasTaught = false;
-    this.handledAt = undefined;
-    this.isPaidFor = false;
+    this.load = {};
   }
 
   private stopTimers(): void {

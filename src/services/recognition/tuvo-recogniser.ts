@@ -141,16 +141,16 @@ export class TamsuAiService implements Recogniser {
     if (answer?.code !== 1) debugLog('⚠️ 识别区域未生效');
   }
 
+  /** Asked for with each load of the pan: what is known is not asked again. */
   private async initialize(): Promise<boolean> {
     try {
-      const { fingerprint } = await platform.device.information();
-      if (!(await this.bridge.initialize(!emulators.test(fingerprint)))) {
+      if (!this.isInitialized && !(await this.bridge.initialize(!emulators.test((await platform.device.information()).fingerprint)))) {
         this.statusMessage = S('recognition.library_waits');
         debugLog('⚠️ TUVO SDK初始化中，等待网络响应');
         return true;
       }
       this.statusMessage = '';
-      this.modelVersion = await platform.tuvo.getModelVersion().catch(() => '');
+      this.modelVersion ||= await platform.tuvo.getModelVersion().catch(() => '');
       return true;
     } catch (error) {
       this.statusMessage = errorCode(error) === 'UNSUPPORTED' ? S('recognition.no_library') : S('recognition.library_failed', { error: String(error) });

@@ -1,6 +1,7 @@
 import { makeAutoObservable } from 'mobx';
 import { S } from '../../l10n/localization-service';
 import { debugLog } from '../../utils/debug-logger';
+import { Turns } from '../../utils/turns';
 import { FrameReader } from './frame-reader';
 import { commandsOf } from './frame-rules';
 import { openScaleLine, type ScaleLine } from './scale-line';
@@ -37,13 +38,13 @@ export class CommScaleService {
   private watch: ReturnType<typeof setInterval> | undefined;
   private retry: ReturnType<typeof setTimeout> | undefined;
   /** Openings and closings come one after another; the last request counts. */
-  private work: Promise<unknown> = Promise.resolve();
+  private readonly turns = new Turns();
   private request = 0;
 
   constructor() {
-    makeAutoObservable<this, 'connection' | 'line' | 'lastHeard' | 'lastWeighed' | 'attempts' | 'watch' | 'retry' | 'work' | 'request'>(
+    makeAutoObservable<this, 'connection' | 'line' | 'lastHeard' | 'lastWeighed' | 'attempts' | 'watch' | 'retry' | 'turns' | 'request'>(
       this,
-      { connection: false, line: false, lastHeard: false, lastWeighed: false, attempts: false, watch: false, retry: false, work: false, request: false },
+      { connection: false, line: false, lastHeard: false, lastWeighed: false, attempts: false, watch: false, retry: false, turns: false, request: false },
       { autoBind: true, deep: false },
     );
   }
@@ -64,7 +65,7 @@ export class CommScaleService {
     this.connection = null;
     this.request += 1;
     this.errorMessage = null;
-    return this.inTurn(() => this.end());
+    return this.turns.take(() => this.end());
   }
 
   sendZero(): Promise<boolean> {
@@ -79,15 +80,9 @@ export class CommScaleService {
     void this.close();
   }
 
-  private inTurn<T>(work: () => Promise<T>): Promise<T> {
-    const done = this.work.then(work);
-    this.work = done.catch(() => undefined);
-    return done;
-  }
-
   private begin(): Promise<boolean> {
     const request = ++this.request;
-    return this.inTurn(async () => {
+    return this.turns.take(async () => {
       await this.end();
       const { connection } = this;
       if (!connection || request !== this.request) return false;

@@ -62,7 +62,7 @@ const dingjian: FrameRule = (frame) => {
 
 const naikes: FrameRule = (frame) => sixDigits({ least: 9, from: frame[1] === 0x53 || frame[1] === 0x55 ? 2 : 1 })(frame);
 
-export const liangteng: FrameRule = (frame) => {
+const liangteng: FrameRule = (frame) => {
   const [, sign, kilograms] = frame.length >= 16 ? (/([+-])(\d{3}\.\d{3})kg/.exec(textOf(frame, 0, frame.length)) ?? []) : [];
   return kilograms ? scaled(Number(kilograms), sign === '-' ? -1 : 1) : null;
 };

@@ -195,7 +195,6 @@ test('logging out forgets the login', async () => {
   const { restart } = await openShop();
   await loginAsOwner();
   expect(await auth().getEmployees()).toMatchObject({ success: true });
-  expect(await auth().getCurrentUser()).toEqual({ id: '1001', name: demoMerchant.name, userType: 'phone', merchantId: 100001 });
   await auth().logout();
   expect(auth()).toMatchObject({ isLoggedIn: false, currentUser: null, currentMerchantIdStr: null });
   expect(await auth().getEmployees()).toEqual({ success: false, message: 'login.not_logged_in' });

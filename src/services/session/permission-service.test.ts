@@ -29,7 +29,7 @@ test('only an employee with a record of codes is limited, and one without any re
   ] as const) {
     const permission = loggedIn('employee', PermissionModel.fromJson(record));
     expect(
-      [permission.canRefund, permission.canAddProduct, permission.canOrderDiscount, permission.hasModuleAccess('orders'), permission.hasModuleAccess('inventory'), permission.hasModuleAccess('products')],
+      [permission.canRefund, permission.canEditProduct, permission.canOrderDiscount, permission.hasModuleAccess('orders'), permission.hasModuleAccess('inventory'), permission.hasModuleAccess('products')],
       JSON.stringify(record),
     ).toEqual(allowed);
   }

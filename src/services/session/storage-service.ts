@@ -6,6 +6,7 @@ import type { PermissionModel } from '../../models/user-model';
 import { debugLog } from '../../utils/debug-logger';
 import { epochSeconds } from '../../utils/local-time';
 import { Money } from '../../utils/money';
+import { Turns } from '../../utils/turns';
 import { readTakings } from '../shifts/takings';
 import { readToken, removeTokens, saveTokens } from './login/login-tokens';
 import { digestPassword, isOutdated, matchesDigest } from './login/password-digest';
@@ -74,7 +75,8 @@ const longestShift = 25;
 export class StorageService {
   /** The server has refused the token of whoever works here, who has not logged in anew since. */
   needsLogin = false;
-  private changes: Promise<unknown> = Promise.resolve();
+  /** What changes the stored login comes one after another: a refusal must not meet a login half way. */
+  private readonly turns = new Turns();
 
   constructor() {
     makeObservable(this, { needsLogin: observable });
@@ -134,7 +136,7 @@ export class StorageService {
 
   /** Forgets everybody who could log in here, and the tokens. */
   clearUser(): Promise<void> {
-    return this.inTurn(async () => {
+    return this.turns.take(async () => {
       const connection = await database().database();
       await connection.delete('local_employees', '1');
       await removeTokens(connection).catch((error: unknown) => debugLog(`❌ 清除Token失败: ${String(error)}`));
@@ -142,7 +144,7 @@ export class StorageService {
   }
 
   saveUserCredentials(credentials: Credentials): Promise<void> {
-    return this.inTurn(async () => {
+    return this.turns.take(async () => {
       const { merchantId, userName, password, keepShift, token, refreshToken = '', userType, loginAccount, permissions } = credentials;
       const connection = await database().database();
       const digest = await digestPassword(password);
@@ -179,7 +181,7 @@ export class StorageService {
    * one changes nothing. What stands beside the password stays: the shift is theirs until it is handed over.
    */
   forgetCredentials(loginAccount: string, password: string): Promise<void> {
-    return this.inTurn(async () => {
+    return this.turns.take(async () => {
       if (!(await this.verifyCredentials(loginAccount, password))) return;
       await database().transaction('forget password', async (txn) => {
         await txn.update('local_employees', { password_hash: '' }, 'login_account = ?', [loginAccount]);
@@ -205,7 +207,7 @@ export class StorageService {
 
   /** Notes who has logged in without the server, so that a restart brings back the same person. */
   saveOfflineLogin(loginAccount: string, userType: LoginType): Promise<void> {
-    return this.inTurn(async () => {
+    return this.turns.take(async () => {
       await database().transaction('save login', (txn) => writeLogin(txn, loginAccount, userType));
       this.needsLogin = false;
     });
@@ -217,7 +219,7 @@ export class StorageService {
    * somebody has logged in anew since.
    */
   expireLogin(refusedToken: string | null): Promise<void> {
-    return this.inTurn(async () => {
+    return this.turns.take(async () => {
       if ((await this.getToken()) !== refusedToken) return;
       const connection = await database().database();
       await removeTokens(connection);
@@ -268,13 +270,6 @@ export class StorageService {
       last_login_time: row.last_login_time,
       last_sync_time: row.last_sync_time,
     };
-  }
-
-  /** What changes the stored login comes one after another: a refusal must not meet a login half way. */
-  private inTurn<T>(work: () => Promise<T>): Promise<T> {
-    const done = this.changes.then(work);
-    this.changes = done.catch(() => undefined);
-    return done;
   }
 }
 

@@ -7,7 +7,7 @@ import type { TradePayment, WholesaleReport } from './wholesale-report';
 
 // A part of the wholesale report for printers, browsers and spreadsheets. Paper knows Chinese only.
 
-export const reportTitles = { overview: '销售概览', customer: '客户分析', product: '商品分析', debt: '欠款管理', payment: '收款统计' } as const;
+const reportTitles = { overview: '销售概览', customer: '客户分析', product: '商品分析', debt: '欠款管理', payment: '收款统计' } as const;
 
 export type ReportTab = keyof typeof reportTitles;
 
@@ -45,7 +45,7 @@ const goods = ({ bestGoods }: WholesaleReport): Rows => bestGoods.map(({ name, q
 const debtors = (report: WholesaleReport): Rows => report.debtors.map(({ name, phone, debt }) => [name, phone || '-', money(debt)]);
 
 const dayText = (day: Date): string => `${day.getMonth() + 1}/${day.getDate()}`;
-export const daysText = ({ from, until }: WholesaleReport['period']): string => `${dayText(from)} - ${dayText(dayjs(until).subtract(1, 'day').toDate())}`;
+const daysText = ({ from, until }: WholesaleReport['period']): string => `${dayText(from)} - ${dayText(dayjs(until).subtract(1, 'day').toDate())}`;
 
 const sheets: Readonly<Record<ReportTab, (printout: ReportPrintout) => Rows>> = {
   overview: ({ report, range }) => [['日期范围', `${range} (${daysText(report.period)})`], [], ['核心指标'], ...figures(report), [], ['收款方式'], ...payments(report)],

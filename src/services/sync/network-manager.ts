@@ -5,7 +5,7 @@ import { exchange, serverUrl } from '../../utils/http';
 
 export type NetworkStatus = 'online' | 'offline' | 'checking';
 
-export const networkStatusLabels: Readonly<Record<NetworkStatus, string>> = { online: '在线', offline: '离线', checking: '检测中' };
+const networkStatusLabels: Readonly<Record<NetworkStatus, string>> = { online: '在线', offline: '离线', checking: '检测中' };
 
 const timeouts = { connect: 15_000, receive: 15_000 };
 const firstAnswerWithin = 8000;

@@ -7,7 +7,7 @@ import { toBase64 } from '../../utils/base64';
 import { objectOf, parseJson } from '../../utils/json';
 
 /** Where the storage of an installation lies among the till's secrets: a JSON object with the four values below. */
-export const storageSecret = 'object_storage';
+const storageSecret = 'object_storage';
 
 interface Storage {
   bucket: string;

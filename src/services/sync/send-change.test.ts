@@ -88,6 +88,10 @@ test('what was reported as done is written later, also where the server no longe
   // Another one from before the last start.
   await database().insert('server_changes', { change_no: '0', kind: 'test', data: '{"card":"B"}', seen: '{"left":5}', sent_at: 0, is_accepted: 1 });
   changeRules.test = { ...rule, lostAfter: 0 };
+  // Nobody is asked whether it has happened, though the server says nothing at the moment.
+  isReachable = false;
+  expect([await settleChanges(), await open()]).toEqual([[], 2]);
+  isReachable = true;
   uses = 5;
   expect([await settleChanges(), await booked(), await open()]).toEqual([[], ['used 0', 'used 1'], 0]);
 });

@@ -154,7 +154,7 @@ export async function settleChanges(): Promise<ServerChange[]> {
     const outcome = await settle(books, sent, isOver);
     if (!books.isOpen) return [];
     if (outcome) report(change, outcome);
-    else if (isOver) undecided.push(change);
+    else if (isOver && !wasAccepted(sent)) undecided.push(change);
   }
   return undecided;
 }

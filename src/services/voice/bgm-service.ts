@@ -41,7 +41,9 @@ export class BgmService {
     if (!piece) return;
     const left = this.playlist.filter((other) => other !== piece && other.path !== piece.path);
     await platform.preferences.setStrings(listKey, left.map(({ path }) => path));
-    runInAction(() => (this.index = Math.max(0, Math.min(this.index, left.length - 1))));
+    // The one that plays stays the same where an earlier one goes.
+    const place = index < this.index ? this.index - 1 : this.index;
+    runInAction(() => (this.index = Math.max(0, Math.min(place, left.length - 1))));
     await platform.files.remove(piece.path);
   }
 

@@ -6,7 +6,7 @@ import { errorText } from '../../utils/error-text';
 import { exchange } from '../../utils/http';
 import { type JsonObject, objectOf, objectsOf, parseJson } from '../../utils/json';
 import { shrinkPicture } from '../pictures/picture-file';
-import { callServer } from '../sync/server-client';
+import { fetchOutsideKeys } from '../sync/outside-keys';
 import { photographPrompt, spokenGoodsPrompt } from './product-prompts';
 
 /** The preference that names the address of the installation's language model. Without it there is none. */
@@ -134,7 +134,6 @@ function readProposal(answer: string): GlmProductResult {
 
 /** Null where the server gives none. */
 async function fetchKey(): Promise<string | null> {
-  const { status, body } = await callServer({ path: '/api/ai_config.php', query: { type: 'glm' }, timeouts: { connect: 5000, send: 5000, receive: 5000 }, keepsLogin: true });
-  const key = status === 200 && body.code === 200 ? objectOf(body.data)?.api_key : null;
+  const key = (await fetchOutsideKeys('glm'))?.api_key;
   return typeof key === 'string' ? key : null;
 }

@@ -29,7 +29,7 @@ export async function stepQuantity(service: SaleService, line: CartItem, by: 1 |
 /** Answers whether they went. */
 export const takeLinesOut = (service: SaleService, gone: readonly CartItem[]): boolean => attemptChange(() => lines.takeLinesOut(service, gone));
 
-export async function changeForGood(service: SaleService, line: Pick<CartItem, 'product'>, price: number): Promise<boolean> {
+async function changeForGood(service: SaleService, line: Pick<CartItem, 'product'>, price: number): Promise<boolean> {
   const change = async (): Promise<boolean> => {
     const isStored = await lines.changeForGood(service, line, price);
     if (isStored) tillMessages.success(S('cashier.price_for_good', { price: Money.format(price) }));

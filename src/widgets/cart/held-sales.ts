@@ -17,9 +17,10 @@ export async function recallCart(service: SaleService): Promise<void> {
   if (!service.isAllowed('recall')) return tillMessages.noPermission('rights.recall');
   const held = await shared(SaleStore).held(service.sale.till);
   if (!held.length) return;
-  const forget = async (gone: readonly HeldSale[]): Promise<void> => {
-    await forgetHeld(gone);
-    speakToTrader(service, gone.length === held.length ? '已清空所有挂单' : '已删除挂单');
+  const forget = async (gone: readonly HeldSale[]): Promise<HeldSale[]> => {
+    const kept = await forgetHeld(gone);
+    if (!kept.length) speakToTrader(service, gone.length === held.length ? '已清空所有挂单' : '已删除挂单');
+    return kept;
   };
   const chosen = await ask<HeldSalesDialogProps, HeldSale>(HeldSalesDialog, { held, onDelete: forget });
   if (chosen) await recallSale(service, chosen.sale);

@@ -17,7 +17,7 @@ export const recallSale = (service: SaleService, held: Sale): Promise<boolean> =
 
 export const clearSale = (service: SaleService): Promise<boolean> => attempt(() => sales.clearSale(service, tellReturned));
 
-export const forgetHeld = (gone: readonly HeldSale[]): Promise<void> => sales.forgetHeld(gone, tellReturned);
+export const forgetHeld = (gone: readonly HeldSale[]): Promise<HeldSale[]> => sales.forgetHeld(gone, tellReturned);
 
 /** Cents. It stands beside what is told of the member or the cart in the same moment. */
 export function tellRepaid(cents: number): void {

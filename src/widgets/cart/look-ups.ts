@@ -12,7 +12,7 @@ const patience = 3000;
 export const lookUpsOf = ({ sale }: SaleService): LookUps => shared(LookUps, sale.till);
 
 /** What was scanned and is still looked up, somewhere else: a checkout waits for it, and its questions wait for the checkout. */
-export class LookUps {
+class LookUps {
   /** Whether the till is the page on screen. */
   isPageShown = true;
   private running = 0;

@@ -80,7 +80,7 @@ const ConnectCard = observer(function ConnectCard({ state }: { state: GroupBuyin
       <small>{S('group_buying.business_hint')}</small>
       <div className={styles.choices}>
         {objectsOf(solution?.options).map(({ solution_key, label, desc }) => (
-          <button type="button" key={String(solution_key)} aria-pressed={solution_key === solution?.solution_key} disabled={isSaving} onClick={() => void state.chooseBusiness(String(solution_key))}>
+          <button type="button" key={String(solution_key)} className={styles.choice} aria-pressed={solution_key === solution?.solution_key} disabled={isSaving} onClick={() => void state.chooseBusiness(String(solution_key))}>
             <b>{text(label)}</b>
             <small>{text(desc)}</small>
           </button>
@@ -130,7 +130,7 @@ const BoundCard = observer(function BoundCard({ state, info }: PartProps) {
     await state.loadUnmapped();
   };
   const choice = (value: boolean, title: string, points: string) => (
-    <button type="button" aria-pressed={adds === value} disabled={isSaving} onClick={() => void choose({ auto_add_cart: value ? 1 : 0 })}>
+    <button type="button" className={styles.choice} aria-pressed={adds === value} disabled={isSaving} onClick={() => void choose({ auto_add_cart: value ? 1 : 0 })}>
       <b>{title}</b>
       {points.split('\n').map((point) => (
         <small key={point}>· {point}</small>

@@ -51,10 +51,6 @@ export class ListPage<Row extends { id: number | null }, Filter> {
     return this.latest.isLoading && !this.latest.answer;
   }
 
-  get isRefreshing(): boolean {
-    return this.latest.isLoading;
-  }
-
   get error(): unknown {
     return this.latest.error;
   }

@@ -22,20 +22,6 @@ export async function saveWorkbook(name: string, rows: readonly (readonly (strin
   await write(cells).toFile(name);
 }
 
-/** For programs that read no workbooks. The mark at its start tells them that it is UTF-8. */
-export function saveCsv(name: string, rows: readonly (readonly (string | number | null)[])[]): void {
-  const quoted = (value: string | number | null): string => `"${String(value ?? '').replaceAll('"', '""')}"`;
-  saveFile(name, new Blob([`\uFEFF${rows.map((row) => row.map(quoted).join(',')).join('\r\n')}`], { type: 'text/csv' }));
-}
-
-export function saveFile(name: string, content: Blob): void {
-  const link = document.createElement('a');
-  link.href = URL.createObjectURL(content);
-  link.download = name;
-  link.click();
-  setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
-}
-
 /** Lets the user choose a file; null where none was chosen. */
 export const chooseFile = async (accept: string): Promise<File | null> => (await chooseFiles(accept, false))[0] ?? null;
 

@@ -83,7 +83,8 @@ export function AddMemberDialog({ close }: DialogProps<Member>) {
     if (typeof made === 'string') return CenteredToast.error(`${S('member_management.member_create_failed')}: ${made}`);
     close(made ?? undefined);
     CenteredToast.success(S('member_management.member_create_success'));
-    const refused = made && photo ? await registerFace(made, photo) : null;
+    if (!photo) return;
+    const refused = made ? await registerFace(made, photo) : S('faces.nobody');
     if (refused !== null) CenteredToast.warning(S('faces.not_registered', { reason: refused }));
   };
   const save = async (): Promise<void> => {

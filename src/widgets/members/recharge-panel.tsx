@@ -7,8 +7,9 @@ import { Tick } from '../kit/tick';
 import { TouchButton } from '../kit/touch-button';
 import { lookOf, ScanIcon } from '../payments/payment-look';
 import { ScanPaymentWidget } from '../payments/scan-payment-widget';
+import { AmountBox } from './amount-box';
 import { confirmRecharge, creditCard, type RechargeEnd } from './confirm-recharge';
-import type { QuickRechargeState, RechargeBox } from './quick-recharge-state';
+import type { QuickRechargeState } from './quick-recharge-state';
 import styles from './recharge-panel.module.css';
 
 interface RechargePanelProps {
@@ -71,15 +72,3 @@ export const RechargePanel = observer(function RechargePanel({ state, onEnd, oth
 });
 
 const CashIcon = lookOf('cash').Icon;
-
-const AmountBox = observer(function AmountBox({ state, box, label }: { state: QuickRechargeState; box: RechargeBox; label: string }) {
-  return (
-    <button type="button" className={styles.sum} aria-pressed={state.box === box} onClick={() => state.select(box)}>
-      {label}
-      <b dir="ltr">
-        <span>¥</span>
-        {state[box].text || '0'}
-      </b>
-    </button>
-  );
-});

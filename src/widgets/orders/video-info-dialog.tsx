@@ -59,4 +59,4 @@ function VideoInfoDialog({ clip }: { clip: VideoClip }) {
   );
 }
 
-export const sizeText = (bytes: number): string => (bytes > 1024 ** 2 ? `${(bytes / 1024 ** 2).toFixed(1)} MB` : `${(bytes / 1024).toFixed(1)} KB`);
+const sizeText = (bytes: number): string => (bytes > 1024 ** 2 ? `${(bytes / 1024 ** 2).toFixed(1)} MB` : `${(bytes / 1024).toFixed(1)} KB`);

@@ -45,7 +45,7 @@ export const GoodsCard = observer(function GoodsCard({ product, price, piece = S
           <span>{S('cashier.found_price', { price: Money.format(price), unit })}</span>
           <span>{isWeighed ? S('cashier.found_weight', { weight: quantity.toFixed(3), unit }) : S('cashier.found_count', { unit })}</span>
           {!!memberPrice && memberPrice < price && <span className={styles.member}>{S('recognition.for_members', { amount: total(memberPrice) })}</span>}
-          <span className={styles.total}>
+          <span>
             {S('cashier.found_total')} <strong>{total(price)}</strong>
           </span>
         </span>

@@ -9,7 +9,7 @@ import { shared } from '../../utils/registry';
 const onPage = 6;
 
 /** Those on the scale are searched for most. */
-export const weighedFirst = (product: Product): number => (isWeighedProduct(product) ? 0 : 1);
+const weighedFirst = (product: Product): number => (isWeighedProduct(product) ? 0 : 1);
 
 /** Goods that a cashier types for, page by page. What changes in the catalogue meanwhile changes here too. */
 export class GoodsSearch {

@@ -75,7 +75,7 @@ function choicesOf(cameras: readonly CameraEntry[]): { value: string; label: str
 }
 
 async function choose(index: string): Promise<void> {
-  if (setting('face_recognition_enabled') && setting('face_camera_index') === Number(index)) return CenteredToast.error(S('settings.ai_camera_taken'));
+  if (shared(CameraManager).looksAtMembers(Number(index))) return CenteredToast.error(S('settings.ai_camera_taken'));
   await saveSettings({ ai_camera_index: index });
 }
 

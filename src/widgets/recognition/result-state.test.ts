@@ -38,12 +38,11 @@ test('candidates go by their number or else their barcode, each product once, as
   expect(names()).toEqual(['散装瓜子']);
 });
 
-test('the same goods stay in their places; others end a search, whose text stays', async () => {
+test('other goods end a search, whose text stays', async () => {
   const { state, placement, names } = await open();
   placement.see('57', '01001');
   state.write('PG');
   expect(placement.takeNothing).toHaveBeenCalled();
-  placement.see('01001', '57');
   expect([names(), state.isSearching]).toEqual([['散装瓜子', '苹果'], true]);
   placement.see('01001');
   expect([names(), state.isSearching, state.search.text]).toEqual([['苹果'], false, 'PG']);

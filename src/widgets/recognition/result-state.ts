@@ -1,6 +1,5 @@
-import { makeAutoObservable, observableRef, reaction } from 'mobx';
+import { makeAutoObservable, reaction } from 'mobx';
 import { Placement } from '../../services/recognition/placement';
-import type { AiRecognitionResult } from '../../services/recognition/recogniser';
 import { type RecognisedProduct, recognisedProducts } from '../../services/recognition/recognised-product';
 import { setting } from '../../services/shell/stored-settings';
 import { shared } from '../../utils/registry';
@@ -16,21 +15,20 @@ export class ResultState {
   isSearching = false;
   /** Whether a keyboard types into the search; else its keys are the till's. */
   isTyping = false;
-  private offered: readonly AiRecognitionResult[] = [];
   /** What stood in the search before a scanner began to type. */
   private beforeScan = '';
 
   constructor() {
-    makeAutoObservable<this, 'offered' | 'beforeScan'>(this, { search: false, offered: observableRef, beforeScan: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'beforeScan'>(this, { search: false, beforeScan: false }, { deep: false, autoBind: true });
   }
 
   /** For as long as goods lie there. */
   attach(): () => void {
-    return reaction(() => shared(Placement).results, this.take, { fireImmediately: true });
+    return reaction(() => shared(Placement).results, this.showCandidates);
   }
 
   get candidates(): RecognisedProduct[] {
-    return recognisedProducts(this.offered).slice(0, Math.min(most, Math.max(fewest, setting('ai_max_results'))));
+    return recognisedProducts(shared(Placement).results).slice(0, Math.min(most, Math.max(fewest, setting('ai_max_results'))));
   }
 
   write(text: string): void {
@@ -40,7 +38,7 @@ export class ResultState {
   }
 
   lookAgain(): void {
-    this.isSearching = false;
+    this.showCandidates();
     void shared(Placement).lookAgain();
   }
 
@@ -64,11 +62,7 @@ export class ResultState {
     return true;
   }
 
-  /** The same goods stay where they are, though the recogniser is surer of others now: a finger may be on its way. */
-  private take(results: readonly AiRecognitionResult[]): void {
-    const before = new Set(this.offered.map(({ sku }) => sku));
-    if (before.size > 0 && before.size === results.length && results.every(({ sku }) => before.has(sku))) return;
-    this.offered = results;
+  private showCandidates(): void {
     this.isSearching = false;
   }
 }

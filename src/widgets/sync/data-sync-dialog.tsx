@@ -14,7 +14,7 @@ import styles from './data-sync-dialog.module.css';
 /** Brings a merchant's data into step before work starts. Answers whether all of it is there; false when it was skipped. */
 export const showDataSyncDialog = async (merchantId: number): Promise<boolean> => (await ask(DataSyncDialog, { merchantId }, { dismissible: false, name: 'DataSyncDialog' })) === true;
 
-export const DataSyncDialog = observer(function DataSyncDialog({ merchantId, close }: { merchantId: number } & DialogProps<boolean>) {
+const DataSyncDialog = observer(function DataSyncDialog({ merchantId, close }: { merchantId: number } & DialogProps<boolean>) {
   const [session] = useState(() => new DataSyncSession(merchantId));
   const { phase } = session;
 

@@ -116,8 +116,6 @@ export const PromoBroadcastDialog = observer(function PromoBroadcastDialog() {
   );
 });
 
-const kinds = { auto: '自动', manual: '手动', custom: '自定义' } as const;
-
 /** So much of a text is shown, in characters. */
 const inSight = 60;
 
@@ -138,7 +136,7 @@ const QueueRow = ({ item, place, isCurrent, isSpoken }: QueueRowProps) => (
       <strong dir="auto">{item.label}</strong>
       <p dir="auto">{item.text.length > inSight ? `${item.text.slice(0, inSight)}...` : item.text}</p>
     </div>
-    <small className={styles.kind} data-kind={item.type}>{kinds[item.type]}</small>
+    <small className={styles.kind} data-kind={item.type}>{S(`settings.promo_kind_${item.type}`)}</small>
     <TouchButton size="small" icon={<SpeakerIcon size={20} />} aria-label={S('settings.promo_listen_tooltip')} onClick={() => hear(item.text)} />
     <TouchButton size="small" kind="softDanger" icon={<TrashIcon size={20} />} aria-label={S('settings.promo_delete_tooltip')} onClick={() => shared(PromoBroadcastService).removeItem(item.id)} />
   </li>

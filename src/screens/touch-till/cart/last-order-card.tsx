@@ -39,7 +39,7 @@ export const LastOrderCard = observer(function LastOrderCard({ onClose }: { onCl
         </p>
       </div>
       <footer>
-        <button type="button" className={styles.close} onClick={onClose}>
+        <button type="button" onClick={onClose}>
           <CloseIcon size={20} />
           {S('cashier.last_order.close')}
         </button>

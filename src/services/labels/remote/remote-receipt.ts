@@ -30,7 +30,7 @@ export function receiptOf({ data, source }: Pick<RemotePrintTask, 'data' | 'sour
   return print;
 }
 
-export function orderOf(data: JsonRecord, source: string): Order {
+function orderOf(data: JsonRecord, source: string): Order {
   const { id, orderNo, memberId, memberName, memberPhone, total, discount, paid, payMethod, lines } = readPushedOrder(data);
   const [paymentMethod, tender] = methods[(payMethod ?? 'wechat').toLowerCase()] ?? ['在线支付', 'wechatAmount'];
   return Order.create({

@@ -31,7 +31,7 @@ export type PurchaseOutcome =
   | { state: 'open'; payment: PendingPayment };
 
 /** Why no money must be taken for this card now, in words for the cashier. */
-export async function purchaseRefusal({ id: memberId }: Member, { id: templateId }: TimesCardTemplate): Promise<string | null> {
+async function purchaseRefusal({ id: memberId }: Member, { id: templateId }: TimesCardTemplate): Promise<string | null> {
   if (!shared(NetworkManager).isOnline) return S('times_cards.sale_offline');
   const isKnown = await isKnownToServer([{ table: 'member_times_card_config', id: templateId }, { table: 'members', id: memberId }]);
   return isKnown ? null : S('times_cards.not_uploaded');

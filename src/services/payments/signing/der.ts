@@ -8,7 +8,7 @@ export interface DerElement {
 export const derTag = { integer: 0x02, octets: 0x04, sequence: 0x30 };
 
 /** The element that begins at a place; keys and signatures are shorter than 64 kB. */
-export function readDer(bytes: Uint8Array<ArrayBuffer>, at = 0): DerElement {
+function readDer(bytes: Uint8Array<ArrayBuffer>, at = 0): DerElement {
   const first = bytes[at + 1] ?? 0xff;
   const lengthBytes = first < 0x80 ? 0 : first - 0x80;
   if (lengthBytes > 2) throw new Error('不支持的长度编码');

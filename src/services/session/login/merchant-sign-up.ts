@@ -47,7 +47,7 @@ async function send({ phone, merchantName, password, contactPerson, industry }: 
 }
 
 /** Which part of the server's storage holds the merchant, from 0 to 49. */
-export function calculateShardId(merchantId: string): number {
+function calculateShardId(merchantId: string): number {
   if (/^\d+$/.test(merchantId)) return Number(BigInt(merchantId) % 50n);
   debugLog(`⚠️ 商户ID不是整数，无法计算分片: ${merchantId}`);
   return 0;

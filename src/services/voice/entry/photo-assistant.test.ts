@@ -94,6 +94,7 @@ test('whoever leaves before a save has ended leaves nobody who looks at the next
 test.each([
   [{ category: '水果类', unit: 'kg' }, '斤', 1],
   [{ category: '休闲零食', unit: '包' }, '包', 0],
+  [{ category: '', unit: '包' }, '包', 0],
   [{ category: '其他', unit: '个', isWeighed: true }, '斤', 1],
 ])('goods of %o', (said, unit, isWeighed) => {
   expect(productFrom({ ...goods, ...said })).toMatchObject({ unit, isWeighed });

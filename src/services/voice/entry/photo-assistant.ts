@@ -27,7 +27,7 @@ const weighedKinds = '水果 蔬菜 肉类 生鲜 精品水果 蔬菜肉类 散�
 
 /** What the form for new goods begins with. */
 export function productFrom({ name, category, unit, isWeighed, description }: ProposedGoods): Product {
-  const isByWeight = isWeighed || weighedKinds.some((kind) => kind.includes(category) || category.includes(kind));
+  const isByWeight = isWeighed || (category !== '' && weighedKinds.some((kind) => kind.includes(category) || category.includes(kind)));
   return Product.create({ name, categoryName: category, unit: isByWeight ? '斤' : unit, isWeighed: Number(isByWeight), description, price: 0 });
 }
 

@@ -13,8 +13,8 @@ import styles from './held-sales-dialog.module.css';
 
 export interface HeldSalesDialogProps {
   held: readonly HeldSale[];
-  /** Forgets some of them for good. */
-  onDelete: (sales: readonly HeldSale[]) => Promise<void>;
+  /** Forgets some of them for good. Answers those that stay. */
+  onDelete: (sales: readonly HeldSale[]) => Promise<readonly HeldSale[]>;
 }
 
 const whole = (lines: readonly CartItem[]): number => lines.reduce((sum, { quantity }) => sum + Math.trunc(quantity), 0);
@@ -24,8 +24,8 @@ const cents = (lines: readonly CartItem[]): number => lines.reduce((sum, { subto
 export const HeldSalesDialog = observer(function HeldSalesDialog({ held, onDelete, close }: HeldSalesDialogProps & DialogProps<HeldSale>) {
   const [left, setLeft] = useState(held);
   const remove = async (gone: readonly HeldSale[]) => {
-    await onDelete(gone);
-    const others = left.filter((sale) => !gone.includes(sale));
+    const kept = await onDelete(gone);
+    const others = left.filter((sale) => !gone.includes(sale) || kept.includes(sale));
     setLeft(others);
     if (!others.length) close();
   };

@@ -3,6 +3,7 @@ import { TouchButton } from '../../kit/touch-button';
 import { CheckCircleIcon } from '../../shell/icons';
 import { DialogFrame } from '../../shell/layers/dialog-frame';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
+import { ApprovalDialog } from '../documents/approval-dialog';
 import styles from './ask-status.module.css';
 
 type Status = 'draft' | 'approved';
@@ -14,7 +15,17 @@ interface Undecided {
 /** As what an order is saved: an approved one takes its goods off the stock, and nobody changes it any more. */
 export const askOrderStatus = async (form: Undecided): Promise<boolean> => take(form, await ask(OrderStatusDialog, {}));
 
-export const askReturnStatus = async (form: Undecided): Promise<boolean> => take(form, await ask(ReturnStatusDialog, {}));
+export const askReturnStatus = async (form: Undecided): Promise<boolean> => {
+  const question = {
+    title: S('wholesale.return_audit_title'),
+    hint: S('wholesale.return_audit_hint'),
+    points: [S('wholesale.return_audit_approve_hint'), S('wholesale.return_audit_draft_hint')],
+    warning: S('wholesale.return_audit_warning'),
+    draft: S('wholesale.save_draft'),
+    approve: S('wholesale.approve_now'),
+  };
+  return take(form, await ask(ApprovalDialog, question));
+};
 
 function take(form: Undecided, status: Status | undefined): boolean {
   if (status) form.set({ status });
@@ -33,30 +44,6 @@ const OrderStatusDialog = ({ close }: DialogProps<Status>) => (
         <b>{S('wholesale.save_and_approve')}</b>
         {S('wholesale.save_and_approve_hint')}
       </button>
-    </div>
-  </DialogFrame>
-);
-
-const ReturnStatusDialog = ({ close }: DialogProps<Status>) => (
-  <DialogFrame
-    title={S('wholesale.return_audit_title')}
-    icon={<CheckCircleIcon />}
-    width={560}
-    actions={
-      <>
-        <TouchButton onClick={() => close()}>{S('common.cancel')}</TouchButton>
-        <TouchButton onClick={() => close('draft')}>{S('wholesale.save_draft')}</TouchButton>
-        <TouchButton kind="go" onClick={() => close('approved')}>
-          {S('wholesale.approve_now')}
-        </TouchButton>
-      </>
-    }
-  >
-    <div className={styles.note}>
-      <b>{S('wholesale.return_audit_hint')}</b>
-      <p>{S('wholesale.return_audit_approve_hint')}</p>
-      <p>{S('wholesale.return_audit_draft_hint')}</p>
-      <p className={styles.final}>{S('wholesale.return_audit_warning')}</p>
     </div>
   </DialogFrame>
 );

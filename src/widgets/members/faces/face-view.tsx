@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { FaceCamera } from '../../../services/cameras/face-camera';
+import { BlobPicture } from '../../kit/blob-picture';
 import { usePageShown } from '../../shell/layers/page-shown';
 import { FaceIcon } from './face-icon';
 import styles from './faces.module.css';
@@ -25,7 +26,7 @@ interface FaceViewProps {
 /** What the camera sees, or why it sees nothing. */
 export const FaceView = observer(function FaceView({ camera, photo, hint, isOff, iconSize = 36 }: FaceViewProps) {
   const picture = camera.picture ?? photo;
-  if (picture) return <Picture picture={picture} />;
+  if (picture) return <BlobPicture picture={picture} className={styles.picture} />;
   const trouble = isOff ? null : camera.trouble;
   return (
     <div className={styles.view} data-off={isOff || undefined} role={trouble ? 'alert' : undefined}>
@@ -35,13 +36,3 @@ export const FaceView = observer(function FaceView({ camera, photo, hint, isOff,
     </div>
   );
 });
-
-function Picture({ picture }: { picture: Blob }) {
-  const image = useRef<HTMLImageElement>(null);
-  useEffect(() => {
-    const address = URL.createObjectURL(picture);
-    image.current!.src = address;
-    return () => URL.revokeObjectURL(address);
-  }, [picture]);
-  return <img ref={image} className={styles.picture} alt="" />;
-}

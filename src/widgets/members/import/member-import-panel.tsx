@@ -31,7 +31,7 @@ const MemberImportDialog = ({ close }: DialogProps<void>) => (
 );
 
 /** It fills its place; an import goes on when it is closed, and shows again here. */
-export const MemberImportPanel = observer(function MemberImportPanel({ onClose }: { onClose?: () => void }) {
+const MemberImportPanel = observer(function MemberImportPanel({ onClose }: { onClose?: () => void }) {
   const members = shared(MemberImportService);
   const { fileName, rows, job } = members;
   const [isReading, setReading] = useState(false);

@@ -5,7 +5,7 @@ const yuan = { decimals: 2, otherwise: 0 } as const;
 const percent = { most: 100 } as const;
 
 /** What is typed as a number. A discount of 8.5 would give nearly everything away: it is meant in percent. */
-export const levelNumbers = {
+const levelNumbers = {
   minPoints: { label: 'member_management.upgrade_points', decimals: 0, otherwise: 0 },
   minAmount: { label: 'member_management.upgrade_amount', ...yuan },
   minBalance: { label: 'member_management.upgrade_balance', ...yuan },

@@ -8,6 +8,7 @@ import { DuplicateProductException } from '../../../services/products/duplicate-
 import { findOrAddChoice, type ProductChoice, readChoices } from '../../../services/products/product-choices';
 import { canBePrice } from '../../../services/products/product-prices';
 import { ProductService } from '../../../services/products/product-service';
+import { SyncRun } from '../../../services/sync/sync-run';
 import { errorText } from '../../../utils/error-text';
 import { shared } from '../../../utils/registry';
 import type { SaveOutcome } from '../codes/central-barcode-form';
@@ -175,16 +176,20 @@ export class ProductDraft implements EntryHolder {
     const fault = entryFault(this.entry);
     if (fault) return { kind: 'refused', message: fault };
     this.isSaving = true;
+    const run = SyncRun.forCurrentMerchant();
     try {
       const pending = this.entry.extraBarcode.trim() && !this.hasSubCode ? await this.addExtraBarcode() : null;
       if (pending) return { kind: 'refused', message: pending };
       // The entry as it stands now: what is scanned in the meantime belongs to other goods.
       const given = this.entry;
+      await run?.begin();
       const links = await findLinks(this, given, this.questions.confirmLink);
       if (typeof links === 'string') return { kind: 'refused', message: links };
       if (!links) return { kind: 'refused' };
       const entry = await this.settlePlus(given, links);
       if (!entry) return { kind: 'refused', message: S('product_edit_form.plu_failed') };
+      // The server may have taken so long that another merchant works here.
+      run?.check();
       const category = entry.category ?? (await attempt('获取默认分类失败', null, defaultCategory));
       this.set({ category });
       return await this.store({ ...entry, category }, links);

@@ -5,6 +5,7 @@ import { ProductCodeService } from '../../../services/products/codes/product-cod
 import { DuplicateProductException } from '../../../services/products/duplicate-product-exception';
 import { ProductService } from '../../../services/products/product-service';
 import { type EntryMode, newGoods, newPrice, usualUnit, type VoiceProductItem } from '../../../services/voice/entry/spoken-items';
+import { SyncRun } from '../../../services/sync/sync-run';
 import { stockIn } from '../../../services/voice/entry/stock-in';
 import { KnownGoods, type Take, type VoiceProductEntry } from '../../../services/voice/entry/voice-product-entry';
 import { shared } from '../../../utils/registry';
@@ -41,6 +42,8 @@ class Numbers implements EntryHolder {
 }
 
 async function createGoods({ name, price, unit, quantity, categoryId, categoryName }: VoiceProductItem): Promise<void> {
+  const run = SyncRun.forCurrentMerchant();
+  await run?.begin();
   if (await isOnSale(name)) throw new KnownGoods(S('dialogs.voice_product.name_exists'));
   const codes = shared(ProductCodeService);
   const productType = codes.getProductTypeByUnit(unit ?? usualUnit);
@@ -49,6 +52,8 @@ async function createGoods({ name, price, unit, quantity, categoryId, categoryNa
   try {
     const numbers = isWeighed ? await plu.settle(await plu.take()) : null;
     if (isWeighed && !numbers) throw new Error('PLU确认失败');
+    // The numbers may come when the till has gone over to another merchant.
+    run?.check();
     const product = Product.create({ name, price, unit: unit ?? usualUnit, categoryId, categoryName, mnemonic: codes.generateMnemonicCode(name), pluCode: numbers?.plu, barcode: numbers?.barcode, stock: quantity ?? 0, status: 1, productType, isWeighed: Number(isWeighed) });
     if (!(await new ProductService().createProduct(product))) throw new Error(S('product_edit_form.save_failed'));
     plu.forget();

@@ -39,8 +39,9 @@ export async function takeAll(entry: VoiceProductEntry): Promise<void> {
   const result = await entry.take(ready, takers[mode](entry));
   if (!result) return;
   CenteredToast.show(S(complete, { ...result }), result.fail ? 'warning' : 'success');
-  const known = entry.items.filter(({ isKnown }) => isKnown);
-  if (!result.fail || !known.length) return;
+  // Those that an earlier run left there have been told.
+  const known = entry.items.filter((item) => item.isKnown && ready.some(({ id }) => id === item.id));
+  if (!known.length) return;
   const told = (
     <>
       {S('dialogs.voice_product.duplicate_not_imported', { count: known.length })}

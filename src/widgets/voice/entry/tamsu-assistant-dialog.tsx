@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { S } from '../../../l10n/localization-service';
 import type { Product } from '../../../models/product';
 import { ProductCatalogue } from '../../../services/products/search/product-catalogue';
@@ -7,6 +7,7 @@ import { TillScale } from '../../../services/scales/till-scale';
 import { type AssistantState, learnNewProduct, PhotoAssistant } from '../../../services/voice/entry/photo-assistant';
 import { shared } from '../../../utils/registry';
 import { Badge } from '../../kit/badge';
+import { BlobPicture } from '../../kit/blob-picture';
 import { Notice } from '../../kit/notice';
 import { TouchButton } from '../../kit/touch-button';
 import { Wheel } from '../../kit/wheel';
@@ -33,7 +34,7 @@ const Assistant = observer(function Assistant(place: EntryPlace) {
   const { state, isLoaded, photograph, proposal } = assistant;
   const aside = (
     <>
-      <div className={styles.preview}>{photograph ? <Photograph picture={photograph} /> : <Notice icon={<CameraIcon size={56} />} title={S('dialogs.tamsu_assistant.waiting_product')} />}</div>
+      <div className={styles.preview}>{photograph ? <BlobPicture picture={photograph} /> : <Notice icon={<CameraIcon size={56} />} title={S('dialogs.tamsu_assistant.waiting_product')} />}</div>
       <Status assistant={assistant} />
       <Similar assistant={assistant} />
       {state === 'waiting' && isLoaded && (
@@ -123,13 +124,3 @@ const Similar = observer(function Similar({ assistant: { similar, proposal } }: 
     </div>
   );
 });
-
-function Photograph({ picture }: { picture: Blob }) {
-  const image = useRef<HTMLImageElement>(null);
-  useEffect(() => {
-    const address = URL.createObjectURL(picture);
-    image.current!.src = address;
-    return () => URL.revokeObjectURL(address);
-  }, [picture]);
-  return <img ref={image} alt="" />;
-}

@@ -86,6 +86,16 @@ test('new goods need a price and a name that nobody has; said twice they are the
   ]);
 });
 
+test('what one merchant names is not created in the shop of the next', async () => {
+  await say('测试果五块一斤', 'create');
+  control.fail({ delay: 500 }, { action: 'reserve-plu' });
+  const creating = takeReady();
+  await expect.poll(() => control.requests.some(({ action }) => action === 'reserve-plu')).toBe(true);
+  await database().switchToMerchant(7);
+  expect(await creating).toEqual({ success: 0, fail: 1 });
+  expect(await database().query('SELECT id FROM products')).toEqual([]);
+});
+
 test('a new price is one for the unit that the goods are sold by', async () => {
   await addProduct({ unit: '公斤', isWeighed: 1, price: 12 });
   await say('测试果', 'price');

@@ -8,6 +8,7 @@ import { Money } from '../../../utils/money';
 import { Field } from '../../kit/fields';
 import { NumberKeyboard } from '../../kit/number-keyboard';
 import { TouchButton } from '../../kit/touch-button';
+import { AmountBox } from '../../members/amount-box';
 import { confirmRecharge, creditCard, type RechargeEnd } from '../../members/confirm-recharge';
 import { QuickRechargeState, type RechargeBox } from '../../members/quick-recharge-state';
 import { lookOf, ScanIcon } from '../../payments/payment-look';
@@ -39,7 +40,7 @@ const CashIcon = lookOf('cash').Icon;
 /** 500, or 99.60 where it is not whole. */
 const short = (yuan: number): string => (Number.isInteger(yuan) ? String(yuan) : Money.format(yuan));
 
-export const WholesaleRechargeDialog = observer(function WholesaleRechargeDialog({ member: given, close }: { member: Member } & DialogProps<Member>) {
+const WholesaleRechargeDialog = observer(function WholesaleRechargeDialog({ member: given, close }: { member: Member } & DialogProps<Member>) {
   const member = useAccount(given);
   const [state] = useState(() => newRecharge(given));
   useEffect(() => void state.load(), [state]);
@@ -95,10 +96,7 @@ export const WholesaleRechargeDialog = observer(function WholesaleRechargeDialog
           )}
           <div className={styles.sums}>
             {boxes.map(([box, label]) => (
-              <button type="button" key={box} aria-pressed={state.box === box} onClick={() => state.select(box)}>
-                {S(label)}
-                <b dir="ltr">¥{state[box].text || '0'}</b>
-              </button>
+              <AmountBox key={box} state={state} box={box} label={S(label)} />
             ))}
           </div>
           <Field label={S('dialogs.quick_recharge.payment_method')}>

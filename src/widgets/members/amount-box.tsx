@@ -1,0 +1,22 @@
+import { observer } from 'mobx-react-lite';
+import styles from './amount-box.module.css';
+import type { QuickRechargeState, RechargeBox } from './quick-recharge-state';
+
+interface AmountBoxProps {
+  state: QuickRechargeState;
+  box: RechargeBox;
+  label: string;
+}
+
+/** An amount of a recharge, which the keys write once it is tapped. */
+export const AmountBox = observer(function AmountBox({ state, box, label }: AmountBoxProps) {
+  return (
+    <button type="button" className={styles.box} aria-pressed={state.box === box} onClick={() => state.select(box)}>
+      {label}
+      <b dir="ltr">
+        <span>¥</span>
+        {state[box].text || '0'}
+      </b>
+    </button>
+  );
+});
