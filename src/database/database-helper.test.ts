@@ -150,3 +150,13 @@ test('a times card and a gift claim are accepted by either set of names', async 
   await database().insert('member_gift_claim_records', { ...gift, claim_no: 'GC1', status: 'claimed', barcode: '690' });
   await database().insert('member_gift_claim_records', { ...gift, recharge_record_id: 1, gift_product_id: 2, claimed_quantity: 1 });
 });
+
+test('a column that went missing while the file was open is back before the next save', async () => {
+  await startTill();
+  await database().execute('ALTER TABLE orders DROP COLUMN daily_serial');
+  await database().transaction('sale', async (txn) => {
+    await database().ensureOrderSnapshotColumns(txn);
+    await txn.insert('orders', { order_no: 'N1', daily_serial: 7 });
+  });
+  expect(await database().query('SELECT daily_serial FROM orders')).toEqual([{ daily_serial: 7 }]);
+});

@@ -97,6 +97,19 @@ export class DatabaseHelper implements Executor {
     return [this.currentMerchantIdStr, this.currentMerchantIdInt];
   }
 
+  /** The size of the current merchant's file in bytes; 0 when there is none yet. */
+  getDatabaseSize(): Promise<number> {
+    return platform.sqlite.size(this.merchant.file);
+  }
+
+  ensureOrderSnapshotColumns(executor: Executor = this): Promise<void> {
+    return ensureColumns(executor, 'orders', {
+      member_balance_after: 'REAL DEFAULT NULL',
+      member_points_after: 'REAL DEFAULT NULL',
+      daily_serial: 'INTEGER DEFAULT NULL',
+    });
+  }
+
   ensureProductRelationColumns(executor: Executor = this): Promise<void> {
     return ensureColumns(executor, 'products', {
       small_package_barcode: 'TEXT DEFAULT NULL',
@@ -113,6 +126,10 @@ export class DatabaseHelper implements Executor {
 
   query<R extends object = Row>(sql: string, args?: readonly Bindable[]): Promise<R[]> {
     return this.run((connection) => connection.query<R>(sql, args));
+  }
+
+  rawQuery(sql: string, args?: readonly Bindable[]): Promise<Row[]> {
+    return this.query(sql, args);
   }
 
   execute(sql: string, args?: readonly Bindable[]): Promise<Written> {

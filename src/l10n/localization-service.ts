@@ -50,6 +50,10 @@ export class LocalizationService {
     makeAutoObservable<LocalizationService, 'missing'>(this, { currentLanguage: observableRef, translations: observableRef, missing: false }, { deep: false });
   }
 
+  get currentLocale(): string {
+    return this.currentLanguage.locale;
+  }
+
   async initialize(): Promise<void> {
     const { language } = await readSettings();
     this.currentLanguage = Object.values(AppLanguage).find(({ code }) => code === language) ?? AppLanguage.zh;

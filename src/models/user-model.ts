@@ -31,6 +31,10 @@ export class PermissionModel {
   toJson(): JsonObject {
     return { backend: this.backend, pos: this.pos, schema_version: this.schemaVersion };
   }
+
+  toString(): string {
+    return `PermissionModel(backend: ${this.backend.length}项, pos: ${this.pos.length}项)`;
+  }
 }
 
 /** Holds a code that nobody asks for, and the version from which every action needs its code. */
@@ -47,6 +51,32 @@ export class UserModel {
     readonly permissions: PermissionModel | null = null,
     readonly employeeNo: string | null = null,
   ) {}
+
+  /** The same person at the same shop, whatever token or rights they hold by now. */
+  equals(other: UserModel): boolean {
+    return (
+      this.merchantId === other.merchantId &&
+      this.employeeId === other.employeeId &&
+      this.userName === other.userName &&
+      this.userType === other.userType
+    );
+  }
+
+  toJson(): JsonObject {
+    return {
+      merchant_id: this.merchantId,
+      employee_id: this.employeeId,
+      employee_no: this.employeeNo,
+      user_name: this.userName,
+      token: this.token,
+      user_type: this.userType,
+      permissions: this.permissions?.toJson() ?? null,
+    };
+  }
+
+  toString(): string {
+    return `UserModel(merchantId: ${this.merchantId}, userName: ${this.userName}, userType: ${this.userType})`;
+  }
 }
 
 /** From a list, or the text of one; null when it cannot be read. */

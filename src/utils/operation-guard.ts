@@ -5,6 +5,7 @@
 export class OperationGuard {
   private readonly running = new Set<string>();
 
+  static balanceDeductKey = (cardNumber: string): string => `balance_deduct_${cardNumber}`;
   static refundKey = (orderId: number): string => `refund_${orderId}`;
   static rechargeKey = (memberNumber: string): string => `recharge_${memberNumber}`;
 

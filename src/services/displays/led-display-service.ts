@@ -34,11 +34,16 @@ export class LedDisplayService {
     return this.inTurn(() => this.end(), '客显屏关闭失败');
   }
 
+  initialize = (): Promise<boolean> => this.write([escape, 0x40]);
+  setLight = (light: string): Promise<boolean> => this.write(lightOf(light));
+  displayText = (text: string): Promise<boolean> => this.write(number(text));
   showTotal = (amount: number): Promise<boolean> => this.show(lights.total, amount.toFixed(2));
   showPayment = (amount: number): Promise<boolean> => this.show(lights.payment, amount.toFixed(2));
   showChange = (amount: number): Promise<boolean> => this.show(lights.change, amount.toFixed(2));
   sendWeight = (weight: number): Promise<boolean> => this.show(lights.weight, weight.toFixed(3));
   transactionComplete = (): Promise<boolean> => this.write(lightOf(lights.none), [0x0c]);
+  sendClear = (): Promise<boolean> => this.write([0x0c]);
+  clearLine = (): Promise<boolean> => this.write([0x18]);
 
   dispose(): void {
     void this.close();

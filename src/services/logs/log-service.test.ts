@@ -30,7 +30,7 @@ test('warnings and errors reach the day files whole and in order, from the first
   for (let number = 0; number < 500; number++) debugLog(`❌ failure ${number}`);
   debugLog('marked by its flag', { isError: true });
   await shared(LogService).error('order failed', { exception: new Error('disk full') });
-  await shared(LogService).error('last', { type: 'system' });
+  await shared(LogService).warning('last');
 
   const lines = readFileSync(join(folder, `system_${day}.log`), 'utf8').split('\n');
   expect(lines).toHaveLength(504);
@@ -68,7 +68,7 @@ test('a day file that has grown too large is followed by another; files of more 
   }
   const log = shared(LogService);
   await log.initialize();
-  for (const message of ['still fits', 'next file', 'same file']) await log.error(message, { type: 'system' });
+  for (const message of ['still fits', 'next file', 'same file']) await log.warning(message);
 
   const names = readdirSync(folder).toSorted();
   expect(names).toEqual(['recent.log', `system_${day}.log`, expect.stringMatching(new RegExp(`^system_${day}_\\d{13}\\.log$`))]);
@@ -80,8 +80,8 @@ test('a full disk costs the lines that it refuses, and nothing else', async () =
   const folder = await logFolder();
   const log = shared(LogService);
   vi.spyOn(platform.files, 'appendText').mockRejectedValueOnce(new Error('ENOSPC'));
-  await log.error('refused', { type: 'system' });
-  await log.error('written', { type: 'system' });
+  await log.warning('refused');
+  await log.warning('written');
   expect(readFileSync(join(folder, `system_${day}.log`), 'utf8')).toMatch(/^[^\n]* written\n$/);
 });
 

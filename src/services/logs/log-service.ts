@@ -27,6 +27,11 @@ export class LogService {
     await this.cleanOldLogs();
   }
 
+  warning(message: string): Promise<void> {
+    console.log(`⚠️ [SYSTEM] ${message}`);
+    return this.writeToFile({ level: 'warning', type: 'system', message, time: new Date() });
+  }
+
   error(message: string, { exception, type = 'error' }: { exception?: unknown; type?: LogType } = {}): Promise<void> {
     const stackTrace = exception === undefined ? undefined : textOf(exception);
     console.log(`❌ [${type.toUpperCase()}] ${message}${stackTrace === undefined ? '' : `\n   Stack: ${stackTrace}`}`);

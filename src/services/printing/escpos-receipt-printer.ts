@@ -58,6 +58,10 @@ export class ESCPOSReceiptPrinter {
     return this.printCopies((printer) => refundReceipt(refund, printer));
   }
 
+  async printRechargeReceipt(recharge: RechargeReceipt): Promise<boolean> {
+    return isPrinted(await this.printRecharge(recharge));
+  }
+
   /** Likewise. */
   printRecharge(recharge: RechargeReceipt): Promise<PrintResult> {
     return this.printCopies((printer) => rechargeReceipt(recharge, printer));

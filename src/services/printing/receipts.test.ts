@@ -10,7 +10,7 @@ import { ESCPOSReceiptPrinter } from './escpos-receipt-printer';
 import { PrinterConfigService } from './printer-config-service';
 import { ReceiptTemplateService } from './receipt-template-service';
 import { Slip } from './slip';
-import { EscPosCommands } from './test-print-data';
+import { EscPosCommands, TsplCommands } from './test-print-data';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 1, 21, 30, 5) }));
 afterEach(() => void vi.useRealTimers());
@@ -273,7 +273,7 @@ test('a shift', async () => {
 
 test('a recharge', async () => {
   const recharge = { rechargeNo: 'R1', operatorName: '101', memberName: '李雷', memberPhone: '13812345678', paymentMethod: 'wechat', amount: 0.1, giftAmount: 0.2, balanceAfter: 88.8, storeName: '老王水果店' };
-  expect(await printed(58, async (till) => (await till.printRecharge(recharge)).state === 'printed')).toMatchInlineSnapshot(`
+  expect(await printed(58, (till) => till.printRechargeReceipt(recharge))).toMatchInlineSnapshot(`
     "
                老王水果店
 
@@ -380,4 +380,12 @@ test.each([
 test('what the settings print on a new USB printer', () => {
   const { slips } = new Paper(32, EscPosCommands.buildTestPrintData());
   expect(slips).toMatchObject([{ isCut: true, text: expect.stringMatching(/^ +USB免驱打印测试\n[^]+打印时间: 2026-03-01 21:30:05\n\n打印内容:\nUSB免驱打印测试\n/) }]);
+  expect(new TextDecoder('gbk').decode(TsplCommands.buildLabelData())).toBe(`SIZE 40 mm,30 mm
+GAP 2 mm,0
+CLS
+TEXT 10,10,"TSS24.BF2",0,1,1,"测试打印"
+TEXT 10,50,"TSS24.BF2",0,1,1,"2026-03-01 21:30:05"
+TEXT 10,90,"TSS24.BF2",0,1,1,"USB免驱打印测试"
+PRINT 1
+`);
 });

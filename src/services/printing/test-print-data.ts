@@ -31,3 +31,11 @@ export const EscPosCommands = {
     ]);
   },
 };
+
+export const TsplCommands = {
+  buildLabelData(): Uint8Array {
+    const text = (y: number, content: string): string => `TEXT 10,${y},"TSS24.BF2",0,1,1,"${content}"`;
+    const lines = ['SIZE 40 mm,30 mm', 'GAP 2 mm,0', 'CLS', text(10, '测试打印'), text(50, timeText()), text(90, title), 'PRINT 1'];
+    return Uint8Array.from(EscPosCommands.printText(lines.map((line) => `${line}\n`).join('')));
+  },
+};

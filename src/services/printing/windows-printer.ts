@@ -1,5 +1,7 @@
 import { platform } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
+import { shared } from '../../utils/registry';
+import { DevicePrinter } from './printer-adapter';
 
 /** A printer at a USB plug, as the settings offer it. */
 export interface PrinterInfo {
@@ -19,6 +21,26 @@ export const WindowsPrinter = {
     } catch (error) {
       debugLog(`⚠️ 枚举USB打印机失败: ${String(error)}`);
       return [];
+    }
+  },
+
+  async printByVidPid(bytes: Uint8Array, vid: string, pid: string): Promise<boolean> {
+    try {
+      return await printToUsb(vid, pid, bytes);
+    } catch (error) {
+      debugLog(`❌ USB打印失败 ${vid}:${pid}: ${String(error)}`);
+      return false;
+    }
+  },
+
+  /** To the printer that this machine knows by itself. */
+  async printRawData(bytes: Uint8Array): Promise<boolean> {
+    try {
+      await (await shared(DevicePrinter).get()).printRaw(bytes);
+      return true;
+    } catch (error) {
+      debugLog(`❌ 打印失败: ${String(error)}`);
+      return false;
     }
   },
 };

@@ -1,6 +1,7 @@
 /** Another product of the merchant has the barcode already. */
 export class DuplicateProductException extends Error {
   override readonly name = 'DuplicateProductException';
+  readonly field = 'barcode';
 
   constructor(
     readonly value: string,

@@ -1,6 +1,7 @@
 import { getProductCount, getProducts as getProductRows } from '../../database/catalogue-accessors';
 import { currentId, database } from '../../database/database-helper';
 import type { Bindable, Row } from '../../database/executor';
+import { containing } from '../../database/like';
 import { Product } from '../../models/product';
 import { attempt } from './attempt';
 
@@ -58,6 +59,23 @@ export const getSubProductByMasterBarcode = (barcode: string): Promise<Product |
 
 /** The package one level above. */
 export const getLargeProductBySmallBarcode = (barcode: string): Promise<Product | null> => attempt('根据小包装条码查询大包装商品失败', null, () => linkedBy('small_package_barcode', barcode));
+
+export async function searchProducts(keyword: string, limit: number): Promise<Product[]> {
+  if (!keyword) return [];
+  const fields = ['product_name', 'barcode', 'plu_code', 'mnemonic_code'];
+  const matches = fields.map((field) => `${field} LIKE ? ESCAPE '\\'`).join(' OR ');
+  return attempt('搜索商品失败', [], async () => {
+    const args = [...database().getMerchantIdWhereArgs(), ...fields.map(() => containing(keyword)), limit];
+    const rows = await database().query(`SELECT * FROM products WHERE status = 1 AND ${database().getMerchantIdWhereClause()} AND (${matches}) ORDER BY product_name LIMIT ?`, args);
+    return Product.fromRows(rows);
+  });
+}
+
+/** At or below the safety stock, which is 10 where a product has none. The stock alerts judge by other rules. */
+export const getLowStockProducts = (): Promise<Product[]> =>
+  attempt('获取低库存商品失败', [], async () =>
+    Product.fromRows(await database().query('SELECT * FROM products WHERE status = 1 AND current_stock <= COALESCE(safety_stock, 10) ORDER BY current_stock')),
+  );
 
 const linkedBy = (column: string, barcode: string): Promise<Product | null> =>
   first(`SELECT * FROM products WHERE ${column} = ? AND merchant_id = ? AND status = 1 ORDER BY id`, [barcode, database().currentMerchantIdStr]);

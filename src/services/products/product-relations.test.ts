@@ -64,4 +64,5 @@ test('whole packages that can be opened count as stock', async () => {
   };
   const sellable = (barcode: string | null) => new PackageStockCalculator().effectiveSellableStock(barcode, async (code) => parents[code] ?? null, 1);
   expect([await sellable('one'), await sellable('can'), await sellable('none'), await sellable(null)]).toEqual([1 + 30 + 100, 1, 1, 1]);
+  expect([3.0000004, 2.9999996, 2.5, -0.5, -0.0000001].map(PackageStockCalculator.formatQty)).toEqual(['3', '3', '2.500', '-0.500', '0']);
 });

@@ -179,6 +179,10 @@ test('lookups find what is on sale, and exactly that', async () => {
   expect(await ids(['690', '69_1', '692', '69x1', '69', '703', '704', '702', ''], service.getProductByBarcode)).toEqual([1, 1, 1, undefined, undefined, 3, undefined, undefined, undefined]);
   expect(await ids([' 15 ', '0015', '16A', '16', '99', '  '], service.getProductByPluCode)).toEqual([1, 1, 3, 3, undefined, undefined]);
   expect([(await service.getLargeProductBySmallBarcode('690'))?.id, (await service.getSubProductByMasterBarcode('690'))?.id, await service.getProductById(4)]).toEqual([2, 3, null]);
+  expect((await service.searchProducts('0%', 3)).map(({ id }) => id)).toEqual([1]);
+  expect(await service.searchProducts("'\"", 3)).toEqual([]);
+  expect(await service.searchProducts('', 3)).toEqual([]);
+  expect((await service.getLowStockProducts()).map(({ id }) => id)).toEqual([1]);
   expect(await service.getProducts({ pageSize: 2 })).toMatchObject({ products: [{ id: 5 }, { id: 3 }], total: 4, page: 1, pageSize: 2, totalPages: 2 });
   expect(await service.getProducts({ keyword: '0%' })).toMatchObject({ products: [{ id: 1 }], total: 1 });
   expect(await service.getProducts({ status: 0, keyword: '苹果' })).toMatchObject({ products: [{ id: 4 }], totalPages: 1 });
@@ -192,7 +196,7 @@ test('what every sold line reads is found without going through a table', async 
   asked.mockRestore();
   await database().transaction('sale', async (txn) => {
     const drawn = vi.spyOn(txn, 'query');
-    await new ProductBatchService().consume(new Map([[1, 2]]), txn);
+    await new ProductBatchService().consumeBatchStock(1, 2, txn);
     statements.push(...drawn.mock.calls.map(([sql]) => sql));
   });
   expect(statements).toHaveLength(4);

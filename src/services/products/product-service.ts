@@ -14,6 +14,8 @@ export class ProductService {
   readonly getProductByPluCode = lookups.getProductByPluCode;
   readonly getSubProductByMasterBarcode = lookups.getSubProductByMasterBarcode;
   readonly getLargeProductBySmallBarcode = lookups.getLargeProductBySmallBarcode;
+  readonly searchProducts = lookups.searchProducts;
+  readonly getLowStockProducts = lookups.getLowStockProducts;
 
   readonly saveProducts: Saves['saveProducts'] = async (...args) => (await saves()).saveProducts(...args);
   readonly createProduct: Saves['createProduct'] = async (...args) => (await saves()).createProduct(...args);

@@ -1,7 +1,7 @@
 import { makeAutoObservable, observableRef } from 'mobx';
 import { DatabaseError } from '../../database/database-error';
 import { S } from '../../l10n/localization-service';
-import { UserModel } from '../../models/user-model';
+import { type PermissionModel, UserModel } from '../../models/user-model';
 import { debugLog } from '../../utils/debug-logger';
 import type { JsonObject } from '../../utils/json';
 import { shared } from '../../utils/registry';
@@ -70,6 +70,14 @@ export class AuthService {
     return this.session?.userName ?? null;
   }
 
+  get token(): string | null {
+    return this.session?.token ?? null;
+  }
+
+  get permissions(): PermissionModel | null {
+    return this.session?.permissions ?? null;
+  }
+
   get loginEmployeeNo(): string | null {
     return this.session?.employeeNo ?? null;
   }
@@ -134,6 +142,11 @@ export class AuthService {
     await shared(SessionSteps).end();
     await shared(StorageService).clearUser();
     this.session = null;
+  }
+
+  async getCurrentUser(): Promise<{ id: string; name: string; userType: LoginType; merchantId: number | null } | null> {
+    const user = await shared(StorageService).getUser();
+    return user && { id: user.user_id, name: user.user_name, userType: user.user_type, merchantId: wholeNumber(user.merchant_id) };
   }
 
   /** The merchant's staff, as the server answers it. */

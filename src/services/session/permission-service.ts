@@ -55,6 +55,10 @@ export class PermissionService {
     return this.hasPosPermission('orders', 'view_detail');
   }
 
+  get canAddProduct(): boolean {
+    return this.hasPosPermission('products', 'add');
+  }
+
   get canEditProduct(): boolean {
     return this.hasPosPermission('products', 'edit');
   }
@@ -91,8 +95,48 @@ export class PermissionService {
     return this.hasPosPermission('members', 'points');
   }
 
+  get canAddMarketing(): boolean {
+    return this.hasPosPermission('marketing', 'add');
+  }
+
+  get canEditMarketing(): boolean {
+    return this.hasPosPermission('marketing', 'edit');
+  }
+
+  get canDeleteMarketing(): boolean {
+    return this.hasPosPermission('marketing', 'delete');
+  }
+
+  get canStocktake(): boolean {
+    return this.hasPosPermission('inventory', 'stocktake');
+  }
+
+  get canInventoryLoss(): boolean {
+    return this.hasPosPermission('inventory', 'loss');
+  }
+
+  get canPurchaseInbound(): boolean {
+    return this.hasPosPermission('purchase', 'inbound');
+  }
+
+  get canPurchaseReturn(): boolean {
+    return this.hasPosPermission('purchase', 'return');
+  }
+
+  get canManageSupplier(): boolean {
+    return this.hasPosPermission('supplier', 'manage');
+  }
+
   get canManageCustomer(): boolean {
     return this.hasPosPermission('wholesale', 'customer');
+  }
+
+  get canWholesaleOrder(): boolean {
+    return this.hasPosPermission('wholesale', 'order');
+  }
+
+  get canWholesaleReturn(): boolean {
+    return this.hasPosPermission('wholesale', 'return');
   }
 
   private allows(asked: (record: PermissionModel) => boolean, { withoutRecord = false } = {}): boolean {

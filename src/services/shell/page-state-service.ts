@@ -16,4 +16,9 @@ export class PageStateService {
     console.log(`📍 PageStateService: 页面切换 ${this.currentPage} -> ${page}`);
     this.currentPage = page;
   }
+
+  /** Whether the cashier page is the one that shows. */
+  get isCurrentPage(): boolean {
+    return this.currentPage === '收银';
+  }
 }

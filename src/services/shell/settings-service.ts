@@ -67,8 +67,20 @@ export class SettingsService {
     return setting('comm_scale_port');
   }
 
+  get ledDisplayEnabled(): SettingValue<'led_display_enabled'> {
+    return setting('led_display_enabled');
+  }
+
   get ledDisplayPort(): SettingValue<'led_display_port'> {
     return setting('led_display_port');
+  }
+
+  get ledDisplayBaudRate(): SettingValue<'led_display_baud_rate'> {
+    return setting('led_display_baud_rate');
+  }
+
+  get ledDisplayProtocol(): SettingValue<'led_display_protocol'> {
+    return setting('led_display_protocol');
   }
 
   get aiCommPort(): SettingValue<'ai_comm_port'> {

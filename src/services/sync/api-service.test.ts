@@ -52,11 +52,11 @@ test('a request carries the login of its moment; a merchant that the caller name
   await api.get('/config', { headers: { 'X-Merchant-ID': '9', Authorization: 'mine' }, params: { a: 1 }, queryParameters: { b: 2 } });
   expect(seen).toMatchObject({ url: '/config?b=2', headers: { authorization: 'Bearer token-1', 'x-merchant-id': '9' } });
   await platform.files.writeText('documents/goods.csv', 'a,b');
-  await callServer({ method: 'POST', path: '/import', multipart: [{ name: 'file', file: 'documents/goods.csv' }] });
+  await api.upload('/import', 'documents/goods.csv');
   expect(seen.headers['content-type']).toContain('multipart/form-data');
   expect(seen.body).toMatch(/name="file"; filename="goods.csv"[^]*a,b/);
   await shared(StorageService).clearUser();
-  await api.get('/orders.php');
+  await api.delete('/orders.php');
   expect([seen.headers.authorization, seen.headers['x-merchant-id']]).toEqual([undefined, undefined]);
 });
 
@@ -143,4 +143,18 @@ test('what was done, was not done and may have been done are told apart', async 
   expect(await call()).toEqual(['unclear', '请求超时，请检查网络连接']);
   platform.serverBase = 'http://127.0.0.1:9';
   expect(await call()).toEqual(['never sent', '网络连接失败']);
+});
+
+test('one uploaded order is answered as a sync result', async () => {
+  let text = '';
+  await startWith(() => ({ text }));
+  for (const [said, expected] of [
+    ['{"success":false,"message":"库存不足"}', { success: false, message: '库存不足' }],
+    ['{"success":true,"data":{"order_id":55,"order_no":"A1"}}', { success: true, data: { synced_count: 1, failed_count: 0, order_id: '55', order_no: 'A1', is_duplicate: false, id_mapping: { 3: '55' }, failed_orders: [] } }],
+    ['{"success":true,"data":{"is_duplicate":true,"message":"已存在"}}', { success: true, data: expect.objectContaining({ is_duplicate: true, duplicate_message: '已存在', id_mapping: {} }) }],
+    ['{"success":true,"data":[]}', { success: true, data: expect.objectContaining({ is_duplicate: false, order_id: null, id_mapping: {} }) }],
+  ] as const) {
+    text = said;
+    expect(await new ApiService().syncPushOrder({ id: 3 })).toEqual(expected);
+  }
 });

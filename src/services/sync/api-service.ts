@@ -1,10 +1,10 @@
-import type { JsonObject } from '../../utils/json';
+import { type JsonObject, objectOf } from '../../utils/json';
 import { callServer, type ServerAnswer, type ServerRequest } from './server-client';
 
 type Query = ServerRequest['query'];
 
 /** A request that failed, with what the user is told of it. */
-class ApiException extends Error {
+export class ApiException extends Error {
   override readonly name = 'Exception';
   constructor(
     message: string,
@@ -27,6 +27,42 @@ export class ApiService {
   post(path: string, { data, params, receiveTimeout }: { data?: unknown; params?: Query; receiveTimeout?: number } = {}): Promise<JsonObject> {
     return send({ method: 'POST', path, body: data, query: params, timeouts: receiveTimeout === undefined ? {} : { receive: receiveTimeout } });
   }
+
+  put(path: string, data: unknown, query?: Query): Promise<JsonObject> {
+    return send({ method: 'PUT', path, body: data, query });
+  }
+
+  delete(path: string, query?: Query): Promise<JsonObject> {
+    return send({ method: 'DELETE', path, query });
+  }
+
+  /** Sends a file of the till's own folder. */
+  upload(path: string, file: string): Promise<JsonObject> {
+    return send({ method: 'POST', path, multipart: [{ name: 'file', file }] });
+  }
+
+  /** Uploads one order and answers in the form of a sync result. The server may know its number already: then it has arrived before. */
+  async syncPushOrder(order: JsonObject): Promise<JsonObject> {
+    const answer = await this.post('/backend/merchant-backend/api/orders.php', { data: order, params: { action: 'create' } });
+    if (answer.success !== true) return answer;
+    const data = objectOf(answer.data) ?? {};
+    const orderId = textOf(data.order_id);
+    const localId = textOf(order.local_id) ?? textOf(order.id);
+    const isDuplicate = data.is_duplicate === true;
+    return {
+      success: true,
+      data: {
+        synced_count: 1,
+        failed_count: 0,
+        order_id: orderId,
+        order_no: textOf(data.order_no),
+        is_duplicate: isDuplicate,
+        ...(isDuplicate && data.message != null ? { duplicate_message: String(data.message) } : {}),
+        id_mapping: localId !== null && orderId !== null ? { [localId]: orderId } : {},
+        failed_orders: [],
+      },
+    };
+  }
 }
 
 async function send(request: ServerRequest): Promise<JsonObject> {
@@ -34,3 +70,5 @@ async function send(request: ServerRequest): Promise<JsonObject> {
   if (status >= 200 && status < 300) return body;
   throw new ApiException(message, verdict);
 }
+
+const textOf = (value: unknown): string | null => (value == null ? null : String(value));

@@ -1,7 +1,8 @@
 import { database } from '../../database/database-helper';
 import type { Executor } from '../../database/executor';
+import type { ChangeData, QueueOptions } from '../../database/sync-queue-writer';
 import { namedRecords } from '../../database/references';
-import { type SyncTask, syncTaskFromRow, syncTaskStatus, type SyncTaskStatus } from '../../models/sync-task';
+import { type QueuedTable, type SyncOperation, type SyncTask, syncTaskFromRow, syncTaskStatus, type SyncTaskStatus } from '../../models/sync-task';
 import { debugLog } from '../../utils/debug-logger';
 import { parseJson } from '../../utils/json';
 import { shared } from '../../utils/registry';
@@ -12,6 +13,11 @@ export type StatusCounts = Record<SyncTaskStatus['text'], number>;
 
 /** The queue of local changes that the server has not heard of yet. */
 export class SyncQueueService {
+  /** Answers the id of the row that holds the change; -1 when it could not be queued. */
+  addTask(data: ChangeData, operation: SyncOperation, recordId: number, tableName: QueuedTable, options?: QueueOptions): Promise<number> {
+    return database().addToSyncQueue(tableName, recordId, operation, data, options);
+  }
+
   /** At most 20, the most urgent first. */
   async getTasksByStatus({ value }: SyncTaskStatus): Promise<SyncTask[]> {
     const rows = await tolerant([], () => database().query('SELECT * FROM sync_queue WHERE status = ? ORDER BY priority, id LIMIT 20', [value]));
@@ -23,6 +29,10 @@ export class SyncQueueService {
     const count = ({ value }: SyncTaskStatus): number => rows.find(({ status }) => status === value)?.count ?? 0;
     const { pending, syncing, completed, failed } = syncTaskStatus;
     return { pending: count(pending), syncing: count(syncing), completed: count(completed), failed: count(failed) };
+  }
+
+  async getPendingCount(): Promise<number> {
+    return (await this.getStatusCounts()).pending;
   }
 
   /** The order has reached the server by another road. */

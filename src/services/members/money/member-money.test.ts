@@ -267,3 +267,18 @@ test('an answer that comes after the end of the login is looked for with the nex
   expect(await moveMemberMoney(asked, 'RC1')).toEqual({ state: 'done' });
   expect([there().total_balance, (await here())!.total_balance, control.timesApplied('recharge')]).toEqual([200, 200, 1]);
 });
+
+test('a repayment of which the server has taken the first step when another merchant logs in is ended with the next login', async () => {
+  const { control, there, passTime } = await openAccount();
+  const asked = move(there(), { kind: 'repayment', amount: 15, paidBy: 'cash' });
+  control.fail({ delay: 300 }, { action: 'add_member_transaction', times: 1 });
+  const first = moveMemberMoney(asked, 'HK1');
+  await expect.poll(() => control.requests.some(({ action }) => action === 'add_member_transaction')).toBe(true);
+  await database().switchToMerchant('100002');
+  expect((await first).state).toBe('unknown');
+  expect([there().debt, control.timesApplied('update')]).toEqual([40, 0]);
+  await database().switchToMerchant('100001');
+  await passTime();
+  expect(await moveMemberMoney(asked, 'HK1')).toEqual({ state: 'done' });
+  expect([there().debt, control.timesApplied('add_member_transaction')]).toEqual([25, 1]);
+});

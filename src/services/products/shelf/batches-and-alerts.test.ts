@@ -34,7 +34,7 @@ test('what expires first is sold first', async () => {
   await batches.createBatch(5, '2024-05-02', null, 5, 30, { batchNo: 'June' });
   await batches.createBatch(5, '2024-04-01', null, 5, 30, { batchNo: 'May' });
   await batches.createBatch(6, '2024-04-01', null, 5, 30, { batchNo: 'other' });
-  const sell = (quantity: number) => database().transaction('sale', (txn) => batches.consume(new Map([[5, quantity]]), txn));
+  const sell = (quantity: number) => database().transaction('sale', (txn) => batches.consumeBatchStock(5, quantity, txn));
   const left = async () => (await database().query('SELECT remaining_quantity, status FROM product_batches ORDER BY id')).map((row) => Object.values(row));
   expect(await sell(7)).toBe(true);
   expect(await left()).toEqual([[3, 1], [0, 0], [5, 1]]);

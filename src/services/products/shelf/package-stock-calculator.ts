@@ -26,4 +26,9 @@ export class PackageStockCalculator {
     }
     return total;
   }
+
+  static formatQty(quantity: number): string {
+    const whole = Math.sign(quantity) * Math.round(Math.abs(quantity));
+    return Math.abs(quantity - whole) < 0.000001 ? String(whole) : quantity.toFixed(3);
+  }
 }

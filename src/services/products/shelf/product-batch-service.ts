@@ -1,4 +1,4 @@
-import { database } from '../../../database/database-helper';
+import { currentId, database } from '../../../database/database-helper';
 import { type Executor, places, type Statement, updateStatement } from '../../../database/executor';
 import { storeNew } from '../../../database/store-change';
 import { debugLog } from '../../../utils/debug-logger';
@@ -68,6 +68,11 @@ export class ProductBatchService {
   generateBatchNo(): string {
     const now = new Date();
     return `B${localDateText(now).replaceAll('-', '')}${String(now.getTime()).slice(5)}`;
+  }
+
+  /** Takes sold goods from the batches; false when they do not cover it, which never stops the sale. */
+  consumeBatchStock(productId: number, quantity: number, txn: Executor): Promise<boolean> {
+    return attempt('消耗批次库存失败', false, () => this.consume(new Map([[currentId('products', productId), quantity]]), txn));
   }
 
   /** What is left of these products, in the order in which it is sold. */

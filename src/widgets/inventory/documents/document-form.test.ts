@@ -6,6 +6,7 @@ import { SyncManager } from '../../../services/sync/sync-manager';
 import { shared } from '../../../utils/registry';
 import { lossRule } from '../losses/loss-form';
 import { inboundRule, SupplierPrices } from '../purchasing/inbound-form';
+import { returnRule } from '../purchasing/return-form';
 import { checkRule, fetchBooks } from '../stocktakes/check-form';
 import { DocumentForm } from './document-form';
 
@@ -84,6 +85,17 @@ test('goods that another till has sold meanwhile neither come back with a delive
   count.setLine(count.lines[0]!.key, { quantity: '49' });
   await count.save();
   expect(apple().current_stock).toBe(49);
+});
+
+test('goods that are off sale go back to their supplier from their own stock, approved at once', async () => {
+  const { id, barcode, current_stock } = server.shop().records('products').change(apple(), { status: 0, current_stock: 8 });
+  await download();
+  const form = new DocumentForm(returnRule, null, place);
+  await form.takeCode(String(barcode));
+  form.set({ supplier: { id: 1, name: '绿源' }, status: 'approved' });
+  await form.save();
+  expect(server.shop().records('purchase_returns').all()).toMatchObject([{ details: [{ product_id: id, return_quantity: 1 }] }]);
+  expect(apple().current_stock).toBe(Number(current_stock) - 1);
 });
 
 test('a document that waits for the data sync does not reach the shop that logs in meanwhile', async () => {

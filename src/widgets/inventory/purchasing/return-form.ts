@@ -1,5 +1,7 @@
+import type { Product } from '../../../models/product';
 import { integer, type JsonRecord, real, text } from '../../../models/read-json';
 import { documentKinds, linesOf } from '../../../services/inventory/document-kinds';
+import { productWith } from '../../../services/inventory/make-goods';
 import { dayOf } from '../documents/document-head';
 import { type DocumentForm, type FormLine, type FormRule, pickedLine, productLine, soFar, storedLine } from '../documents/document-form';
 import { newGoods } from '../documents/new-goods';
@@ -25,6 +27,8 @@ export const supplierOf = (record: JsonRecord | null): Trader | null => {
   return id === null ? null : { id, name: text(record!.supplier_name) ?? '' };
 };
 
+const ofProduct = (product: Product, code: string): FormLine => productLine(product, code, product.costPrice ?? 0);
+
 /** Goods that go back to a supplier. */
 export const returnRule: FormRule<ReturnHead, FormLine> = {
   type: 'purchase_return',
@@ -37,9 +41,13 @@ export const returnRule: FormRule<ReturnHead, FormLine> = {
     status: 'draft',
   }),
   ofStored: storedLine,
-  ofProduct: (product, code) => productLine(product, code, product.costPrice ?? 0),
+  ofProduct,
   ofPicked: (product) => pickedLine(product, product.costPrice),
-  ofUnknown: (code) => newGoods(code, '已从条码库获取商品信息，请输入退货价格'),
+  async ofUnknown(code) {
+    // What goes back is often off sale by then: the stock is still that product's.
+    const known = await productWith(code);
+    return known ? ofProduct(known, code) : newGoods(code, '已从条码库获取商品信息，请输入退货价格');
+  },
   picking: '选择退货商品',
   emptyQuantity: 0,
   fault({ head, lines }) {
