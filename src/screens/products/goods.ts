@@ -57,10 +57,10 @@ export class Goods {
     await this.reload();
   }
 
-  private async read(question: PageQuestion<GoodsFilter>): Promise<PageAnswer<Product>> {
+  private read(question: PageQuestion<GoodsFilter>): PageAnswer<Product> | Promise<PageAnswer<Product>> {
     const catalogue = shared(ProductCatalogue);
-    if (!catalogue.isRead) await catalogue.load();
-    return find(catalogue.products, this.others, question);
+    const findNow = (): PageAnswer<Product> => find(catalogue.products, this.others, question);
+    return catalogue.isRead ? findNow() : catalogue.load().then(findNow);
   }
 
   dispose(): void {

@@ -14,7 +14,8 @@ export class Latest<Answer> {
     makeAutoObservable<this, 'question' | 'keeps'>(this, { answer: observableRef, error: observableRef, question: false, keeps: false }, { deep: false });
   }
 
-  async ask(read: (signal: AbortSignal) => Promise<Answer>): Promise<void> {
+  /** What is at hand is drawn at once, together with the question. */
+  async ask(read: (signal: AbortSignal) => Answer | Promise<Answer>): Promise<void> {
     this.dispose();
     const question = new AbortController();
     this.question = question;
@@ -24,8 +25,8 @@ export class Latest<Answer> {
       if (!question.signal.aborted) runInAction(() => Object.assign(this, { isLoading: false, error: null }, result));
     };
     try {
-      const answer = await read(question.signal);
-      settle({ answer });
+      const given = read(question.signal);
+      settle({ answer: given instanceof Promise ? await given : given });
     } catch (error) {
       if (question.signal.aborted) return;
       debugLog(`❌ 数据加载失败: ${errorText(error)}`);

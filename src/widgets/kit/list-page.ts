@@ -27,7 +27,7 @@ export class ListPage<Row extends { id: number | null }, Filter> {
   private readonly latest = new Latest<PageAnswer<Row>>(true);
 
   constructor(
-    private readonly read: (question: PageQuestion<Filter>) => Promise<PageAnswer<Row>>,
+    private readonly read: (question: PageQuestion<Filter>) => PageAnswer<Row> | Promise<PageAnswer<Row>>,
     public filter: Filter,
     public size = 10,
   ) {

@@ -14,5 +14,6 @@ export async function recordRepaymentByNo(amount: number, cardNo: string, paymen
   const received = { amount, method: 'cash', channel: null, transactionId: null, sxfUuid: null, memberCardNo: null, pointsUsed: null } as const;
   const payment = await takeForMember({ ...received, payOrderNo: newMoveNo('HK'), purpose: { kind: 'member', move } }, 'till');
   if (payment.status === 'confirmed') return { success: true, message: S('members.repaid') };
-  return { success: false, message: payment.message, isUndecided: isOpen(payment) || payment.status === 'paid' };
+  // Where the login has ended meanwhile, the payment says nothing of it.
+  return { success: false, message: payment.message || S('members.move_unconfirmed'), isUndecided: isOpen(payment) || payment.status === 'paid' };
 }
