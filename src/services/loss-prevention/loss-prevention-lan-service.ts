@@ -45,6 +45,8 @@ interface Session {
   timers: ReturnType<typeof setInterval>[];
 }
 
+const tellOfFault = (error: unknown): void => debugLog(`⚠️ [防损局域网] ${errorText(error)}`);
+
 /** The tills of one merchant share their labels; one of them, the main till, judges for all which are overdue. */
 export class LossPreventionLanService {
   role: LossLanRole = 'master';
@@ -217,9 +219,10 @@ export class LossPreventionLanService {
     if (this.role === 'master') {
       const since = integer(message.since) ?? 0;
       const isOlder = since > 0 && (since < this.masterSince || (since === this.masterSince && src < this.session!.own.src));
+      if (isOlder) this.becomeSlave().catch(tellOfFault);
       // It took this till's place while nobody heard from here.
-      if (!isOlder) return void (isBack && this.askAround());
-      void this.becomeSlave();
+      else if (isBack) this.askAround().catch(tellOfFault);
+      if (!isOlder) return;
     }
     if (isBack) void this.tellRows(true, { since: null });
   }

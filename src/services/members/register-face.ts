@@ -3,14 +3,11 @@ import { S } from '../../l10n/localization-service';
 import type { Member } from '../../models/member';
 import { isAddress } from '../../models/product';
 import { platform } from '../../platform';
-import { folders } from '../../platform/files';
 import { errorText } from '../../utils/error-text';
 import { epochSeconds } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
 import { BaiduFaceService } from '../cameras/baidu-face-service';
-import { FaceSyncService } from '../push/face-sync-service';
-
-const folder = `${folders.documents}/faces`;
+import { FaceSyncService, facesFolder } from '../push/face-sync-service';
 
 /** Keeps by which face a member is known, here and on the merchant's other tills. Answers why not, in words for the cashier. */
 export async function registerFace({ id, memberNo }: Pick<Member, 'id' | 'memberNo'>, picture: Blob): Promise<string | null> {
@@ -22,8 +19,8 @@ export async function registerFace({ id, memberNo }: Pick<Member, 'id' | 'member
     if (merchant_id === null || member_id === null) return S('faces.nobody');
     const jpeg = new Uint8Array(await picture.arrayBuffer());
     const feature = await shared(BaiduFaceService).extractFaceFeature(jpeg);
-    const face_image = `${folder}/${merchant_id}_member_${member_id}_${Date.now()}.jpg`;
-    await platform.files.makeFolder(folder);
+    const face_image = `${facesFolder}/${merchant_id}_member_${member_id}_${Date.now()}.jpg`;
+    await platform.files.makeFolder(facesFolder);
     await platform.files.writeBytes(face_image, jpeg);
 
     const face = { member_id, member_no: memberNo, face_feature_baidu: feature.map(withPoint).join(','), face_image };

@@ -3,6 +3,7 @@ import type { TextKey } from '../../l10n/text-keys';
 import { LabelPrinterBrand } from '../../models/label-printer-brand';
 import { type ConnectionMode, PrinterConfigModel, type PrinterType } from '../../models/printer-config-model';
 import { shared } from '../../utils/registry';
+import { wholeNumber } from '../../utils/whole-number';
 import { PrinterConfigService } from './printer-config-service';
 
 /** The papers of a type; the first is that of a new printer. */
@@ -19,8 +20,6 @@ const blank = (type: PrinterType): PrinterConfigModel =>
 export type Binding = 'kitchenCategories' | 'diningArea' | 'floor' | 'kitchenDocTypes';
 
 const joinedBy = ',';
-
-const wholeNumber = (text: string): number => (/^\s*-?\d+\s*$/.test(text) ? Number(text) : 0);
 
 const noTicket = { kitchenCategories: null, diningArea: null, floor: null, kitchenDocTypes: null, cutMode: null, kitchenPrintType: null, fontSize: null };
 
@@ -78,7 +77,7 @@ export class PrinterDraft {
 
   chooseBrand(id: string): void {
     this.set({ labelBrandId: id });
-    if (id === 'niimbot' && !wholeNumber(this.offsetRight)) this.offsetRight = niimbotOffset;
+    if (id === 'niimbot' && !wholeNumber(this.offsetRight, 0)) this.offsetRight = niimbotOffset;
   }
 
   /** In the order in which they were chosen. */
@@ -123,8 +122,8 @@ export class PrinterDraft {
       usbPid: only('usb', values.usbPid),
       labelBrandId: brandId,
       commandSet: LabelPrinterBrand.getBrandById(brandId)?.commandSet ?? null,
-      offsetRight: type === 'label' ? wholeNumber(this.offsetRight) : 0,
-      offsetDown: type === 'label' ? wholeNumber(this.offsetDown) : 0,
+      offsetRight: type === 'label' ? wholeNumber(this.offsetRight, 0) : 0,
+      offsetDown: type === 'label' ? wholeNumber(this.offsetDown, 0) : 0,
       ...(type === 'kitchen' ? this.ticket : noTicket),
     };
   }

@@ -13,7 +13,8 @@ import { askServer } from '../sync/server-line';
 import { SyncRun } from '../sync/sync-run';
 
 const script = '/backend/merchant-backend/api/member_faces.php';
-const folder = `${folders.documents}/faces`;
+/** Where the pictures of members lie. */
+export const facesFolder = `${folders.documents}/faces`;
 
 /** A face that was registered on this till, as its row holds it. */
 export interface FaceRecord {
@@ -80,7 +81,7 @@ async function saveFace({ connection, merchantId: merchant_id }: SyncRun, face: 
   // Taken here, and newer than what the server has.
   if (known?.is_synced === 0 && known.face_feature_baidu) return false;
   const address = isAddress(face.face_image) ? face.face_image : null;
-  const file = address && `${folder}/${merchant_id}_${cloud_id}_${address.replace(/\?.*/, '').replace(/.*\//, '').replace(/[^\w.]/g, '').slice(-60)}`;
+  const file = address && `${facesFolder}/${merchant_id}_${cloud_id}_${address.replace(/\?.*/, '').replace(/.*\//, '').replace(/[^\w.]/g, '').slice(-60)}`;
   const picture = (file && (await hasPicture(address, file)) ? file : address) ?? text(face.face_image);
   const updated_at = epochSeconds();
   if (known?.cloud_id === cloud_id && (!address || [file, address].includes(text(known.face_image)))) {
@@ -108,7 +109,7 @@ async function saveFace({ connection, merchantId: merchant_id }: SyncRun, face: 
 async function hasPicture(address: string, file: string): Promise<boolean> {
   try {
     if (await platform.files.status(file)) return true;
-    await platform.files.makeFolder(folder);
+    await platform.files.makeFolder(facesFolder);
     return (await fetchPicture(address, file, { send: 10_000, receive: 15_000 })) === 200;
   } catch (error) {
     debugLog(`⚠️ 会员照片下载失败: ${errorText(error)}`);

@@ -3,6 +3,7 @@ import { S } from '../../l10n/localization-service';
 import type { Product } from '../../models/product';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
+import { Turns } from '../../utils/turns';
 import type { Camera } from '../cameras/camera';
 import { CameraManager } from '../cameras/camera-manager';
 import { TillScale } from '../scales/till-scale';
@@ -59,15 +60,15 @@ export class LocalAiRecognitionService implements Recogniser {
   /** Whoever wants it to begin meanwhile waits for the same start. */
   private starting: Promise<boolean> | null = null;
   /** Starts and ends follow one another. */
-  private work: Promise<unknown> = Promise.resolve();
+  private readonly turns = new Turns();
 
   begin(): Promise<boolean> {
-    return (this.starting ??= this.inTurn(() => this.start()).finally(() => (this.starting = null)));
+    return (this.starting ??= this.turns.take(() => this.start()).finally(() => (this.starting = null)));
   }
 
   end(): Promise<void> {
     this.starting = null;
-    return this.inTurn(async () => {
+    return this.turns.take(async () => {
       this.stopFollowing?.();
       clearTimeout(this.emptyPanTimer);
       this.closeCamera();
@@ -250,11 +251,5 @@ export class LocalAiRecognitionService implements Recogniser {
     } catch (error) {
       debugLog(`⚠️ [本地AI] 保存动态阈值失败: ${String(error)}`);
     }
-  }
-
-  private inTurn<Result>(step: () => Promise<Result>): Promise<Result> {
-    const result = this.work.then(step);
-    this.work = result.catch(() => undefined);
-    return result;
   }
 }

@@ -60,16 +60,16 @@ export class PromoBroadcastService {
     this.add({ type: 'custom', text, label: '自定义播报', products: [] });
   }
 
-  /** All fresh goods that are weighed, a few in each entry. Answers how many products they are. */
-  async addAllWeighedProducts(): Promise<number> {
+  /** All fresh goods that are weighed, a few in each entry. Answers how many products they are; null where it was given up meanwhile. */
+  async addAllWeighedProducts(): Promise<number | null> {
+    const wanted = (this.wanted = {});
     await Promise.all([shared(GlmService).init(), shared(ProductCatalogue).load()]);
     const products = shuffled(shared(ProductCatalogue).products.filter(isFresh));
     const size = Math.max(1, setting('promo_items_per_broadcast'));
-    const wanted = (this.wanted = {});
     for (let start = 0; start < products.length; start += size) {
       const group = products.slice(start, start + size);
       const text = await announcementOf(group);
-      if (this.wanted !== wanted) return start;
+      if (this.wanted !== wanted) return null;
       this.add({ type: 'auto', text, label: group.map(({ name }) => name).join('、'), products: group });
     }
     return products.length;
@@ -115,10 +115,10 @@ export class PromoBroadcastService {
   }
 
   /** Everything fresh, at once. */
-  async oneClickPlay(): Promise<number> {
+  async oneClickPlay(): Promise<number | null> {
     this.clearQueue();
     const count = await this.addAllWeighedProducts();
-    if (count) this.startPlaying();
+    if (count !== 0) this.startPlaying();
     return count;
   }
 

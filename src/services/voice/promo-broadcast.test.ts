@@ -68,6 +68,13 @@ test('only fresh weighed goods, a few in each entry', async () => {
   expect(service.queue.map((item) => item.products.length)).toEqual([5, 5, 2]);
 });
 
+test('a queue that is cleared while its texts are written stays empty and silent', async () => {
+  const service = shared(PromoBroadcastService);
+  const begun = service.oneClickPlay();
+  service.clearQueue();
+  expect([await begun, service.queue, service.isPlaying]).toEqual([null, [], false]);
+});
+
 test.each([
   [3.52, '3块5毛2'],
   [3.05, '3块零5'],

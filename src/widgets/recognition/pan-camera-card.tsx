@@ -10,6 +10,7 @@ import { Placement } from '../../services/recognition/placement';
 import { storedRegion } from '../../services/recognition/stored-region';
 import { saveSettings, setting } from '../../services/shell/stored-settings';
 import { shared } from '../../utils/registry';
+import { wholeNumber } from '../../utils/whole-number';
 import { Dropdown } from '../kit/dropdown';
 import { KeptField } from '../kit/kept-field';
 import { Notice } from '../kit/notice';
@@ -88,7 +89,7 @@ const usual: Region = { x: 0, y: 0, width: 600, height: 338 };
 
 const RegionFields = observer(function RegionFields({ preview: { camera } }: { preview: PanPreview }) {
   const region = regionIn(camera);
-  const keep = (side: keyof Region, typed: string): Promise<void> => setRegion(regionIn(camera, { ...region, [side]: /^\s*-?\d+\s*$/.test(typed) ? Number(typed) : usual[side] }));
+  const keep = (side: keyof Region, typed: string): Promise<void> => setRegion(regionIn(camera, { ...region, [side]: wholeNumber(typed, usual[side]) }));
   return (
     <div className={styles.region}>
       {(['x', 'y', 'width', 'height'] as const).map((side) => (

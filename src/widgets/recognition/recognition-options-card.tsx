@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { S } from '../../l10n/localization-service';
 import { saveSettings, setting } from '../../services/shell/stored-settings';
+import { wholeNumber } from '../../utils/whole-number';
 import { KeptField } from '../kit/kept-field';
 import { Setting, SettingCard } from '../kit/setting-card';
 import { TuneIcon } from '../shell/icons';
@@ -8,8 +9,6 @@ import styles from './recognition-options-card.module.css';
 
 const [fewest, most] = [2, 6];
 const usual = { results: 4, grams: 10 };
-
-const wholeNumber = (typed: string, otherwise: number): number => (/^\s*-?\d+\s*$/.test(typed) ? Number(typed) : otherwise);
 
 /** When goods are recognised, how many are offered, and what is learned. */
 export const RecognitionOptionsCard = observer(function RecognitionOptionsCard() {

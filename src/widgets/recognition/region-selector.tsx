@@ -55,7 +55,8 @@ export function RoiSelector({ previewImage, region, camera, onRoiChanged }: RoiS
   const leave = (): void => {
     if (!drag.current) return;
     drag.current = null;
-    onRoiChanged(dots);
+    // A tap draws nothing.
+    if (dragged) onRoiChanged(dots);
     show(null);
   };
   return (

@@ -33,8 +33,9 @@ async function playAll(): Promise<void> {
   const service = shared(PromoBroadcastService);
   try {
     await checkVoice();
-    if (await service.oneClickPlay()) CenteredToast.success(S('settings.promo_ai_started', { total: service.queue.length }));
-    else CenteredToast.warning(S('settings.promo_nothing_fresh'));
+    const count = await service.oneClickPlay();
+    if (count === 0) CenteredToast.warning(S('settings.promo_nothing_fresh'));
+    else if (service.isPlaying) CenteredToast.success(S('settings.promo_ai_started', { total: service.queue.length }));
   } catch (error) {
     CenteredToast.error(S('settings.promo_play_failed', { error: errorText(error) }));
   }
@@ -44,7 +45,7 @@ async function addAll(): Promise<void> {
   const service = shared(PromoBroadcastService);
   try {
     const count = await service.addAllWeighedProducts();
-    CenteredToast.success(S('settings.promo_add_result', { count, total: service.queue.length }));
+    if (count !== null) CenteredToast.success(S('settings.promo_add_result', { count, total: service.queue.length }));
   } catch (error) {
     CenteredToast.error(S('settings.promo_add_failed', { error: errorText(error) }));
   }

@@ -91,7 +91,8 @@ export class PhotoAssistant {
   async capture(): Promise<void> {
     clearInterval(this.timer);
     const turn = ++this.turn;
-    this.show('capturing', S('dialogs.tamsu_assistant.capturing'));
+    // Where the last attempt failed, its message stays until one succeeds.
+    if (this.state === 'waiting') this.show('capturing', S('dialogs.tamsu_assistant.capturing'));
     const photograph = await takePhotograph();
     if (turn !== this.turn) return;
     if (!photograph) return this.missPhotograph();

@@ -23,8 +23,11 @@ const cents = (lines: readonly CartItem[]): number => lines.reduce((sum, { subto
 /** The sales that wait for their customers; answers the one to go on with. */
 export const HeldSalesDialog = observer(function HeldSalesDialog({ held, onDelete, close }: HeldSalesDialogProps & DialogProps<HeldSale>) {
   const [left, setLeft] = useState(held);
+  // What was paid for a sale may take a while to go back: nobody goes on with it meanwhile.
+  const [isRemoving, setRemoving] = useState(false);
   const remove = async (gone: readonly HeldSale[]) => {
-    const kept = await onDelete(gone);
+    setRemoving(true);
+    const kept = await onDelete(gone).finally(() => setRemoving(false));
     const others = left.filter((sale) => !gone.includes(sale) || kept.includes(sale));
     setLeft(others);
     if (!others.length) close();
@@ -35,7 +38,7 @@ export const HeldSalesDialog = observer(function HeldSalesDialog({ held, onDelet
   };
   const actions = (
     <>
-      <TouchButton kind="danger" onClick={clearAll}>
+      <TouchButton kind="danger" disabled={isRemoving} onClick={clearAll}>
         {S('cashier.clear_all')}
       </TouchButton>
       <TouchButton onClick={() => close()}>{S('common.cancel')}</TouchButton>
@@ -43,7 +46,7 @@ export const HeldSalesDialog = observer(function HeldSalesDialog({ held, onDelet
   );
   return (
     <DialogFrame title={`${S('cashier.pending_orders_list')} · ${S('cashier.total_orders', { count: left.length })}`} width={620} actions={actions} onClose={() => close()}>
-      <ol className={styles.list}>
+      <ol className={styles.list} inert={isRemoving}>
         {left.map((sale, index) => {
           const { lines } = sale.sale;
           const first = lines.slice(0, 2).map(({ product, quantity }) => `${product.name} x${Math.trunc(quantity)}`);
