@@ -84,12 +84,12 @@ test('a request without an answer tells how it failed', async () => {
     if (request.url === '/bomb') response.writeHead(200, { 'content-encoding': 'gzip' }).end(bomb);
     else response.writeHead(303, { location: 'http://127.0.0.1:9' }).end();
   });
-  const short = { connect: 200, send: 200, receive: 200 };
+  const timeouts = { connect: 200, send: 200, receive: 200 };
   const cases: [string, Partial<HttpRequest>][] = [
-    ['CONNECT_TIMEOUT', { url: `https://${silent}` }],
-    ['SEND_TIMEOUT', { url: `http://${silent}`, method: 'POST', body: new Uint8Array(20_000_000) }],
-    ['RECEIVE_TIMEOUT', { url: `http://${silent}` }],
-    ['RECEIVE_TIMEOUT', { url: `${half}/stalled` }],
+    ['CONNECT_TIMEOUT', { url: `https://${silent}`, timeouts }],
+    ['SEND_TIMEOUT', { url: `http://${silent}`, method: 'POST', body: new Uint8Array(20_000_000), timeouts }],
+    ['RECEIVE_TIMEOUT', { url: `http://${silent}`, timeouts }],
+    ['RECEIVE_TIMEOUT', { url: `${half}/stalled`, timeouts }],
     ['CONNECTION', { url: `${half}/broken` }],
     ['NO_CONNECTION', { url: 'http://127.0.0.1:9' }],
     ['NO_CONNECTION', { url: 'http://no-such-shop.invalid' }],
@@ -99,7 +99,7 @@ test('a request without an answer tells how it failed', async () => {
     ['BAD_CERTIFICATE', { url: `https://${secure}` }],
     ['OTHER', { url: 'not an address' }],
   ];
-  const failures = cases.map(([, request]) => http.request({ method: 'GET', url: '', timeouts: short, ...request }).then(() => 'answered', ({ code }) => code));
+  const failures = cases.map(([, request]) => http.request({ method: 'GET', url: '', ...request }).then(() => 'answered', ({ code }) => code));
   expect(await Promise.all(failures)).toEqual(cases.map(([code]) => code));
   expect(readdirSync(join(data, 'documents'))).toEqual([]);
 

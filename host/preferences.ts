@@ -1,11 +1,12 @@
 import { copyFile, readFile } from 'node:fs/promises';
 import type { PreferencesPlatform, StoredPreference } from '../src/platform/preferences';
+import { Turns } from '../src/utils/turns';
 import { replaceFile } from './files';
 
 /** One JSON file, with the copy before it in case the file itself cannot be read. */
 export class PreferencesHost implements PreferencesPlatform {
   private values: Record<string, StoredPreference> | undefined;
-  private writing: Promise<void> = Promise.resolve();
+  private readonly turns = new Turns();
 
   constructor(private readonly path: string) {}
 
@@ -15,9 +16,7 @@ export class PreferencesHost implements PreferencesPlatform {
   }
 
   write(changes: Record<string, StoredPreference | null>): Promise<void> {
-    const write = this.writing.then(() => this.store(changes));
-    this.writing = write.catch(() => undefined);
-    return write;
+    return this.turns.take(() => this.store(changes));
   }
 
   private async store(changes: Record<string, StoredPreference | null>): Promise<void> {

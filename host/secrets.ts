@@ -1,12 +1,13 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import type { SecretsPlatform } from '../src/platform/secrets';
+import { Turns } from '../src/utils/turns';
 import { absent, replaceFile } from './files';
 
 /** AES-256-GCM over each value, under a key that only this user of this machine can read. */
 export class SecretsHost implements SecretsPlatform {
   private key: Buffer | undefined;
-  private working: Promise<unknown> = Promise.resolve();
+  private readonly turns = new Turns();
 
   constructor(
     private readonly path: string,
@@ -14,7 +15,7 @@ export class SecretsHost implements SecretsPlatform {
   ) {}
 
   get(key: string): Promise<string | null> {
-    return this.inTurn(async () => {
+    return this.turns.take(async () => {
       const sealed = (await this.read())[key];
       if (!sealed) return null;
       try {
@@ -29,7 +30,7 @@ export class SecretsHost implements SecretsPlatform {
   }
 
   set(key: string, value: string): Promise<void> {
-    return this.inTurn(async () => {
+    return this.turns.take(async () => {
       const nonce = randomBytes(12);
       const cipher = createCipheriv('aes-256-gcm', await this.secretKey(), nonce).setAAD(Buffer.from(key));
       const text = Buffer.concat([cipher.update(value, 'utf8'), cipher.final()]);
@@ -39,16 +40,10 @@ export class SecretsHost implements SecretsPlatform {
   }
 
   remove(key: string): Promise<void> {
-    return this.inTurn(async () => {
+    return this.turns.take(async () => {
       const { [key]: removed, ...rest } = await this.read();
       if (removed !== undefined) await this.write(rest);
     });
-  }
-
-  private inTurn<T>(work: () => Promise<T>): Promise<T> {
-    const result = this.working.then(work);
-    this.working = result.catch(() => undefined);
-    return result;
   }
 
   private async read(): Promise<Record<string, string>> {

@@ -25,7 +25,8 @@ let stopping = false;
 async function stop(code: number): Promise<void> {
   if (stopping) return;
   stopping = true;
-  for (const end of running.toReversed()) await end();
+  // What cannot end must not keep the others, nor the program.
+  for (const end of running.toReversed()) await Promise.resolve().then(end).catch((error: Error) => console.log(`⚠️ ${error.message}`));
   process.exit(code);
 }
 
@@ -60,14 +61,10 @@ async function startDemo(): Promise<string> {
   const labelScale = new DemoLabelScale();
   const demo = await startDemoServer({ port: port && port + 1, folder: join(data, 'demo'), printer, labelPrinter, scale, labelScale });
   running.push(() => demo.close());
-  await printer.plugIn();
-  running.push(() => printer.unplug());
-  await labelPrinter.plugIn();
-  running.push(() => labelPrinter.unplug());
-  await scale.plugIn();
-  running.push(() => scale.unplug());
-  await labelScale.plugIn();
-  running.push(() => labelScale.unplug());
+  for (const device of [printer, labelPrinter, scale, labelScale]) {
+    await device.plugIn();
+    running.push(() => device.unplug());
+  }
   const preferences = new PreferencesHost(join(data, 'preferences.json'));
   await connectPrinter(printer, preferences);
   await connectPrinter(labelPrinter, preferences, 'label');

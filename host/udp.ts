@@ -13,8 +13,12 @@ export class UdpHost implements UdpPlatform {
   async open(port: number): Promise<number> {
     const socket = createSocket({ type: 'udp4', reuseAddr: true });
     await new Promise<void>((resolve, reject) => {
-      socket.once('error', reject);
-      socket.bind(port, () => resolve(void socket.off('error', reject)));
+      const refuse = (error: Error): void => {
+        socket.close();
+        reject(error);
+      };
+      socket.once('error', refuse);
+      socket.bind(port, () => resolve(void socket.off('error', refuse)));
     });
     socket.setBroadcast(true);
     const number = ++this.lastSocket;

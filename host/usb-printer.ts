@@ -4,12 +4,13 @@ import { dirname, join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { UsbPrinter, UsbPrinterPlatform, UsbPrintJob } from '../src/platform/printers';
+import { Turns } from '../src/utils/turns';
 import { absent } from './files';
 import { HostError } from './host-error';
 
 /** Printers as Linux gives them to programs: a character device each, which takes bytes as they are. */
 export class UsbPrinterHost implements UsbPrinterPlatform {
-  private readonly jobs = new Map<string, Promise<unknown>>();
+  private readonly turns = new Turns();
 
   constructor(
     private readonly devices = '/dev/usb',
@@ -28,9 +29,7 @@ export class UsbPrinterHost implements UsbPrinterPlatform {
     if (!printer) throw new HostError('NO_DEVICE', `no printer ${vid}:${pid} is plugged in`);
     const { deviceName } = printer;
     // The system lets one program at a time write to a printer.
-    const job = (this.jobs.get(deviceName) ?? Promise.resolve()).then(() => this.send(deviceName, data));
-    this.jobs.set(deviceName, job.catch(() => undefined));
-    await job;
+    await this.turns.take(() => this.send(deviceName, data), deviceName);
     return true;
   }
 

@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { PreferencesHost } from '../host/preferences';
 import { browserTest, logIn, openTill, scanCode } from './browser';
+import { cashierAt } from './keyboard-cashier';
 import { temporaryFolder } from './till';
 
 browserTest('customers see their goods and change in a window of their own, which keeps no key and goes with the till', async () => {
@@ -19,12 +20,10 @@ browserTest('customers see their goods and change in a window of their own, whic
   await scanCode(display, barcode);
   await display.locator('li', { hasText: '砧板' }).getByText(`¥${Number(price).toFixed(2)}`).first().waitFor();
 
-  await page.waitForTimeout(200);
-  await page.keyboard.press('Enter');
+  const { press } = cashierAt(page);
+  await press('Enter');
   await page.getByRole('dialog').waitFor();
-  await page.keyboard.press('F2');
-  await page.keyboard.type('100', { delay: 100 });
-  await page.keyboard.press('Enter');
+  await press('F2', ...'100', 'Enter');
   await display.getByText(`¥${(100 - Number(price)).toFixed(2)}`).waitFor();
   await expect.poll(() => display.locator('li').count()).toBe(0);
 

@@ -38,6 +38,14 @@ export function cashierAt(page: Page): KeyboardCashier {
   };
 }
 
+/** What stands in the cart, with the whole amount. */
+export async function payInCash(page: Page): Promise<void> {
+  const { press } = cashierAt(page);
+  await press('Enter');
+  await page.getByRole('dialog').waitFor();
+  await press('F2', 'Enter');
+}
+
 export const textPreference = (value: string) => ({ type: 'string' as const, value });
 
 /** A shop that sells by keyboard, logged in, with an empty cart and these texts among its preferences. */

@@ -1,5 +1,6 @@
 import { expect } from 'vitest';
 import { browserTest, logIn, openTill, scanCode } from './browser';
+import { cashierAt } from './keyboard-cashier';
 
 browserTest('a member tops up the card by code in the middle of a sale, and pays from it', async () => {
   const { page, demo } = await openTill();
@@ -11,9 +12,7 @@ browserTest('a member tops up the card by code in the middle of a sale, and pays
   await page.locator('[data-product]').first().waitFor();
   await scanCode(page, product.barcode);
   await page.locator('ol li', { hasText: '砧板' }).waitFor();
-  // A scanner may end a code twice: an Enter that follows at once opens nothing.
-  await page.waitForTimeout(200);
-  await page.keyboard.press('Enter');
+  await cashierAt(page).press('Enter');
   await page.getByRole('dialog').getByRole('button', { name: '选择会员' }).click();
   await page.getByPlaceholder('手机号 / 姓名 / 卡号').fill(String(phone));
   await page.getByRole('button', { name: String(member_name) }).click();

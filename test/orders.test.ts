@@ -5,6 +5,7 @@ import type { Shop } from '../demo/backend';
 import { connectPrinter, DemoPrinter } from '../demo/devices/printer';
 import { PreferencesHost } from '../host/preferences';
 import { browserTest, logIn, openTill, scanCode } from './browser';
+import { cashierAt, payInCash } from './keyboard-cashier';
 import { temporaryFolder } from './till';
 
 async function scan(page: Page, shop: Shop, names: readonly string[]): Promise<void> {
@@ -13,8 +14,6 @@ async function scan(page: Page, shop: Shop, names: readonly string[]): Promise<v
     await scanCode(page, shop.records('products').find({ product_name })!.barcode);
     await page.getByText(`${index + 1}. ${product_name}`).waitFor();
   }
-  // An Enter that follows at once belongs to the scanner.
-  await page.waitForTimeout(100);
 }
 
 browserTest('an order is found by its goods, and one line of it refunded in cash, with its slip and back to stock', async () => {
@@ -29,10 +28,7 @@ browserTest('an order is found by its goods, and one line of it refunded in cash
   const stock = () => Number(shop.records('products').find({ product_name: '菜刀' })!.current_stock);
   const before = stock();
   await scan(page, shop, ['砧板', '菜刀']);
-  await page.keyboard.press('Enter');
-  await page.getByRole('dialog').waitFor();
-  await page.keyboard.press('F2');
-  await page.keyboard.press('Enter');
+  await payInCash(page);
   await page.getByText('上一单').waitFor();
   await expect.poll(stock, { timeout: 10_000 }).toBe(before - 1);
 
@@ -59,8 +55,7 @@ browserTest('a refund whose answer is lost goes on after a restart, and pays onc
   await logIn(page);
   await scan(page, demo.control.shop(), ['砧板']);
   await expect.poll(() => demo.control.requests.some(({ action }) => action === 'config'), { timeout: 10_000 }).toBe(true);
-  await page.waitForTimeout(200);
-  await scanCode(page, '134567890123456780');
+  await cashierAt(page).scan('134567890123456780');
   await expect.poll(() => demo.control.trades(), { timeout: 10_000 }).toMatchObject([{ state: 'paid', amount: 3580 }]);
   await page.getByText('上一单').waitFor();
 

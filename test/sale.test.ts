@@ -1,5 +1,6 @@
 import { expect } from 'vitest';
 import { browserTest, logIn, openTill, scanCode } from './browser';
+import { payInCash } from './keyboard-cashier';
 
 browserTest('a sale in cash, from the scan to the order on the server', async () => {
   const { page, demo } = await openTill();
@@ -10,12 +11,7 @@ browserTest('a sale in cash, from the scan to the order on the server', async ()
 
   await scanCode(page, product.barcode);
   await page.locator('ol li', { hasText: '砧板' }).waitFor();
-  // A scanner may end a code twice: an Enter that follows at once opens nothing.
-  await page.waitForTimeout(200);
-  await page.keyboard.press('Enter');
-  await page.getByRole('dialog').waitFor();
-  await page.keyboard.press('F2');
-  await page.keyboard.press('Enter');
+  await payInCash(page);
   await page.getByText('上一单').waitFor();
 
   await expect.poll(() => demo.control.shop().records('orders').all(), { timeout: 10_000 }).toMatchObject([{ payment_method: 'cash', final_amount: product.retail_price }]);

@@ -1,5 +1,6 @@
 import { expect } from 'vitest';
 import { browserTest, logIn, openTill, scanCode } from './browser';
+import { payInCash } from './keyboard-cashier';
 
 browserTest('what was sold stands in the figures of the day, and is handed over once', async () => {
   const { page, demo } = await openTill();
@@ -8,11 +9,7 @@ browserTest('what was sold stands in the figures of the day, and is handed over 
   const product = demo.control.shop().records('products').find({ product_name: '砧板' })!;
   await scanCode(page, product.barcode);
   await page.getByText(`1. ${product.product_name}`).waitFor();
-  await page.waitForTimeout(100);
-  await page.keyboard.press('Enter');
-  await page.getByRole('dialog').waitFor();
-  await page.keyboard.press('F2');
-  await page.keyboard.press('Enter');
+  await payInCash(page);
   await page.getByText('上一单').waitFor();
   const price = Number(product.retail_price).toFixed(2);
 

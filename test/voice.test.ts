@@ -1,6 +1,7 @@
 import { expect } from 'vitest';
 import { connectOutsideServices } from '../demo/outside-services';
 import { browserTest, logIn, openContext, scanCode, serveTill } from './browser';
+import { payInCash } from './keyboard-cashier';
 
 /** A room in which somebody speaks for a second, and a voice that keeps what it is given to say. */
 function furnishRoom(): void {
@@ -39,11 +40,7 @@ browserTest('the till says what was paid, and whoever asks it aloud hears the ta
 
   await scanCode(page, demo.control.shop().records('products').find({ product_name: '砧板' })!.barcode);
   await page.locator('ol li', { hasText: '砧板' }).waitFor();
-  await page.waitForTimeout(200);
-  await page.keyboard.press('Enter');
-  await page.getByRole('dialog').waitFor();
-  await page.keyboard.press('F2');
-  await page.keyboard.press('Enter');
+  await payInCash(page);
   await expect.poll(lastSaid).toBe('付款成功，现金支付35点8元');
 
   // The recording ends by itself, once the speaker has been quiet for a while.

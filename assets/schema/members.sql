@@ -223,6 +223,8 @@ CREATE TABLE IF NOT EXISTS member_moves (
 );
 CREATE UNIQUE INDEX IF NOT EXISTS idx_member_moves_no ON member_moves(move_no, kind);
 CREATE INDEX IF NOT EXISTS idx_member_moves_kind ON member_moves(kind);
+-- Finds the few that are undecided, also those of one card.
+CREATE INDEX IF NOT EXISTS idx_member_moves_state ON member_moves(state, card_no);
 
 CREATE TABLE IF NOT EXISTS member_transactions (
   id INTEGER PRIMARY KEY AUTOINCREMENT, -- numbered by the server

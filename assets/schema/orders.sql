@@ -49,7 +49,7 @@ CREATE TABLE IF NOT EXISTS orders (
   payment_method TEXT DEFAULT NULL,
   payment_status TEXT DEFAULT NULL,
   order_status TEXT DEFAULT NULL,
-  sorting_status TEXT DEFAULT NULL, -- pending or completed, where its goods are picked
+  sorting_status TEXT DEFAULT NULL, -- pending or completed, where its goods are picked; ended or unlisted, where nobody picks them any more
   remark TEXT DEFAULT NULL,
   cashier_id INTEGER DEFAULT 0,
   cashier_name TEXT DEFAULT NULL,

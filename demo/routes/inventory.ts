@@ -91,6 +91,7 @@ function storedOf({ records, number: [field, prefix], line, amount }: Document, 
     ...rest,
     total_amount,
     item_count: details.length,
+    ...(records === 'inventory_checks' && { total_diff_amount: total_amount }),
     ...(records === 'wholesale_returns' && { return_quantity: round(details.reduce((sum, entry) => sum + number((entry as Fields).return_quantity), 0)) }),
     details,
   };

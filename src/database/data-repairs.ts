@@ -26,7 +26,8 @@ async function fillProductUnits(connection: DatabaseConnection): Promise<void> {
 /** Only true copies go: two different recharges that came to the same number are both somebody's money. */
 async function removeCopiedRecharges(connection: DatabaseConnection): Promise<void> {
   const same = ['merchant_id', 'member_id', 'recharge_amount', 'bonus_amount', 'gift_amount', 'total_amount'];
-  const copies = `SELECT id FROM member_recharge_records AS copy WHERE recharge_no <> '' AND EXISTS (
+  const severalTimes = "SELECT recharge_no FROM member_recharge_records WHERE recharge_no > '' GROUP BY recharge_no HAVING COUNT(*) > 1";
+  const copies = `SELECT id FROM member_recharge_records AS copy WHERE recharge_no IN (${severalTimes}) AND EXISTS (
     SELECT 1 FROM member_recharge_records AS first WHERE first.recharge_no = copy.recharge_no AND first.id < copy.id
     AND ${same.map((column) => `first.${column} IS copy.${column}`).join(' AND ')})`;
   if (!(await connection.query(`${copies} LIMIT 1`)).length) return;

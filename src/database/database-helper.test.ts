@@ -47,13 +47,15 @@ test('tables in their barest form gain every column and index of a new file', as
   const { data } = await startTill();
   const shape = () =>
     database().query(
-      `SELECT item.name, column.name AS column FROM sqlite_master AS item LEFT JOIN pragma_table_info(item.name) AS column
-       WHERE item.name NOT LIKE 'sqlite%' ORDER BY 1, 2`,
+      `SELECT item.name, column.name AS column, CASE item.type WHEN 'index' THEN sql END AS place
+       FROM sqlite_master AS item LEFT JOIN pragma_table_info(item.name) AS column WHERE item.name NOT LIKE 'sqlite%' ORDER BY 1, 2`,
     );
   await database().initialize();
   const whole = await shape();
   const keys = await database().query("SELECT item.name, column.name AS key FROM sqlite_master AS item, pragma_table_info(item.name) AS column WHERE item.type = 'table' AND pk");
-  leftBehind(data, '12', keys.map(({ name, key }) => `CREATE TABLE ${name} (${key} INTEGER PRIMARY KEY);`).join(''));
+  const indexes = await database().query("SELECT item.name, tbl_name, column.name AS key FROM sqlite_master AS item, pragma_table_info(tbl_name) AS column WHERE item.type = 'index' AND sql IS NOT NULL AND pk");
+  const tables = keys.map(({ name, key }) => `CREATE TABLE ${name} (${key} INTEGER PRIMARY KEY);`);
+  leftBehind(data, '12', [...tables, ...indexes.map(({ name, tbl_name: table, key }) => `CREATE INDEX ${name} ON ${table}(${key});`)].join(''));
   await database().switchToMerchant(12);
   expect(await shape()).toEqual(whole);
 });
@@ -139,8 +141,18 @@ test('a full disk is told as one and loses nothing', async () => {
   expect(await database().query('SELECT key FROM local_config')).toEqual([{ key: 'a' }]);
 });
 
-test('a times card and a gift claim are accepted by either set of names', async () => {
-  await startTill();
+test.each([
+  ['a new file', ''],
+  [
+    'an older file',
+    `CREATE TABLE member_times_cards (id INTEGER PRIMARY KEY, merchant_id INTEGER NOT NULL, member_id INTEGER NOT NULL, times_card_id INTEGER NOT NULL, card_no TEXT NOT NULL, remaining_times INTEGER NOT NULL);
+     CREATE TABLE member_gift_claim_records (id INTEGER PRIMARY KEY, merchant_id INTEGER NOT NULL, member_id INTEGER NOT NULL, recharge_record_id INTEGER NOT NULL, gift_product_id INTEGER NOT NULL);`,
+  ],
+])('%s takes a times card and a gift claim by either set of names', async (_, content) => {
+  const data = temporaryFolder();
+  leftBehind(data, '12', content);
+  await startTill({ data });
+  await database().switchToMerchant(12);
   const owner = { merchant_id: 12, member_id: 1 };
   await database().insert('member_times_cards', { ...owner, times_card_id: 7, card_no: 'TC1', remaining_times: 3, status: 'active' });
   await database().insert('member_times_cards', { ...owner, card_config_id: 8, card_code: 'TC2', total_times: 3, remaining_times: 3, status: 1 });

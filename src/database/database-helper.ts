@@ -2,6 +2,7 @@ import type { QueuedTable, SyncOperation } from '../models/sync-task';
 import { errorCode, platform } from '../platform';
 import { debugLog } from '../utils/debug-logger';
 import { shared } from '../utils/registry';
+import { Turns } from '../utils/turns';
 import { DatabaseConnection, type Transaction } from './connection';
 import { repairData } from './data-repairs';
 import { DatabaseError } from './database-error';
@@ -19,7 +20,8 @@ export class DatabaseHelper implements Executor {
   private merchant = merchantOf(null);
   private connection: DatabaseConnection | null = null;
   private opening: Promise<DatabaseConnection> | null = null;
-  private changes: Promise<unknown> = Promise.resolve();
+  /** Openings, moves and closings come one after another. */
+  private readonly turns = new Turns();
   private syncNotifier: (() => void) | null = null;
   private notifying: ReturnType<typeof setTimeout> | undefined;
 
@@ -40,7 +42,7 @@ export class DatabaseHelper implements Executor {
   /** The open connection; several callers at once share one opening. */
   async database(): Promise<DatabaseConnection> {
     if (this.connection?.isOpen) return this.connection;
-    this.opening ??= this.change(() => this.reopen()).finally(() => (this.opening = null));
+    this.opening ??= this.turns.take(() => this.reopen()).finally(() => (this.opening = null));
     return this.opening;
   }
 
@@ -59,7 +61,7 @@ export class DatabaseHelper implements Executor {
    */
   async switchToMerchant(merchantId: number | string): Promise<void> {
     const merchant = merchantOf(merchantId);
-    await this.change(() => this.moveTo(merchant));
+    await this.turns.take(() => this.moveTo(merchant));
     console.log(`✅ DatabaseHelper: 已切换到商户 ${merchant.id} 的数据库: ${merchant.file}`);
     if (platform.preferences.getString(lastMerchantKey) === String(merchantId)) return;
     await platform.preferences.setString(lastMerchantKey, String(merchantId)).catch((error: unknown) => debugLog(`⚠️ 保存商户ID失败: ${String(error)}`));
@@ -80,7 +82,7 @@ export class DatabaseHelper implements Executor {
 
   /** Closes the file. Until `meanwhile` has ended nobody opens it again; afterwards the next access does. */
   close(meanwhile?: () => Promise<void>): Promise<void> {
-    return this.change(async () => {
+    return this.turns.take(async () => {
       await this.connection?.close();
       this.connection = null;
       await meanwhile?.();
@@ -176,13 +178,6 @@ export class DatabaseHelper implements Executor {
       if (next.file !== connection.file) throw error;
       return work(next);
     }
-  }
-
-  /** Openings, moves and closings come one after another. */
-  private change<T>(work: () => Promise<T>): Promise<T> {
-    const done = this.changes.then(work);
-    this.changes = done.catch(() => undefined);
-    return done;
   }
 
   /**

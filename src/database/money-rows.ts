@@ -24,7 +24,7 @@ export const moneyRows = {
     moment: `CASE typeof(created_at) WHEN 'text' THEN ${epoch('created_at')} ELSE created_at END`,
   },
   member_moves: {
-    counts: "state = 'done'",
+    counts: "+state = 'done'",
     moment: 'COALESCE(done_at, sent_at) / 1000',
   },
   cash_returns: {

@@ -1,6 +1,6 @@
 import { platform } from '../platform';
 import { DatabaseConnection } from './connection';
-import { mainScript } from './schema-completion';
+import { completeSchema, mainScript } from './schema-completion';
 
 /** So the schema says above a table what of it no server could send again. */
 const declaration = /^-- lies here alone as (\w+)(?: while (.+))?\nCREATE TABLE IF NOT EXISTS (\w+)/gm;
@@ -10,10 +10,10 @@ export async function countOnlyHere(file: string): Promise<Record<string, number
   const declared = [...(await platform.assets.text(mainScript)).matchAll(declaration)];
   const connection = await DatabaseConnection.open(file);
   try {
-    const present = new Set((await connection.query<{ name: string }>("SELECT name FROM sqlite_master WHERE type = 'table'")).map(({ name }) => name));
+    // An earlier version may have left it without what the conditions ask for.
+    await completeSchema(connection);
     const counts: Record<string, number> = {};
     for (const [, kind, condition = 'true', table] of declared) {
-      if (!present.has(table!)) continue;
       const [row] = await connection.query<{ count: number }>(`SELECT COUNT(*) AS count FROM ${table} WHERE ${condition}`);
       if (row!.count) counts[kind!] = (counts[kind!] ?? 0) + row!.count;
     }

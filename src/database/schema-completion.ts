@@ -32,8 +32,9 @@ const earlierRows: Readonly<Record<string, string>> = {
 
 /** What a file holds, by lower-case name: SQLite tells no letter case apart. */
 interface Existing {
-  tables: Map<string, Set<string>>;
-  indexes: Set<string>;
+  /** Their columns, and whether each must be filled in. */
+  tables: Map<string, Map<string, boolean>>;
+  indexes: Map<string, string>;
   views: Map<string, string>;
   triggers: Map<string, string>;
 }
@@ -46,8 +47,12 @@ export async function completeSchema(connection: DatabaseConnection): Promise<vo
   const isNew = connection.userVersion === 0;
   const [existing, definitions] = await Promise.all([readExisting(connection), readDefinitions(isNew)]);
   const changes = [...missingParts(definitions, existing), ...outdatedViews(existing), ...outdatedTriggers(existing)];
-  if (!changes.length && connection.userVersion === schemaVersion) return;
+  if (changes.length || connection.userVersion !== schemaVersion) await change(connection, changes, isNew);
+  const indexes = outdatedIndexes(definitions, existing);
+  if (indexes.length) await replaceIndexes(connection, indexes);
+}
 
+async function change(connection: DatabaseConnection, changes: readonly Change[], isNew: boolean): Promise<void> {
   // A table may have to make way for a view while others refer to it.
   await connection.execute('PRAGMA foreign_keys = OFF');
   try {
@@ -60,6 +65,11 @@ export async function completeSchema(connection: DatabaseConnection): Promise<vo
     await connection.execute('PRAGMA foreign_keys = ON').catch(() => undefined);
   }
   console.log(`📊 数据库补全: ${connection.file}, ${changes.length} 项`);
+}
+
+/** They only make it faster: where there is no room for them, the till goes on with those that it has. */
+async function replaceIndexes(connection: DatabaseConnection, indexes: readonly Change[]): Promise<void> {
+  await connection.transaction('indexes', (txn) => txn.batch(indexes)).catch((error: unknown) => debugLog(`⚠️ 索引更新失败（不影响功能）: ${String(error)}`));
 }
 
 /** Adds the columns that the table lacks; what fails is told, and the statement that needs the column says the rest. */
@@ -87,17 +97,17 @@ async function readDefinitions(isNew: boolean): Promise<Definitions> {
 }
 
 async function readExisting(executor: Executor): Promise<Existing> {
-  const existing: Existing = { tables: new Map(), indexes: new Set(), views: new Map(), triggers: new Map() };
+  const existing: Existing = { tables: new Map(), indexes: new Map(), views: new Map(), triggers: new Map() };
   const rows = await executor.query<{ type: string; name: string; detail: string }>(
     `SELECT type, lower(name) AS name,
-      CASE type WHEN 'table' THEN (SELECT group_concat(lower(name), char(10)) FROM pragma_table_info(item.name)) ELSE sql END AS detail
+      CASE type WHEN 'table' THEN (SELECT group_concat(("notnull" AND NOT pk) || lower(name), char(10)) FROM pragma_table_info(item.name)) ELSE sql END AS detail
     FROM sqlite_master AS item`,
   );
   for (const { type, name, detail } of rows) {
-    if (type === 'table') existing.tables.set(name, new Set(detail.split('\n')));
+    if (type === 'table') existing.tables.set(name, new Map(detail.split('\n').map((column) => [column.slice(1), column.startsWith('1')])));
     else if (type === 'view') existing.views.set(name, detail);
     else if (type === 'trigger') existing.triggers.set(name, detail);
-    else if (type === 'index') existing.indexes.add(name);
+    else if (type === 'index') existing.indexes.set(name, detail);
   }
   return existing;
 }
@@ -108,15 +118,14 @@ function missingParts(definitions: Definitions, { tables, indexes, views }: Exis
     const name = table.toLowerCase();
     if (views.has(name) || dishViews.has(name)) continue;
     const present = tables.get(name);
-    if (present) changes.push(...missingColumns(table, definition, present));
+    if (present) changes.push(...missingColumns(table, definition, present), ...needlesslyRequired(table, definition, present));
     else changes.push({ sql: definition.createSql });
-    const missing = definition.indexes.filter((sql) => !indexes.has(/EXISTS\s+(\w+)/i.exec(sql)![1]!.toLowerCase()));
-    changes.push(...missing.map((sql) => ({ sql })));
+    changes.push(...definition.indexes.filter((sql) => !indexes.has(readIndex(sql).name)).map((sql) => ({ sql })));
   }
   return [...changes.filter(({ comesLast }) => !comesLast), ...changes.filter(({ comesLast }) => comesLast)];
 }
 
-function missingColumns(table: string, { columns }: TableDefinition, present: ReadonlySet<string>): Change[] {
+function missingColumns(table: string, { columns }: TableDefinition, present: ReadonlyMap<string, boolean>): Change[] {
   return [...columns]
     .filter(([column]) => column !== 'id' && !present.has(column.toLowerCase()))
     .flatMap(([column, definition]) => {
@@ -127,6 +136,28 @@ function missingColumns(table: string, { columns }: TableDefinition, present: Re
         ...(filling ? [{ sql: filling, comesLast: true }] : []),
       ];
     });
+}
+
+/** What an earlier build wanted filled in, and this one may not know, would refuse its rows. */
+const needlesslyRequired = (table: string, { columns }: TableDefinition, present: ReadonlyMap<string, boolean>): Change[] =>
+  [...present]
+    .filter(([column, isRequired]) => isRequired && !/\bNOT NULL\b/i.test(columns.get(column) ?? ''))
+    .map(([column]) => ({ sql: `ALTER TABLE ${table} ALTER COLUMN "${column}" DROP NOT NULL` }));
+
+/** An index can have gained columns since the file was made. */
+function outdatedIndexes(definitions: Definitions, { indexes }: Existing): Change[] {
+  return [...definitions.values()].flatMap((definition) =>
+    definition.indexes.flatMap((sql) => {
+      const { name, place } = readIndex(sql);
+      const present = indexes.get(name);
+      return present === undefined || present.endsWith(place) ? [] : [{ sql: `DROP INDEX ${name}` }, { sql }];
+    }),
+  );
+}
+
+function readIndex(sql: string): { name: string; place: string } {
+  const [, name, place] = /EXISTS\s+(\w+)\s+(.*)/is.exec(sql)!;
+  return { name: name!.toLowerCase(), place: place! };
 }
 
 function outdatedViews({ tables, views }: Existing): Change[] {

@@ -1,6 +1,7 @@
 import { type QueuedTable, type SyncOperation, syncPriorityForTable, syncTaskStatus } from '../models/sync-task';
 import { objectOf, parseJson } from '../utils/json';
 import { epochSeconds } from '../utils/local-time';
+import { uniqueNumber } from '../utils/unique-number';
 import { type Executor, insertRows, places, type Row, type Statement, updateStatement, type Values } from './executor';
 
 export type ChangeData = Readonly<Record<string, unknown>>;
@@ -190,8 +191,5 @@ const ownNumbers: Readonly<Record<string, { name: string; prefix: string }>> = {
 /** Money moves once for each number, however often it is sent: whatever has none yet gets its own here. */
 function numbered(table: string, data: ChangeData): ChangeData {
   const own = ownNumbers[table];
-  if (!own || data[own.name]) return data;
-  // Several tills can make one in the same millisecond.
-  const [chance] = crypto.getRandomValues(new Uint32Array(1));
-  return { ...data, [own.name]: `${own.prefix}${Date.now()}${String(chance).padStart(10, '0')}` };
+  return !own || data[own.name] ? data : { ...data, [own.name]: uniqueNumber(own.prefix) };
 }

@@ -1,9 +1,11 @@
+import type bills from '../../assets/texts/bills.json';
 import type cameras from '../../assets/texts/cameras.json';
 import type cart from '../../assets/texts/cart.json';
 import type cloudOrders from '../../assets/texts/cloud-orders.json';
 import type checkout from '../../assets/texts/checkout.json';
 import type common from '../../assets/texts/common.json';
 import type database from '../../assets/texts/database.json';
+import type documents from '../../assets/texts/documents.json';
 import type displays from '../../assets/texts/displays.json';
 import type inventory from '../../assets/texts/inventory.json';
 import type keyboardTill from '../../assets/texts/keyboard-till.json';
@@ -42,4 +44,4 @@ import type voiceEntry from '../../assets/texts/voice-entry.json';
 import type wholesale from '../../assets/texts/wholesale.json';
 
 /** Every text of the till, by its key. A new file of texts is named here, so that the compiler knows its keys. */
-export type TextKey = keyof typeof cameras | keyof typeof cart | keyof typeof checkout | keyof typeof cloudOrders | keyof typeof common | keyof typeof database | keyof typeof displays | keyof typeof inventory | keyof typeof keyboardTill | keyof typeof labels | keyof typeof labelPrinting | keyof typeof labelScales | keyof typeof kitchen | keyof typeof logs | keyof typeof lossPrevention | keyof typeof maintenance | keyof typeof members | keyof typeof memberDetail | keyof typeof memberList | keyof typeof memberTerms | keyof typeof orders | keyof typeof payments | keyof typeof phrases | keyof typeof prepack | keyof typeof printing | keyof typeof productList | keyof typeof products | keyof typeof promotions | keyof typeof recognition | keyof typeof recognitionSettings | keyof typeof session | keyof typeof settings | keyof typeof shell | keyof typeof sorting | keyof typeof statistics | keyof typeof sync | keyof typeof timesCards | keyof typeof touchTill | keyof typeof traders | keyof typeof voice | keyof typeof voiceEntry | keyof typeof wholesale;
+export type TextKey = keyof typeof bills | keyof typeof cameras | keyof typeof cart | keyof typeof checkout | keyof typeof cloudOrders | keyof typeof common | keyof typeof database | keyof typeof displays | keyof typeof documents | keyof typeof inventory | keyof typeof keyboardTill | keyof typeof labels | keyof typeof labelPrinting | keyof typeof labelScales | keyof typeof kitchen | keyof typeof logs | keyof typeof lossPrevention | keyof typeof maintenance | keyof typeof members | keyof typeof memberDetail | keyof typeof memberList | keyof typeof memberTerms | keyof typeof orders | keyof typeof payments | keyof typeof phrases | keyof typeof prepack | keyof typeof printing | keyof typeof productList | keyof typeof products | keyof typeof promotions | keyof typeof recognition | keyof typeof recognitionSettings | keyof typeof session | keyof typeof settings | keyof typeof shell | keyof typeof sorting | keyof typeof statistics | keyof typeof sync | keyof typeof timesCards | keyof typeof touchTill | keyof typeof traders | keyof typeof voice | keyof typeof voiceEntry | keyof typeof wholesale;

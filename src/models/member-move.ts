@@ -1,6 +1,6 @@
 /**
  * One change of a member's money or points, by what it is for. "pay", "points" and "credit" pay for a sale; "refund",
- * "pointsRefund" and "creditRefund" give that back. The figures of each kind stand in `services/members/member-moves.ts`.
+ * "pointsRefund" and "creditRefund" give that back. The figures of each kind stand in `services/members/money/member-moves.ts`.
  */
 export type MoveKind = 'pay' | 'refund' | 'points' | 'pointsRefund' | 'recharge' | 'repayment' | 'credit' | 'creditRefund' | 'change' | 'earned' | 'adjustPrincipal' | 'adjustGift' | 'adjustPoints';
 

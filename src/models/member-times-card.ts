@@ -40,17 +40,17 @@ const isExpired = ({ expiryDate }: Pick<MemberTimesCard, 'expiryDate'>): boolean
 };
 
 export const MemberTimesCard = {
-  /** From a row of `member_times_cards`, alone or joined with what it is one of, or from the server. */
+  /** From a row of `member_times_cards`, alone or joined with what it is one of, or from the server. Older files hold 0 where a column says nothing. */
   fromJson(map: JsonRecord): MemberTimesCard {
     const remainingTimes = integer(map.remaining_times) ?? 0;
     return {
       id: integer(map.id),
       merchantId: integer(map.merchant_id) ?? 0,
       memberId: integer(map.member_id) ?? 0,
-      cardConfigId: integer(map.card_config_id ?? map.times_card_id) ?? 0,
+      cardConfigId: integer(map.card_config_id) || integer(map.times_card_id) || 0,
       cardName: text(map.card_name ?? map.name ?? map.card_no) ?? '次卡',
       cardCode: text(map.card_code ?? map.card_no),
-      totalTimes: integer(map.total_times) ?? remainingTimes,
+      totalTimes: integer(map.total_times) || remainingTimes,
       remainingTimes,
       usedTimes: integer(map.used_times) ?? 0,
       purchaseDate: text(map.purchase_date),
@@ -59,7 +59,7 @@ export const MemberTimesCard = {
       validityType: text(map.validity_type) ?? 'from_purchase',
       validityDays: integer(map.validity_days),
       dailyUseLimit: integer(map.daily_use_limit) ?? 0,
-      todayUsed: integer(map.today_used ?? map.daily_used_count) ?? 0,
+      todayUsed: integer(map.today_used) || integer(map.daily_used_count) || 0,
       applicableProducts: text(map.applicable_products),
       status: statusOf(map.status),
       isRefunded: Boolean(map.is_refunded),

@@ -38,7 +38,7 @@ export interface HttpRequest {
   id?: string;
 }
 
-/** Every status is an answer, with its raw body; only a transport failure throws, an `HttpError`. */
+/** Every status is an answer, with its raw body; only a failure of the transport throws, with an `HttpFailure` as its code. */
 export interface HttpResponse {
   status: number;
   headers: Record<string, string>;

@@ -15,6 +15,7 @@ test.each([
   [() => Money.format(0.125), '0.13'],
   [() => Money.format(1.005), '1.00'],
   [() => Money.format(99.995), '100.00'],
+  [() => Money.format(37.885), '37.89'],
   [() => Money.format(-0.001), '0.00'],
   [() => Money.display(-5), '-0.05'],
 ])('%s', (compute, expected) => {

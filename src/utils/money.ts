@@ -34,5 +34,6 @@ export const Money = {
   },
 
   display: (cents: number): string => Money.format(cents / 100),
-  format: (yuan: number): string => yuan.toFixed(2).replace(/^-(?=0\.00$)/, ''),
+  /** To the cent that would be charged: by itself `toFixed` writes 37.885 as 37.88. */
+  format: (yuan: number): string => (Number.isFinite(yuan) ? nearest(yuan * 100) / 100 : yuan).toFixed(2).replace(/^-(?=0\.00$)/, ''),
 };

@@ -19,13 +19,12 @@ import { type TableColumn, VirtualTable } from '../../widgets/kit/virtual-table'
 import { Wheel } from '../../widgets/kit/wheel';
 import { ActivityDraft } from '../../widgets/promotions/activity-draft';
 import { ActivityEditor } from '../../widgets/promotions/activity-editor';
-import { PlusIcon, StarIcon } from '../../widgets/shell/icons';
+import { ListIcon, PlusIcon, RefreshIcon } from '../../widgets/shell/icons';
 import { confirm } from '../../widgets/shell/layers/confirm';
 import { CenteredToast } from '../../widgets/shell/messages/centered-toast';
-import { activityTypes, colorOf, sameType } from './activity-types';
+import { nameOf, sameType, typeOf } from './activity-types';
+import { MegaphoneIcon } from './icons';
 import styles from './marketing-screen.module.css';
-
-const nameOf = (type: string): string => (activityTypes[type] ? S(activityTypes[type].name) : type);
 
 /** The shop's offers, all of them or kind by kind, and the editor in their place. */
 export const MarketingScreen = observer(function MarketingScreen() {
@@ -47,6 +46,7 @@ export const MarketingScreen = observer(function MarketingScreen() {
     // Meanwhile another one may have been opened.
     setEditing((open) => (open === editing ? null : open));
     void reload();
+    CenteredToast.success(S('marketing.activity_created'));
   };
   const content = () => {
     // What is being typed outlasts every reload.
@@ -57,12 +57,17 @@ export const MarketingScreen = observer(function MarketingScreen() {
   return (
     <div className={styles.page}>
       <SectionBar>
-        <SectionButton onClick={reload}>{S('marketing.refresh')}</SectionButton>
+        <SectionButton onClick={reload}>
+          <RefreshIcon size={18} />
+          {S('marketing.refresh')}
+        </SectionButton>
         <SectionButton isHere={tab === null && !editing} disabled={editing?.isSaving} onClick={() => open(null)}>
+          <ListIcon size={18} />
           {S('marketing.activity_list')} {activities.length || ''}
         </SectionButton>
         {types.map((type) => (
           <SectionButton key={type} isHere={tab === type && !editing} disabled={editing?.isSaving} onClick={() => open(type)}>
+            <TypeIcon type={type} size={18} />
             {nameOf(type)} {activities.filter((activity) => activity.type === type).length}
           </SectionButton>
         ))}
@@ -99,16 +104,22 @@ const timeText = (stored: string | null): string => {
 };
 
 const listColumns = (edit: ActivitiesProps['edit']): readonly TableColumn<MarketingActivity>[] => [
-  { key: 'name', title: S('marketing.activity_name'), width: '1fr', cell: ({ name }) => <b>{name}</b> },
-  { key: 'type', title: S('marketing.activity_type'), width: '140px', cell: ({ type }) => <TypeMark type={type} /> },
+  { key: 'name', title: S('marketing.activity_name'), width: 'minmax(0, 2fr)', cell: ({ name }) => <b>{name}</b> },
+  { key: 'type', title: S('marketing.activity_type'), width: 'minmax(0, 1fr)', cell: ({ type }) => <TypeMark type={type} /> },
   { key: 'status', title: S('marketing.status'), width: '110px', cell: ({ status }) => <Badge color={status === 1 ? 'success' : 'grey'}>{S(status === 1 ? 'marketing.enabled' : 'marketing.disabled')}</Badge> },
-  { key: 'start', title: S('marketing.start_time'), width: '180px', cell: ({ startTime }) => <span dir="ltr">{timeText(startTime)}</span> },
-  { key: 'end', title: S('marketing.end_time'), width: '180px', cell: ({ endTime }) => <span dir="ltr">{timeText(endTime)}</span> },
-  { key: 'actions', title: S('marketing.operation'), width: '220px', cell: (activity) => <Actions activity={activity} edit={edit} /> },
+  { key: 'start', title: S('marketing.start_time'), width: '164px', cell: ({ startTime }) => <span dir="ltr">{timeText(startTime)}</span> },
+  { key: 'end', title: S('marketing.end_time'), width: '164px', cell: ({ endTime }) => <span dir="ltr">{timeText(endTime)}</span> },
+  { key: 'actions', title: S('marketing.operation'), width: '200px', cell: (activity) => <Actions activity={activity} edit={edit} /> },
 ];
 
+function TypeIcon({ type, size }: { type: string; size: number }) {
+  const { Icon } = typeOf(type);
+  return <Icon size={size} />;
+}
+
 const TypeMark = ({ type }: { type: string }) => (
-  <b className={styles.type} style={{ color: colorOf(type) }}>
+  <b className={styles.type} style={{ color: typeOf(type).color }}>
+    <TypeIcon type={type} size={18} />
     {nameOf(type)}
   </b>
 );
@@ -127,6 +138,7 @@ const Actions = ({ activity, edit }: { activity: MarketingActivity; edit: Activi
 const ActivityList = ({ activities, edit }: ActivitiesProps) => (
   <>
     <header>
+      <ListIcon size={28} />
       <h2>{S('marketing.activity_list')}</h2>
       <TouchButton kind="go" size="small" icon={<PlusIcon size={20} />} {...greyWithout('add')} onClick={() => edit(null, null)}>
         {S('marketing.add_activity')}
@@ -139,7 +151,7 @@ const ActivityList = ({ activities, edit }: ActivitiesProps) => (
         columns={listColumns(edit)}
         rows={activities}
         empty={
-          <Notice icon={<StarIcon size={44} />} title={S('marketing.no_activities')}>
+          <Notice icon={<MegaphoneIcon size={44} />} title={S('marketing.no_activities')}>
             {S('marketing.add_activity_hint')}
           </Notice>
         }
@@ -151,8 +163,9 @@ const ActivityList = ({ activities, edit }: ActivitiesProps) => (
 const ActivityCards = ({ type, activities, edit }: ActivitiesProps & { type: string }) => (
   <>
     <header>
+      <TypeIcon type={type} size={28} />
       <h2>{nameOf(type)}</h2>
-      <small>{S(activityTypes[type]?.description ?? 'marketing.default_desc')}</small>
+      <small>{S(typeOf(type).description)}</small>
       <TouchButton kind="go" size="small" icon={<PlusIcon size={20} />} {...greyWithout('add')} onClick={() => edit(null, type)}>
         {S('marketing.add_type_activity', { type: nameOf(type) })}
       </TouchButton>
@@ -160,8 +173,8 @@ const ActivityCards = ({ type, activities, edit }: ActivitiesProps & { type: str
     {activities.length ? (
       <div className={styles.cards}>
         {activities.map((activity) => (
-          <article key={activity.id} style={{ borderTopColor: colorOf(activity.type) }}>
-            <h3 style={{ color: colorOf(activity.type) }}>
+          <article key={activity.id} style={{ borderTopColor: typeOf(activity.type).color }}>
+            <h3 style={{ color: typeOf(activity.type).color }}>
               {activity.name}
               <Badge color={activity.status === 1 ? 'success' : 'grey'}>{S(activity.status === 1 ? 'marketing.in_progress' : 'marketing.stopped')}</Badge>
             </h3>
@@ -174,7 +187,7 @@ const ActivityCards = ({ type, activities, edit }: ActivitiesProps & { type: str
         ))}
       </div>
     ) : (
-      <Notice icon={<StarIcon size={44} />} title={S('marketing.no_type_activities', { type: nameOf(type) })}>
+      <Notice icon={<TypeIcon type={type} size={44} />} title={S('marketing.no_type_activities', { type: nameOf(type) })}>
         {S('marketing.click_add_hint')}
       </Notice>
     )}

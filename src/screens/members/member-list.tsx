@@ -17,15 +17,20 @@ import { MemberSearchPanel } from './member-search-panel';
 import styles from './members.module.css';
 import type { ListedMember, MembersInSight } from './members-in-sight';
 
+/** What a narrow screen leaves to the page of the member. */
+const besides = new Set(['photo', 'parts', 'spent']);
+
 /** All members beside the panel that finds one of them. */
 export const MemberList = observer(function MemberList({ members }: { members: MembersInSight }) {
   const { list } = members;
   const isWide = useMediaQuery('(min-width: 1600px)', undefined, { getInitialValueInEffect: false }) ?? false;
+  const isNarrow = useMediaQuery('(max-width: 1199px)', undefined, { getInitialValueInEffect: false }) ?? false;
+  const columns = [photo(), who(), level(), ...figures(isWide), ...validity(isWide), actions()];
   return (
     <div className={styles.columns}>
       <ListFrame
         list={list}
-        columns={[photo(), who(), level(), ...figures(isWide), ...validity(isWide), actions()]}
+        columns={isNarrow ? columns.filter(({ key }) => !besides.has(key)) : columns}
         rowHeight={88}
         onRowClick={(member) => void openMember(member)}
         empty={<Notice icon={<UserIcon size={44} />} title={S('member_management.no_members')} />}

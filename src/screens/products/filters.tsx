@@ -8,10 +8,8 @@ import { ProductCatalogue } from '../../services/products/search/product-catalog
 import { shared } from '../../utils/registry';
 import { chooseOne } from '../../widgets/kit/choice-dialog';
 import { FilterButton } from '../../widgets/kit/section-bar';
-import { icon } from '../../widgets/shell/icons';
+import { TruckIcon } from '../../widgets/shell/icons';
 import type { Goods, GoodsFilter } from './goods';
-
-const TruckIcon = icon(<path d="M3 6h11v10H3zM14 9.5h3.5L21 13v3h-7M7 16v.1M17 16v.1M5.2 17.5a1.8 1.8 0 1 0 3.6 0 1.8 1.8 0 0 0-3.6 0M15.2 17.5a1.8 1.8 0 1 0 3.6 0 1.8 1.8 0 0 0-3.6 0" />);
 
 export const kindNames: Readonly<Record<GoodsFilter['kind'], TextKey>> = {
   all: 'product_management.all_products',

@@ -23,7 +23,7 @@ const mayEdit = (): boolean => shared(PermissionService).canEditProduct || (till
 
 /** Only what `changes` names is written: stock and prices may have moved since the list was read. */
 async function store(goods: Goods, product: Product, changes: Partial<Product>): Promise<void> {
-  if (!(await new ProductService().updateProduct({ ...product, ...changes }, product))) throw new Error(S('product_management.no_such_product'));
+  if (!(await shared(ProductService).updateProduct({ ...product, ...changes }, product))) throw new Error(S('product_management.no_such_product'));
   await goods.catchUp();
 }
 
@@ -106,7 +106,7 @@ export async function deleteProduct(goods: Goods, product: Product): Promise<voi
   const { id, name } = product;
   const question = { title: S('product_management.confirm_delete'), content: S('product_management.confirm_delete_msg', { name }), yes: S('product_management.delete'), danger: true };
   if (id === null || !(await confirm(question))) return;
-  if (!(await new ProductService().deleteProduct(id))) return CenteredToast.error(S('product_management.delete_failed'));
+  if (!(await shared(ProductService).deleteProduct(id))) return CenteredToast.error(S('product_management.delete_failed'));
   CenteredToast.success(S('product_management.deleted_product', { name }));
   goods.list.tick([product], false);
   await goods.catchUp();

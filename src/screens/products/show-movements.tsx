@@ -45,7 +45,7 @@ const MovementsDialog = observer(function MovementsDialog({ product }: { product
 const movementColumns = (product: Product): readonly TableColumn<StockMovement>[] => {
   const stock = (amount: number | null): string => (amount === null ? '-' : movedText(amount, product));
   return [
-    { key: 'time', title: S('product_management.stock_record_time'), width: '180px', cell: ({ time }) => <span dir="ltr">{time.replace('T', ' ').slice(0, 19)}</span> },
+    { key: 'time', title: S('product_management.stock_record_time'), width: '196px', cell: ({ time }) => <span dir="ltr">{time.replace('T', ' ').slice(0, 19)}</span> },
     { key: 'type', title: S('product_management.stock_record_type'), width: '120px', cell: (movement) => <b style={{ color: colorOf(movement.type) }}>{nameOf(movement)}</b> },
     { key: 'before', title: S('product_management.stock_record_before'), width: '90px', align: 'end', cell: ({ before }) => stock(before) },
     {

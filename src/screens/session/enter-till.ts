@@ -9,6 +9,7 @@ import { rememberLock } from '../../services/session/till-lock';
 import { tell } from '../../services/shell/notices';
 import { closeFormerShift } from '../../services/shifts/shift';
 import { debugLog } from '../../utils/debug-logger';
+import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
 import { confirm } from '../../widgets/shell/layers/confirm';
 import { MessageBar } from '../../widgets/shell/messages/message-bar';
@@ -112,5 +113,3 @@ async function bringDataIntoStep({ isShown }: Entry): Promise<void> {
 async function tolerant(failure: string, work: () => Promise<unknown>): Promise<void> {
   await work().catch((error: unknown) => debugLog(`⚠️ ${failure}: ${String(error)}`));
 }
-
-const pause = (milliseconds: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, milliseconds));

@@ -4,6 +4,7 @@ import { AppCleanupService } from '../../services/maintenance/app-cleanup-servic
 import { AuthService } from '../../services/session/auth-service';
 import { Interruption } from '../../services/shell/interruption';
 import { continueShift } from '../../services/shifts/shift';
+import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
 import { Wheel } from '../../widgets/kit/wheel';
 import { confirm } from '../../widgets/shell/layers/confirm';
@@ -28,7 +29,7 @@ export async function closeProgram(): Promise<void> {
   const farewell = S('shell.closed');
   navigator().openDialog(ClosingDialog, {}, { dismissible: false });
   // The dialog must be seen before the work begins.
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  await pause(100);
   console.log('🔄 开始关闭程序，清理所有进程...');
   await shared(AppCleanupService).cleanup(closingSteps);
   console.log('✅ 所有进程和服务已关闭，退出程序');

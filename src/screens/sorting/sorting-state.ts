@@ -6,9 +6,11 @@ import { ProductCatalogue } from '../../services/products/search/product-catalog
 import { Placement } from '../../services/recognition/placement';
 import { recognisedProducts } from '../../services/recognition/recognised-product';
 import { TillScale } from '../../services/scales/till-scale';
+import { tell } from '../../services/shell/notices';
 import { setting } from '../../services/shell/stored-settings';
 import { completeOrder } from '../../services/sorting/complete-order';
 import { forgetCollected } from '../../services/sorting/mall-orders';
+import { fetchOrdersToSort, settleWithMall } from '../../services/sorting/orders-elsewhere';
 import { type OrderToSort, ordersToSort } from '../../services/sorting/orders-to-sort';
 import { SortingRun } from '../../services/sorting/sorting-run';
 import { TtsService } from '../../services/voice/tts-service';
@@ -18,6 +20,11 @@ import { followTables } from '../../widgets/kit/use-stored';
 import { CenteredToast } from '../../widgets/shell/messages/centered-toast';
 import { GoodsState } from '../../widgets/wholesale/goods/goods-state';
 import { askOperator } from './ask-operator';
+
+/** Kilograms; null while the scale is not heard: what lay there may lie there still. */
+const heardWeight = (): number | null => (shared(TillScale).hasReading ? shared(TillScale).weight : null);
+
+const whatIsOrdered = ({ order }: OrderToSort): string => JSON.stringify(order.items.map(({ productId, quantity, unit }) => [productId, quantity, unit]));
 
 export type SortingDay = 'all' | 'today' | 'yesterday' | 'picked';
 
@@ -43,13 +50,15 @@ export class SortingState {
   attach(): () => void {
     const ends = [
       this.goods.attach(),
-      reaction(() => shared(TillScale).weight, this.run.weigh),
+      reaction(heardWeight, (kilograms) => kilograms !== null && this.run.weigh(kilograms)),
       reaction(() => [this.showsPicked, this.day, this.pickedDay, this.mall.answer], () => void this.load(), { fireImmediately: true }),
       followTables(['orders', 'order_items'], this.load),
+      // With each order that is begun, and each line of it: other tills pick too, and customers think better of it.
+      reaction(() => this.run.recorded, () => void this.ask()),
       askOperator(this.run),
       ...this.followPan(),
     ];
-    void this.loadMall();
+    void this.ask();
     return () => {
       ends.forEach((end) => end());
       this.run.dispose();
@@ -74,7 +83,7 @@ export class SortingState {
   }
 
   refresh(): Promise<unknown> {
-    return Promise.all([this.load(), this.loadMall()]);
+    return Promise.all([this.load(), this.ask()]);
   }
 
   showPicked(showsPicked: boolean): void {
@@ -110,8 +119,14 @@ export class SortingState {
     const { order } = current;
     void shared(TtsService).speak(`${order.memberName || '散客'}分拣完成，共${order.items.length}种商品`);
     run.end(order);
+    if (this.current === current) this.current = null;
     // Orders of the mini-program have no row whose change could be followed.
     void this.load();
+  }
+
+  /** What the mini-program and the server know of it. */
+  private ask(): Promise<unknown> {
+    return Promise.all([this.loadMall(), fetchOrdersToSort()]);
   }
 
   private get wantedDay(): Date | null {
@@ -121,17 +136,41 @@ export class SortingState {
     return this.day === 'all' ? null : day;
   }
 
-  private load(): Promise<void> {
-    return this.orders.ask(() => ordersToSort({ isPicked: this.showsPicked, day: this.wantedDay }, this.mall.answer ?? []));
+  private async load(): Promise<void> {
+    await this.orders.ask(() => ordersToSort({ isPicked: this.showsPicked, day: this.wantedDay }, this.mall.answer ?? []));
+    await this.follow();
   }
 
-  private loadMall(): Promise<void> {
-    return this.mall.ask(async () => {
+  /** What becomes of the order that is picked: somebody can have changed it meanwhile, or have done with it. */
+  private async follow(): Promise<void> {
+    const { current, run } = this;
+    if (!current || this.isCompleting) return;
+    // The list has said already that it could not be read.
+    const waiting = await ordersToSort({ isPicked: false, day: null }, this.mall.answer ?? []).catch(() => null);
+    if (!waiting || this.current !== current || this.isCompleting) return;
+    const { orderNo: no, memberName } = current.order;
+    const now = waiting.find(({ order }) => order.orderNo === no) ?? null;
+    runInAction(() => (this.current = now));
+    const told = { no, name: memberName || S('checkout.guest') };
+    if (!now) {
+      // Goods that lie packed already must not go to anybody.
+      const action = run.recorded.size ? { text: S('common.got_it'), run: () => undefined } : undefined;
+      run.end(current.order);
+      tell(S('sorting.gone', told), { kind: 'warning', topic: `gone ${no}`, ...(action && { action }) });
+    } else if (whatIsOrdered(now) !== whatIsOrdered(current)) {
+      run.begin(now.order);
+      tell(S('sorting.changed', told), { kind: 'warning', topic: `changed ${no}` });
+    }
+  }
+
+  private async loadMall(): Promise<void> {
+    await this.mall.ask(async () => {
       // It knows by which unit their goods are picked.
       await shared(ProductCatalogue).load();
       const waiting = await shared(MiniprogramOrderService).getPendingPickupOrders();
       await forgetCollected(waiting);
       return waiting;
     });
+    if (this.mall.answer && !this.mall.error) await settleWithMall(this.mall.answer);
   }
 }

@@ -35,10 +35,9 @@ export class StatisticsState {
   platformAmounts: Readonly<Record<string, number>> = {};
   private selected: StatisticsTab = 'today';
   private loadedAt = -Infinity;
-  private readonly service = new StatisticsService();
 
   constructor() {
-    makeAutoObservable<this, 'loadedAt' | 'service'>(this, { today: observableRef, error: observableRef, platformAmounts: observableRef, loadedAt: false, service: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'loadedAt'>(this, { today: observableRef, error: observableRef, platformAmounts: observableRef, loadedAt: false }, { deep: false, autoBind: true });
   }
 
   get visibleTabs(): StatisticsTab[] {
@@ -63,7 +62,7 @@ export class StatisticsState {
     this.loadedAt = performance.now();
     this.isLoading = true;
     try {
-      const today = await this.service.getTodayStatistics();
+      const today = await shared(StatisticsService).getTodayStatistics();
       runInAction(() => Object.assign(this, { today, error: null }));
     } catch (error) {
       debugLog(`❌ Load stats error: ${errorText(error)}`);

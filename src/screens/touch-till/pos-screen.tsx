@@ -9,6 +9,7 @@ import { shared } from '../../utils/registry';
 import { holdCart } from '../../widgets/cart/held-sales';
 import { lookUpsOf } from '../../widgets/cart/look-ups';
 import { takeCode } from '../../widgets/cart/take-code';
+import { Wheel } from '../../widgets/kit/wheel';
 import { addMemberToSale } from '../../widgets/members/choose-member';
 import { useKeys } from '../../widgets/shell/keys/keyboard';
 import { usePageShown } from '../../widgets/shell/layers/page-shown';
@@ -46,7 +47,7 @@ export const POSScreen = observer(function POSScreen() {
   if (!state.isLoaded) {
     return (
       <div className={styles.loading}>
-        <span className={styles.ring} />
+        <Wheel size={48} />
         {S('cashier.loading')}
       </div>
     );

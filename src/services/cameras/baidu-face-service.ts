@@ -9,6 +9,7 @@ import { errorText } from '../../utils/error-text';
 import { exchange, type JsonRequest } from '../../utils/http';
 import { type JsonObject, objectOf, objectsOf, parseJson } from '../../utils/json';
 import { localTimeText } from '../../utils/local-time';
+import { pause } from '../../utils/pause';
 import { fetchOutsideKeys } from '../sync/outside-keys';
 
 /** The preference that names the address of the installation's face service. Without it there is none. */
@@ -68,7 +69,7 @@ export class BaiduFaceService {
     const access_token = await this.prepare();
     const wait = this.nextFaceAt - Date.now();
     this.nextFaceAt = Math.max(this.nextFaceAt, Date.now()) + betweenFaces;
-    if (wait > 0) await new Promise((resolve) => setTimeout(resolve, wait));
+    if (wait > 0) await pause(wait);
     const body = { image: toBase64(jpeg), image_type: 'BASE64', max_face_num: 1, version: 'Windows_8001' };
     const extract = (token: string): Promise<JsonObject> => ask('/rest/2.0/face/v1/feature', { query: { access_token: token }, body });
     const first = await extract(access_token);

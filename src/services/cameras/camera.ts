@@ -2,6 +2,7 @@ import { integer, text } from '../../models/read-json';
 import { platform } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
 import { objectsOf } from '../../utils/json';
+import { pause } from '../../utils/pause';
 
 /** A camera that is open. */
 export interface Camera {
@@ -51,19 +52,17 @@ async function openOwn(index: number): Promise<Camera | null> {
   if (!(await platform.camera.open({ index, ...size }))) return null;
   const picture = async (): Promise<Blob | null> => {
     const snapshot = platform.camera.snapshot({ maxWidth: 0, quality: 85 }).catch(() => null);
-    const jpeg = await Promise.race([snapshot, passed(freshFor)]);
+    const jpeg = await Promise.race([snapshot, pause(freshFor)]);
     return jpeg?.length ? new Blob([jpeg.slice()], { type: 'image/jpeg' }) : null;
   };
   const close = (): void => void platform.camera.close().catch(() => undefined);
   const givenUpAt = performance.now() + patience;
   while (!(await picture())) {
     if (performance.now() > givenUpAt) return close(), null;
-    await passed(50);
+    await pause(50);
   }
   return { picture, close };
 }
-
-const passed = (milliseconds: number): Promise<null> => new Promise((resolve) => setTimeout(() => resolve(null), milliseconds));
 
 async function openReached(deviceId: string): Promise<Camera | null> {
   // Before it was allowed once, a browser names none of them.

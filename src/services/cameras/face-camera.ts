@@ -1,5 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { S } from '../../l10n/localization-service';
+import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
 import { setting } from '../shell/stored-settings';
 import type { Camera } from './camera';
@@ -60,7 +61,7 @@ export class FaceCamera {
     while (this.camera === camera) {
       const picture = await camera.picture().catch(() => null);
       if (this.camera === camera) runInAction(() => (this.picture = picture));
-      await new Promise((resolve) => setTimeout(resolve, betweenPictures));
+      await pause(betweenPictures);
     }
   }
 }

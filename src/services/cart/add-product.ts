@@ -78,7 +78,7 @@ export function sellTemporary(service: SaleService, { name, price, quantity, uni
   put(service, { product, quantity }, (lines) => [...lines, line], 'addTemporaryProduct');
 }
 
-/** The one way into a cart: whoever listens hears of it. */
+/** Whoever listens to what comes into a cart hears of it. */
 function put(service: SaleService, { traceNo = null, ...goods }: Pick<CartEntry, 'product' | 'quantity'> & Partial<CartEntry>, add: (lines: Sale['lines']) => Sale['lines'], action: SaleAction = 'addProduct'): void {
   service.change(action, (sale) => ({ ...sale, lines: add(sale.lines) }));
   shared(CartEntries).tell({ till: service.sale.till, ...goods, traceNo });

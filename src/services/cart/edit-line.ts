@@ -66,16 +66,19 @@ export function giveLine(service: SaleService, { id }: Pick<CartItem, 'id'>, cou
   service.selectLine(id);
 }
 
-/** Also that of a line, which a cashier may not change everywhere. */
-export async function changeForGood(service: SaleService, { product }: Pick<CartItem, 'product'>, price: number): Promise<boolean> {
+/** Also that of a line, which a cashier may not change everywhere. A discount of the line, or a gift taken back, starts from the new price. */
+export async function changeForGood(service: SaleService, { id, product }: Pick<CartItem, 'id' | 'product'>, price: number): Promise<boolean> {
   service.check('changePrice');
-  return changeListPrice(service, product, price);
+  if (!(await changeListPrice(service, product, price))) return false;
+  const changed = tillRules[service.sale.till].prices === 'retail' ? { price } : { wholesalePrice: price };
+  service.change('changeLine', (sale) => ({ ...sale, lines: replaceLine(sale.lines, id, (line) => ({ ...line, product: { ...line.product, ...changed } })) }));
+  return true;
 }
 
 /** The price of the product itself, for every sale from now on. Traders have their own, which others don't pay. Answers whether it was stored. */
 export async function changeListPrice(service: SaleService, product: Product, price: number): Promise<boolean> {
   service.check('changeProduct');
   const products = shared(ProductService);
-  if (tillRules[service.sale.till].prices === 'retail') return products.updateProductPrice(product.id!, price);
+  if (tillRules[service.sale.till].prices === 'retail') return (await products.updatePrice(product.id!, price)).success;
   return products.updateProduct({ ...product, wholesalePrice: price }, product).catch(() => false);
 }

@@ -1,6 +1,7 @@
 import { CartItem, comboPrefix } from '../../models/cart-item';
 import type { Sale } from '../../models/sale';
 import { Money } from '../../utils/money';
+import { sum } from '../../utils/sum';
 import { isOfSet } from './cart-lines';
 
 /** Lines that an activity sells together for one price: they are shown as one, and go as one. */
@@ -33,5 +34,3 @@ const groupOf = (name: string, lines: readonly CartItem[]): LineGroup => ({
   retail: sum(lines, CartItem.retailCents),
   total: sum(lines, ({ subtotal }) => Money.yuanToCents(subtotal)),
 });
-
-const sum = (lines: readonly CartItem[], cents: (line: CartItem) => number): number => lines.reduce((total, line) => total + cents(line), 0);

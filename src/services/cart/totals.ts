@@ -3,6 +3,7 @@ import type { PaymentRecord } from '../../models/payment-record';
 import type { PromotionResult } from '../../models/promotion-result';
 import type { Rounding, Sale } from '../../models/sale';
 import { Money } from '../../utils/money';
+import { sum } from '../../utils/sum';
 import { couponCents } from './coupon-discount';
 import { listPriceOf, tillRules } from './till-rules';
 
@@ -66,8 +67,4 @@ function rounded(cents: number, { mode, by }: Rounding): number {
   const down = cents - (cents % step);
   // A standing choice gives nothing away: goods for 0.85 are not free.
   return down === 0 && by === 'shop' ? cents : down;
-}
-
-function sum<T>(entries: readonly T[], cents: (entry: T) => number): number {
-  return entries.reduce((total, entry) => total + cents(entry), 0);
 }

@@ -88,11 +88,15 @@ test('who sells here needs no rights of their own, but for the price of the good
   sell(product, 1);
   applyEdit(till, till.sale.lines[0]!, { kind: 'price', value: 7 });
   expect([till.totals.due, till.isAllowed('pay'), saleAt('touch').isAllowed('pay')]).toEqual([700, true, false]);
-  await expect(changeForGood(till, { product }, 5)).rejects.toThrow('right');
+  const [line] = till.sale.lines;
+  await expect(changeForGood(till, line!, 5)).rejects.toThrow('right');
   none.canEditProduct = true;
-  expect(await changeForGood(till, { product }, 5)).toBe(true);
+  expect(await changeForGood(till, line!, 5)).toBe(true);
   expect(await database().query('SELECT retail_price, wholesale_price FROM products WHERE id = ?', [id])).toEqual([{ retail_price: 10, wholesale_price: 5 }]);
-  expect(await changeForGood(till, { product: { ...product, id: 99 } }, 5)).toBe(false);
+  expect(await changeForGood(till, { ...line!, product: { ...product, id: 99 } }, 4)).toBe(false);
+  // Given away, and taken back: it costs what it costs from now on.
+  for (const value of [true, false]) applyEdit(till, line!, { kind: 'gift', value });
+  expect(till.totals.due).toBe(500);
 });
 
 test('a sale on credit has brought no money yet', () => {

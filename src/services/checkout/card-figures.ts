@@ -1,8 +1,11 @@
+import { reaction } from 'mobx';
 import { database } from '../../database/database-helper';
 import { Member } from '../../models/member';
 import { debugLog } from '../../utils/debug-logger';
+import { shared } from '../../utils/registry';
 import { SaleRefused, type SaleService } from '../cart/sale-service';
 import { getMemberByCardNo } from '../members/member-lookups';
+import { MemberService } from '../members/member-service';
 import { memberOnServer } from '../members/server-member';
 
 type Figures = Partial<Pick<Member, 'balance' | 'principalBalance' | 'giftBalance' | 'points'>>;
@@ -33,6 +36,20 @@ export async function refreshBalance(service: SaleService): Promise<void> {
   } catch (error) {
     debugLog(`⚠️ [结算] 会员余额未刷新: ${String(error)}`);
   }
+}
+
+/** For a till whose checkout is always open: asks for the balance of each customer, and shows what comes to the card later. Answers what ends it. */
+export function followCard(service: SaleService): () => void {
+  const members = shared(MemberService);
+  const stopAsking = reaction(() => cardOf(service), () => void refreshBalance(service), { fireImmediately: true });
+  const stopShowing = reaction(
+    () => members.changes,
+    () => (members.changedCardNo ?? cardOf(service)) === cardOf(service) && void showFigures(service),
+  );
+  return () => {
+    stopAsking();
+    stopShowing();
+  };
 }
 
 /** Where the sale may not change now, it is left alone: paying asks for the figures again. */

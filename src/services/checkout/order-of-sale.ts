@@ -7,6 +7,7 @@ import type { PromotionResult } from '../../models/promotion-result';
 import type { Sale } from '../../models/sale';
 import { S } from '../../l10n/localization-service';
 import { Money } from '../../utils/money';
+import { sum } from '../../utils/sum';
 import { isMemberPrice } from '../cart/member-price';
 import { storedUnit } from '../cart/sold-unit';
 import { listPriceOf } from '../cart/till-rules';
@@ -101,7 +102,7 @@ const activitiesThatCount = (sale: Sale): readonly PromotionResult[] =>
  * What was paid for each line, in whole cents that add up to what was due: the lines that an activity is about bear what it
  * took off the order, and all of them, by their value, what was changed for all.
  */
-function paidForLines(sale: Sale, due: number): number[] {
+export function paidForLines(sale: Sale, due: number): number[] {
   let worths = sale.lines.map(({ isGift, subtotal }) => (isGift ? 0 : Money.yuanToCents(subtotal)));
   for (const promotion of activitiesThatCount(sale)) {
     const { discountAmount, productIds } = promotion;
@@ -157,8 +158,6 @@ function activitiesOf(sale: Sale, items: readonly OrderItem[], { promotions: off
   const cents = savedBy(reduced) + (sale.amount === null ? offWhole : 0);
   return { activityDiscount: Money.centsToYuan(cents), activityName: [...names].join(', ') || null };
 }
-
-const sum = (amounts: readonly number[]): number => amounts.reduce((total, cents) => total + cents, 0);
 
 /** The first payment that a channel took; an order has room for one, its payments keep each their own. */
 function channelOf(payments: readonly PaymentRecord[]): Pick<Order, 'transactionId' | 'sxfUuid' | 'paymentChannel'> {

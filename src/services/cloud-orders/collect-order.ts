@@ -2,6 +2,7 @@ import { S } from '../../l10n/localization-service';
 import type { MiniprogramOrder } from '../../models/miniprogram-order';
 import { shared } from '../../utils/registry';
 import { newMoveNo } from '../members/money/member-figures';
+import { leaveUnpicked } from '../orders/sorting-orders';
 import { AuthService } from '../session/auth-service';
 import { changeRules } from '../sync/change-rules';
 import { type ChangeOutcome, sendChange } from '../sync/send-change';
@@ -30,5 +31,7 @@ changeRules.collectOrder = {
     shared(MiniprogramOrderService).ask({ method: 'POST', query: { action: 'verify' }, body: { order_no: data.orderNo, verified_by: data.verifiedBy }, idempotencyKey: no }),
   // Another till may have handed it over meanwhile.
   hasHappened: (_before, now, { data }) => now.status === collected && (!now.verifiedBy || now.verifiedBy === data.verifiedBy),
+  // Where nobody had picked them before, the customer has them all the same.
+  book: (txn, { data }) => leaveUnpicked([String(data.orderNo)], 'ended', txn),
   lostAfter: 35_000,
 };

@@ -1,5 +1,6 @@
 import { makeAutoObservable, when } from 'mobx';
 import { S } from '../../l10n/localization-service';
+import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
 import { Interruption } from '../shell/interruption';
 import { silentHandover } from '../shifts/silent-handover';
@@ -35,7 +36,7 @@ export class UpdateRun {
     updates.report(S('update.handing_over'));
     await silentHandover();
     updates.report(S('update.closing'));
-    await new Promise((resolve) => setTimeout(resolve, 2000));
+    await pause(2000);
     await this.closeProgram();
   }
 

@@ -68,7 +68,7 @@ export async function goodsIn(txn: Executor, { stored, body, here }: SavedInboun
       product.stock = roundStock(before + line.quantity);
       change(product.id, { stock: product.stock });
       records.push(recordOf(newest, line, product, before));
-      if (line.batch_data) batches.push(batchOf(newest, line, product));
+      if (line.batch_data && line.quantity > 0) batches.push(batchOf(newest, line, product));
     }
     if (records.length) await txn.batch([insertRows('stock_records', records)]);
     await shared(ProductBatchService).createBatches(txn, await withOwnNumbers(txn, batches));

@@ -1,3 +1,4 @@
+import { S } from '../../l10n/localization-service';
 import { integer, type JsonRecord, real, text } from '../../models/read-json';
 import { objectOf } from '../../utils/json';
 import { shared } from '../../utils/registry';
@@ -110,7 +111,7 @@ export class InventoryService {
 
   private async get(action: string, query: Record<string, string>): Promise<ServerAnswer> {
     const answer = await callServer({ path, query: { ...(await queryOf(action)), ...query } });
-    if (answer.verdict !== 'accepted') throw new Error(answer.message || '加载失败');
+    if (answer.verdict !== 'accepted') throw new Error(answer.message || S('common.load_failed'));
     return answer;
   }
 }

@@ -1,5 +1,7 @@
 import { currentId, database } from '../../database/database-helper';
+import { S } from '../../l10n/localization-service';
 import { Product } from '../../models/product';
+import { shared } from '../../utils/registry';
 import { DuplicateProductException } from '../products/duplicate-product-exception';
 import { ProductService } from '../products/product-service';
 
@@ -20,11 +22,11 @@ export interface GoodsToMake {
  */
 export async function makeGoods({ name, barcode, unit, price, wholesale, cost, supplier }: GoodsToMake): Promise<number> {
   const product = Product.create({ name, barcode: barcode || null, unit, price, wholesalePrice: wholesale, costPrice: cost, supplierId: supplier && currentId('suppliers', supplier.id), supplierName: supplier?.name });
-  const id = await new ProductService().createProduct(product).catch(async (error: unknown) => {
+  const id = await shared(ProductService).createProduct(product).catch(async (error: unknown) => {
     if (error instanceof DuplicateProductException) return (await productWith(barcode))?.id;
     throw error;
   });
-  if (!id) throw new Error(`创建商品 "${name}" 失败`);
+  if (!id) throw new Error(S('documents.not_made', { name }));
   return id;
 }
 

@@ -1,3 +1,4 @@
+import { S } from '../../l10n/localization-service';
 import { exactFlag, exactInteger, exactNumber, exactText } from '../../models/read-exactly';
 import type { JsonRecord } from '../../models/read-json';
 import { debugLog } from '../../utils/debug-logger';
@@ -141,7 +142,7 @@ export class InventoryPrintService {
   async loadTemplate(type: DocumentType): Promise<InventoryPrintTemplateModel> {
     const key = await keyOf(type);
     const answer = await ask('getTemplate', { query: { template_type: type } });
-    if (answer.verdict !== 'accepted' && !isMissing(answer)) throw new Error(answer.message || '加载失败');
+    if (answer.verdict !== 'accepted' && !isMissing(answer)) throw new Error(answer.message || S('common.load_failed'));
     const stored = answer.verdict === 'accepted' ? (answer.body.data ?? null) : null;
     if (stored === null) return defaultTemplate(type);
     const template = readTemplate(type, sectionOf(stored, 'data'));

@@ -7,6 +7,7 @@ import type { TcpFailure } from '../../platform/tcp';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { localTimeText } from '../../utils/local-time';
+import { pause } from '../../utils/pause';
 import { Turns } from '../../utils/turns';
 import { type PluPackets, pluPackets } from './plu-packets';
 import { type ScaleProtocol, scaleBrandOf } from './scale-brands';
@@ -29,8 +30,6 @@ const packetsFor = ({ brand }: BarcodeScaleDevice): PluPackets | undefined => pl
 
 /** The scales that this till can fill at all. */
 export const fillableScales = (): BarcodeScaleDevice[] => storedScales().map(BarcodeScaleConfig.toDevice).filter(packetsFor);
-
-const pause = (milliseconds: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 /**
  * Fills label scales with products: one download at a time to each, since of two that overlap the older could end last.

@@ -3,6 +3,7 @@ import type { LabelTemplateModel } from '../../models/label-template-model';
 import type { PrinterConfigModel } from '../../models/printer-config-model';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
+import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
 import { Turns } from '../../utils/turns';
 import { ESCPOSReceiptPrinter } from '../printing/escpos-receipt-printer';
@@ -29,8 +30,7 @@ export interface LabelChoice {
   isWritten?: boolean;
 }
 
-/** Between two copies. */
-const pause = 300;
+const betweenCopies = 300;
 
 /** So many milliseconds one label of a long row after another may fail: each waits for a printer that is switched off. */
 const patience = 30_000;
@@ -44,7 +44,7 @@ export function labelRow(): (print: () => Promise<LabelPrintResult>) => Promise<
     if (performance.now() - lastGood > patience) return { success: false, message: S('label_printing.failed') };
     const result = await print();
     if (result.success) lastGood = performance.now();
-    await new Promise((resolve) => setTimeout(resolve, feeding));
+    await pause(feeding);
     return result;
   };
 }
@@ -73,7 +73,7 @@ export class LabelPrintHelper {
   printCopies(copies: number, fieldsOf: (copy: number) => LabelFields | Promise<LabelFields>, choice: LabelChoice = {}): Promise<LabelPrintResult> {
     return this.inTurn(async () => {
       for (let copy = 1; copy <= copies; copy++) {
-        if (copy > 1) await new Promise((resolve) => setTimeout(resolve, pause));
+        if (copy > 1) await pause(betweenCopies);
         const result = await this.print(await fieldsOf(copy), choice);
         if (!result.success) return result;
       }

@@ -1,24 +1,23 @@
-import { platform } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
-import { localTimeText } from '../../utils/local-time';
+import { localDateText } from '../../utils/local-time';
 import { realText } from '../../utils/real-text';
 import { LineWriter } from './line-writer';
 import { logFolder } from './log-service';
+import { appendTrace, traceLine } from './trace-file';
 
 const separator = '='.repeat(80);
-const byteOrderMark = '\uFEFF';
 
 /** The whole way of every settlement, step by step, so that a disputed one can be followed afterwards. */
 export class CheckoutLogger {
   /** The day's file, chosen when it is first written to. */
-  private file: Promise<string> | null = null;
+  private path: string | null = null;
   private startedAt: number | null = null;
   private readonly lines = new LineWriter(async (text) => {
     try {
-      this.file ??= openFile();
-      await platform.files.appendText(await this.file, text);
+      this.path ??= `${logFolder}/checkout_${localDateText()}.log`;
+      await appendTrace(this.path, text);
     } catch (error) {
-      this.file = null;
+      this.path = null;
       debugLog(`⚠️ [结算日志] ${String(error)}`);
     }
   });
@@ -72,13 +71,6 @@ export class CheckoutLogger {
   }
 
   private add(entry: string): void {
-    void this.lines.write(`[${localTimeText().slice(11, 23)}] ${entry}`);
+    void this.lines.write(traceLine(entry));
   }
-}
-
-async function openFile(): Promise<string> {
-  const path = `${logFolder}/checkout_${localTimeText().slice(0, 10)}.log`;
-  // For the programs that open it with a double click.
-  if (!(await platform.files.status(path))) await platform.files.appendText(path, byteOrderMark);
-  return path;
 }

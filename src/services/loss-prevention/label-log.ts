@@ -52,10 +52,18 @@ const day = 24 * 60 * 60 * 1000;
 const recursAfter = 27 * day;
 const keptFor = 7 * day;
 
-/** Stores a label, this till's own or another's; one that is known stays as it is. */
+/** Stores a label, this till's own or another's. One that is known stays as it is, but for what was not known when somebody paid for it. */
 export async function storePrinted(txn: Executor, label: PrintedLabel, more: Values = {}): Promise<void> {
   await txn.delete(table, 'trace_no = ? AND print_time < ?', [label.trace_no, label.print_time - recursAfter]);
-  await txn.insert(table, { ...label, ...more }, 'ignore');
+  const known = await findLabel(txn, label.trace_no);
+  if (!known) await txn.insert(table, { ...label, ...more });
+  else if (!known.print_date) await txn.update(table, { ...label, ...more, ...paidBefore(known, label) }, 'trace_no = ?', [label.trace_no]);
+}
+
+/** Whoever printed it had not told yet. The server hears only of what is odd all the same, or that it was told too much. */
+function paidBefore({ settle_time, scan_count, upload_status }: LabelRow, { print_date }: PrintedLabel): Values {
+  const isOdd = scan_count > 1 || print_date !== localDateText(new Date(settle_time!));
+  return { status: labelStatus.settled, upload_status: isOdd || upload_status === 2 ? 1 : 0, to_tell: tellings };
 }
 
 const findLabel = async (txn: Executor, traceNo: string): Promise<LabelRow | null> => (await txn.query<LabelRow>(`SELECT * FROM ${table} WHERE trace_no = ?`, [traceNo]))[0] ?? null;

@@ -7,7 +7,9 @@ import type { Datagram } from '../../platform/udp';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import type { JsonObject } from '../../utils/json';
+import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
+import { Turns } from '../../utils/turns';
 import { DeviceService } from '../device/device-service';
 import { AuthService } from '../session/auth-service';
 import { lastHeard, type OvertimeScope, markTold, readUntold, settleElsewhere, storePrinted, tellAgain, voidElsewhere } from './label-log';
@@ -57,7 +59,7 @@ export class LossPreventionLanService {
   /** Before the others have told what was paid for while this till was off, sold goods would seem to be missing. */
   private judgesFrom = 0;
   /** One after the other, in the order in which they came. */
-  private hearing: Promise<unknown> = Promise.resolve();
+  private readonly hearing = new Turns();
   private telling: Promise<unknown> = Promise.resolve();
 
   constructor() {
@@ -152,7 +154,7 @@ export class LossPreventionLanService {
 
   /** Whoever comes first to a shop is its main till, until staff decide otherwise. */
   private async probe(starting: object): Promise<void> {
-    await new Promise((resolve) => setTimeout(resolve, probeFor));
+    await pause(probeFor);
     if (this.starting !== starting) return;
     if (this.master) await this.becomeSlave();
     else await this.beginMaster(true);
@@ -200,7 +202,7 @@ export class LossPreventionLanService {
     }
     const traceNo = text(message.tno);
     if (!traceNo) return;
-    this.hearing = this.hearing.then(() => this.store(session.books, message, traceNo)).catch((error: unknown) => debugLog(`❌ [防损] 影子记录写入失败: ${errorText(error)}`));
+    this.hearing.take(() => this.store(session.books, message, traceNo)).catch((error: unknown) => debugLog(`❌ [防损] 影子记录写入失败: ${errorText(error)}`));
   }
 
   private async store(books: DatabaseConnection, message: JsonObject, traceNo: string): Promise<void> {
@@ -237,7 +239,7 @@ export class LossPreventionLanService {
         const rows = await readUntold(session.books, isNew);
         for (const [index, row] of rows.entries()) {
           for (const message of messagesOf(row)) this.send(message);
-          if (index % burst === burst - 1) await new Promise((resolve) => setTimeout(resolve, 50));
+          if (index % burst === burst - 1) await pause(50);
         }
         await markTold(session.books, rows, this.role === 'master' || this.isHeardWithin(silentAfter));
       })

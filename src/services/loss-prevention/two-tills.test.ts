@@ -44,6 +44,8 @@ async function openTill(network: { port: number; isBroken: boolean }, { name, se
   const [labels, lan] = [shared(LossPreventionService), shared(LossPreventionLanService)];
   await expect.poll(() => lan.session).toBeTruthy();
   await expect.poll(() => labels.deviceSeq).toBeTruthy();
+  // What follows a login has to begin here: loaded later, it would belong to the next till.
+  await import('../displays/pole-display');
   let alarms = 0;
   shared(LossAlarms).listen((count) => (alarms += count));
   return {
@@ -83,26 +85,29 @@ test('what one till labels and nobody pays raises an alarm at the main till, tho
   expect(await counter.lan.setRole('master')).toBe(false);
 
   network.isBroken = true;
-  const [paid, missing] = [await counter.print(12.34), await counter.print(5)];
-  await expect.poll(counter.untold).toEqual([2, 2]);
+  const [paid, missing, early] = [await counter.print(12.34), await counter.print(5), await counter.print(6)];
+  await expect.poll(counter.untold).toEqual([2, 2, 2]);
+  // The customer is faster than the message.
+  expect(await checkout.sell(early)).toMatchObject({ type: 'unknownLabel' });
+  await expect.poll(checkout.untold).toEqual([2]);
   network.isBroken = false;
   vi.advanceTimersByTime(21_000);
-  await expect.poll(checkout.states).toEqual({ [paid]: 0, [missing]: 0 });
+  await expect.poll(checkout.states).toEqual({ [paid]: 0, [missing]: 0, [early]: 1 });
   expect(await checkout.sell(paid)).toMatchObject({ type: 'ok' });
-  await expect.poll(counter.states).toEqual({ [paid]: 1, [missing]: 0 });
+  await expect.poll(counter.states).toEqual({ [paid]: 1, [missing]: 0, [early]: 1 });
 
   vi.setSystemTime(Date.now() + 31 * minute);
   vi.advanceTimersByTime(3000);
   await expect.poll(() => counter.lan.master?.heardAt).toBe(Date.now());
   vi.advanceTimersByTime(57_000);
   await expect.poll(checkout.alarms).toBe(1);
-  expect(await checkout.states()).toEqual({ [paid]: 1, [missing]: 2 });
+  expect(await checkout.states()).toEqual({ [paid]: 1, [missing]: 2, [early]: 1 });
   expect([counter.alarms(), await stranger.states()]).toEqual([0, {}]);
   await expect.poll(() => server.control.shop().records('loss_alerts').all()).toMatchObject([{ trace_no: missing, alert_type: 1, device_code: 'B'.repeat(32), amount: 5 }]);
 
   // It was in the other bag.
   await counter.sell(missing);
-  await expect.poll(checkout.states).toEqual({ [paid]: 1, [missing]: 1 });
+  await expect.poll(checkout.states).toEqual({ [paid]: 1, [missing]: 1, [early]: 1 });
 });
 
 test('a main till that was off learns what it missed: what was paid for meanwhile raises no alarm, and the rest does', async () => {

@@ -4,7 +4,9 @@ import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import { platform } from '../../platform';
 import { errorText } from '../../utils/error-text';
+import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
+import { sum } from '../../utils/sum';
 import { DiskCleanupService, formatBytes, summaryOf } from './disk-cleanup-service';
 
 export interface MaintenanceResult {
@@ -35,7 +37,7 @@ export class MaintenanceService {
       const before = await ownMemory();
       await platform.device.releaseMemory();
       // The system takes the memory back a little later.
-      await new Promise((resolve) => setTimeout(resolve, 600));
+      await pause(600);
       const after = await ownMemory();
       return {
         ok: true,
@@ -136,5 +138,3 @@ async function ownMemory(): Promise<number> {
   const { memory: page } = performance as { memory?: { usedJSHeapSize: number } };
   return (await platform.device.memory()).resident + (page?.usedJSHeapSize ?? 0);
 }
-
-const sum = (values: Iterable<number>): number => [...values].reduce((total, value) => total + value, 0);

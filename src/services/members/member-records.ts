@@ -108,12 +108,12 @@ const readPointsChange = (row: JsonRecord): PointsChange => ({
 });
 
 /** A card is called what its kind is called. */
-const withKind = `LEFT JOIN member_times_card_config kind ON kind.id = COALESCE(card.card_config_id, card.times_card_id)`;
+const withKind = `LEFT JOIN member_times_card_config kind ON kind.id = COALESCE(NULLIF(card.card_config_id, 0), card.times_card_id)`;
 
 /** All of them, those included that are used up or have expired. */
 export async function timesCardsOf({ id }: Owner): Promise<MemberTimesCard[]> {
   const rows = await database().query<Row>(
-    `SELECT card.*, COALESCE(kind.card_name, card.card_name) AS card_name, COALESCE(card.total_times, kind.total_times + kind.bonus_times) AS total_times,
+    `SELECT card.*, COALESCE(kind.card_name, card.card_name) AS card_name, COALESCE(NULLIF(card.total_times, 0), kind.total_times + kind.bonus_times) AS total_times,
        COALESCE(NULLIF(kind.applicable_products, ''), card.applicable_products) AS applicable_products,
        EXISTS (SELECT 1 FROM orders WHERE order_no = card.card_no AND refund_status IS NOT NULL) AS is_refunded
      FROM member_times_cards card ${withKind} WHERE card.member_id = ? ORDER BY card.created_at DESC, card.id DESC`,

@@ -4,7 +4,7 @@ import { database } from '../../database/database-helper';
 import { platform } from '../../platform';
 import { shared } from '../../utils/registry';
 import { BaiduFaceService, faceServiceAddress } from '../cameras/baidu-face-service';
-import { FaceSyncService } from '../push/face-sync-service';
+import { FaceSyncService, facesFolder } from '../push/face-sync-service';
 import { SyncRun } from '../sync/sync-run';
 import { registerFace } from './register-face';
 
@@ -33,6 +33,13 @@ test('a face is put into figures by the outside service, kept, and shared with t
   expect(await registerFace(member, picture('two'))).toBeNull();
   const [second, ...others] = await faces();
   expect([others, second!.face_feature_baidu === first!.face_feature_baidu]).toEqual([[], false]);
+
+  // What the books refuse leaves no picture behind.
+  await database().execute("CREATE TRIGGER full_disk BEFORE UPDATE ON member_faces BEGIN SELECT RAISE(ABORT, 'disk full'); END");
+  expect(await registerFace(member, picture('lost'))).toContain('disk full');
+  expect((await platform.files.list(facesFolder)).map(({ name }) => `${facesFolder}/${name}`)).toEqual([second!.face_image]);
+  await database().execute('DROP TRIGGER full_disk');
+
   // One token served them all.
   expect(control.requests.filter(({ path }) => path.endsWith('/token'))).toHaveLength(1);
   await platform.secrets.set('baidu_face_access_token', 'taken back');

@@ -24,7 +24,8 @@ const completedRefunds = "FROM refunds WHERE refund_status = 'completed'";
 
 const kinds: Readonly<Record<OrderFilter['kind'], string>> = {
   all: '1 = 1',
-  paid: "payment_status = 'paid'",
+  // Most are: found by their time.
+  paid: "+payment_status = 'paid'",
   // Some orders were refunded without being told.
   refunded: `(refund_amount > 0 OR id IN (SELECT order_id ${completedRefunds}))`,
   exception: "payment_status = 'exception'",

@@ -1,5 +1,6 @@
 import type { Order, OrderItem } from '../../models/order';
 import { Money } from '../../utils/money';
+import { sum } from '../../utils/sum';
 
 /** What was taken off an order, or put on it. The amount is in yuan. */
 export interface Discount {
@@ -62,5 +63,3 @@ const hasPointsPayment = ({ paymentMethod }: Order): boolean => paymentMethod ==
 export const fullUnitPrice = ({ listPrice, originalPrice, price }: OrderItem): number => Math.max(listPrice ?? originalPrice ?? 0, price);
 
 const shelfCents = (line: OrderItem): number => Money.subtotalCents(Money.yuanToCents(fullUnitPrice(line)), line.quantity);
-
-const sum = <Row>(rows: readonly Row[], cents: (row: Row) => number): number => rows.reduce((total, row) => total + cents(row), 0);

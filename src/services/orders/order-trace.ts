@@ -1,6 +1,6 @@
-import { platform } from '../../platform';
-import { localDateText, localTimeText } from '../../utils/local-time';
+import { localDateText } from '../../utils/local-time';
 import { logFolder } from '../logs/log-service';
+import { appendTrace, traceLine } from '../logs/trace-file';
 
 const keptAtMost = 2000;
 /** Milliseconds after the last line of a burst, which then goes to the disk in one piece. */
@@ -38,12 +38,4 @@ export class OrderTrace {
       await appendTrace(this.path, text).catch((error: unknown) => console.log(`写入日志失败: ${String(error)}`));
     }
   }
-}
-
-/** With the time to the millisecond: [09:05:07.042] 事务提交完成 */
-export const traceLine = (message: string): string => `[${localTimeText().slice(11)}] ${message}`;
-
-/** A new file begins with the mark by which other programs know its text as UTF-8. */
-export async function appendTrace(path: string, text: string): Promise<void> {
-  await ((await platform.files.status(path)) ? platform.files.appendText(path, text) : platform.files.writeText(path, `\uFEFF${text}`));
 }

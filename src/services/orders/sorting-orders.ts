@@ -1,5 +1,5 @@
 import { currentId, database } from '../../database/database-helper';
-import { type Executor, insertStatement } from '../../database/executor';
+import { type Executor, insertStatement, places } from '../../database/executor';
 import type { CartItem } from '../../models/cart-item';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
@@ -8,8 +8,8 @@ import { shared } from '../../utils/registry';
 import { storedUnit } from '../cart/sold-unit';
 import { LineWriter } from '../logs/line-writer';
 import { logFolder } from '../logs/log-service';
+import { appendTrace, traceLine } from '../logs/trace-file';
 import { AuthService } from '../session/auth-service';
-import { appendTrace, traceLine } from './order-trace';
 
 /** A cart that is picked, and paid for, later. */
 export interface SortingOrder {
@@ -87,6 +87,14 @@ export async function saveSortingOrder({ orderNo, merchantId, memberId, memberNa
     void writeSortingLog(`❌ 保存失败: ${orderNo} ${errorText(error)}`);
     return false;
   }
+}
+
+/**
+ * Nobody picks them here any more: 'ended' for what was collected as it was, or cancelled; 'unlisted' for what the server
+ * no longer has picked, until it lists it again.
+ */
+export async function leaveUnpicked(orderNos: readonly string[], sorting_status: 'ended' | 'unlisted', executor: Executor = database()): Promise<void> {
+  if (orderNos.length) await executor.update('orders', { sorting_status }, `order_no IN (${places(orderNos)}) AND sorting_status IS NOT 'completed'`, orderNos);
 }
 
 /** All of it is picked. What was paid for beforehand stays paid. False when there is no such order. */

@@ -1,4 +1,5 @@
 import type { ChannelAnswer } from '../../models/channel-answer';
+import { pause } from '../../utils/pause';
 import type { Waits } from './channel-times';
 
 export interface FollowOptions {
@@ -16,25 +17,11 @@ export async function follow(ask: () => Promise<ChannelAnswer>, { waits, signal,
   let answer: ChannelAnswer | null = null;
   for (const [index, seconds] of waits.entries()) {
     onQuestion?.(index + 1);
-    await pause(seconds, signal);
+    await pause(seconds * 1000, signal);
     if (signal?.aborted) return null;
     answer = await ask();
     if (signal?.aborted) return null;
     if (isFinal(answer)) break;
   }
   return answer;
-}
-
-/** Ends early, without an error, when the signal says so. */
-export function pause(seconds: number, signal?: AbortSignal): Promise<void> {
-  return new Promise((resolve) => {
-    const end = (): void => {
-      clearTimeout(timer);
-      signal?.removeEventListener('abort', end);
-      resolve();
-    };
-    const timer = setTimeout(end, seconds * 1000);
-    signal?.addEventListener('abort', end);
-    if (signal?.aborted) end();
-  });
 }

@@ -6,6 +6,7 @@ import type { PaymentMethod, PaymentStatus, PendingPayment, Purpose } from '../.
 import { integer, real, text } from '../../models/read-json';
 import { objectOf, parseJson } from '../../utils/json';
 import { localTimeText } from '../../utils/local-time';
+import { Turns } from '../../utils/turns';
 
 const ended = new Set<PaymentStatus>(['confirmed', 'failed', 'cancelled']);
 
@@ -38,13 +39,13 @@ type Along = (txn: Executor, payment: PendingPayment) => Promise<unknown>;
 export class OpenPayments {
   /** The oldest first. Replaced with every change. */
   payments: readonly PendingPayment[] = [];
-  private changing: Promise<unknown> = Promise.resolve();
+  private readonly turns = new Turns();
   private loaded: Promise<void> | null = null;
   /** The session has ended: what still comes belongs to nobody here. */
   private isLeft = false;
 
   constructor() {
-    makeAutoObservable<this, 'changing' | 'loaded' | 'isLeft'>(this, { changing: false, loaded: false, isLeft: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'turns' | 'loaded' | 'isLeft'>(this, { turns: false, loaded: false, isLeft: false }, { deep: false, autoBind: true });
   }
 
   /** Those that count for a sale: taken, or on their way. */
@@ -114,9 +115,7 @@ export class OpenPayments {
    * with the change, or neither is.
    */
   change(payOrderNo: string, edit: Edit, along?: Along): Promise<PendingPayment | null> {
-    const changed = this.changing.then(() => this.changeNow(payOrderNo, edit, along));
-    this.changing = changed.catch(() => undefined);
-    return changed;
+    return this.turns.take(() => this.changeNow(payOrderNo, edit, along));
   }
 
   private async changeNow(payOrderNo: string, edit: Edit, along?: Along): Promise<PendingPayment | null> {

@@ -43,7 +43,7 @@ export class PaymentConfigService {
   async askServer(): Promise<JsonObject> {
     const merchantId = shared(AuthService).currentMerchantIdStr;
     if (!merchantId) throw new Error('商户ID不存在');
-    const answer = await new ApiService().get('/backend/merchant-backend/api/pos_payment_api.php', { params: { action: 'config' }, headers: { 'X-Merchant-ID': merchantId } });
+    const answer = await shared(ApiService).get('/backend/merchant-backend/api/pos_payment_api.php', { params: { action: 'config' }, headers: { 'X-Merchant-ID': merchantId } });
     const document = answer.success === true ? objectOf(answer.data) : null;
     if (!document) throw new Error(text(answer.message) || '获取配置失败');
     return this.keep(merchantId, withTerminal(document, await this.find(merchantId)));

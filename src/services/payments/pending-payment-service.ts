@@ -5,14 +5,16 @@ import type { RefundStep } from '../../models/refund';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { epochSeconds } from '../../utils/local-time';
+import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
+import { Turns } from '../../utils/turns';
 import { saleInHand } from '../cart/sale-service';
 import { Interruption } from '../shell/interruption';
 import { NetworkManager } from '../sync/network-manager';
 import { book, bookNothing, decideBooking, holdForgotten, tellUndecided, withdrawBooking } from './bookings';
 import type { ChannelKey } from './channel-configs';
 import { type ChargingPlace, laterWaits, paymentWaits, type Waits } from './channel-times';
-import { follow, pause } from './follow';
+import { follow } from './follow';
 import { cashOwed, isByHand, isEnded, isOpen, OpenPayments } from './open-payments';
 import type { Charge, PaymentChannel } from './payment-channel';
 import { UnifiedPaymentService } from './unified-payment-service';
@@ -23,8 +25,8 @@ export interface Taking extends PaymentRecord {
   wallet?: Wallet | null;
 }
 
-/** Seconds that the end of a session leaves to answers that are on their way. */
-const answerWithin = 2;
+/** Milliseconds that the end of a session leaves to answers that are on their way. */
+const answerWithin = 2000;
 
 interface Step {
   /** Ends its waits; a question that is under way is still heard out. */
@@ -41,7 +43,7 @@ export class PendingPaymentService {
   readonly questions = observable.map<string, number>();
   /** How often the till has begun to carry out what waited for the server, and has not come to the end. */
   private catchingUp = 0;
-  private turn: Promise<void> = Promise.resolve();
+  private readonly turns = new Turns();
   private readonly steps = new Map<string, Step>();
   /** Refunds that may have worked: a refusal of one of them is not believed at once. */
   private readonly unanswered = new Set<string>();
@@ -55,8 +57,8 @@ export class PendingPaymentService {
   private readonly stopListening: () => void;
 
   constructor() {
-    type Own = 'turn' | 'session' | 'steps' | 'unanswered' | 'declined' | 'begun' | 'withdraw' | 'stopListening';
-    makeAutoObservable<this, Own>(this, { questions: false, turn: false, session: false, steps: false, unanswered: false, declined: false, begun: false, withdraw: false, stopListening: false }, { autoBind: true });
+    type Own = 'turns' | 'session' | 'steps' | 'unanswered' | 'declined' | 'begun' | 'withdraw' | 'stopListening';
+    makeAutoObservable<this, Own>(this, { questions: false, turns: false, session: false, steps: false, unanswered: false, declined: false, begun: false, withdraw: false, stopListening: false }, { autoBind: true });
     this.withdraw = shared(Interruption).register(() => (shared(OpenPayments).payments.some(({ status }) => status === 'querying') ? 'paying' : null));
     this.stopListening = reaction(() => shared(NetworkManager).isOnline, (isOnline) => isOnline && this.goOn(shared(OpenPayments).payments.filter(({ purpose, status }) => purpose.kind === 'member' || purpose.kind === 'timesCard' || status === 'returning')));
   }
@@ -240,7 +242,7 @@ export class PendingPaymentService {
   private goOn(payments: readonly PendingPayment[]): void {
     for (const { payOrderNo, amount, status } of payments) if (amount > 0 && status !== 'querying') this.followOn(payOrderNo, atOnce());
     this.catchingUp++;
-    this.turn = this.turn.then(async () => {
+    void this.turns.take(async () => {
       for (const { payOrderNo } of payments.filter(({ amount }) => amount === 0)) {
         await this.step(payOrderNo, async (signal) => void (await this.advance(payOrderNo, signal)));
         this.followOn(payOrderNo);
@@ -255,7 +257,7 @@ export class PendingPaymentService {
     if (!payment || isEnded(payment)) return;
     void this.step(payOrderNo, async (signal) => {
       for (const [index, seconds] of waits.entries()) {
-        await pause(seconds, signal);
+        await pause(seconds * 1000, signal);
         if (signal.aborted || (await this.advance(payOrderNo, signal))) return;
         if (index === endOfMinute(waits)) tellUndecided(shared(OpenPayments).find(payOrderNo));
       }

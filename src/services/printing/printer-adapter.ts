@@ -1,6 +1,7 @@
 import { S } from '../../l10n/localization-service';
 import { platform } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
+import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
 import { SettingsService } from '../shell/settings-service';
 import { DeviceTypeDetector } from './device-type-detector';
@@ -34,8 +35,6 @@ export class DevicePrinter {
     return (this.adapter ??= PrinterAdapter.create());
   }
 }
-
-const pause = (milliseconds: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 class SunmiPrinterAdapter implements PrinterAdapter {
   readonly printerType = 'sunmi';

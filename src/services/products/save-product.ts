@@ -80,7 +80,7 @@ class ProductGone extends Error {
 async function followNewProduct(id: number, product: Product): Promise<void> {
   if (product.barcode && product.isWeighed !== 1) void addToLibrary(product);
   if (product.stock > 0 && (product.shelfLife ?? 0) > 0) {
-    await new ProductBatchService().createBatch(id, product.productionDate || localDateText(), product.costPrice, product.stock, product.shelfLife!);
+    await shared(ProductBatchService).createBatch(id, product.productionDate || localDateText(), product.costPrice, product.stock, product.shelfLife!);
   }
   void shared(OperationLogService).logProductAdd(product);
 }

@@ -8,6 +8,7 @@ import type { PromotionResult, PromotionType } from '../../models/promotion-resu
 import { places } from '../../database/executor';
 import { debugLog } from '../../utils/debug-logger';
 import { Money } from '../../utils/money';
+import { sum } from '../../utils/sum';
 import { type Activity, isRunning, productId, readActivity, reductionSteps, ruleList, ruleNumber, scopedLines } from './activity';
 import { exclusiveTypes, type Gain } from './promotion-types';
 
@@ -106,7 +107,6 @@ export class PromotionCalculatorService {
 
 const giftIds = (rule: Activity['rule']): number[] => ruleList(rule, ['giftProducts', 'gift_products']).map(productId);
 
-const sum = (lines: readonly CartItem[], cents: (line: CartItem) => number): number => lines.reduce((total, line) => total + cents(line), 0);
 const chargedCents = (lines: readonly CartItem[]): number => sum(lines, ({ subtotal }) => Money.yuanToCents(subtotal));
 
 const isBelowMinimum = ({ minAmount }: Activity, lines: readonly CartItem[]): boolean =>

@@ -5,6 +5,7 @@ import type { Member } from '../../models/member';
 import type { LineShare } from '../../models/promotion-result';
 import { objectOf } from '../../utils/json';
 import { Money } from '../../utils/money';
+import { sum } from '../../utils/sum';
 import { type Activity, countNames, productId, ruleCount, ruleList, ruleNumber, ruleRate } from './activity';
 
 /** What an activity gives the lines that it is about. */
@@ -46,8 +47,6 @@ const plain = (yuan: number): string => String(Money.centsToYuan(Money.yuanToCen
 
 const unitCents = ({ product }: CartItem): number => Money.yuanToCents(product.price);
 const valueCents = (line: CartItem, quantity = line.quantity): number => Money.subtotalCents(unitCents(line), quantity);
-
-const sum = (numbers: readonly number[]): number => numbers.reduce((total, number) => total + number, 0);
 
 function gain(shares: readonly LineShare[], description: string, more: Partial<Gain> = {}): Gain | null {
   const given = shares.filter(({ cents }) => cents > 0);

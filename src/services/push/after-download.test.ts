@@ -44,6 +44,20 @@ test('orders to be picked follow a download; what was done with them here stays 
   expect(await orders()).toEqual([{ ...first, payment_status: 'sorting_completed', sorting_status: 'completed' }, second]);
   expect(await all('SELECT id FROM order_items')).toHaveLength(2);
 
+  // Another till has picked one, and the shop has changed the other that waits.
+  there('orders').change(paid, { payment_status: 'sorting_completed' });
+  const third = there('orders').add({ ...usual, order_no: 'S3' });
+  await service.downloadSortingPendingOrders(await begin());
+  there('orders').change(third, { items: [{ ...usual.items[0]!, quantity: 4 }] });
+  await service.downloadSortingPendingOrders(await begin());
+  expect(await all("SELECT order_no, sorting_status, quantity FROM orders JOIN order_items ON order_id = orders.id WHERE order_no IN ('S2', 'S3')")).toEqual([
+    { order_no: 'S2', sorting_status: 'unlisted', quantity: 2.5 },
+    { order_no: 'S3', sorting_status: 'pending', quantity: 4 },
+  ]);
+  there('orders').change(paid, { payment_status: 'sorting_pending' });
+  await service.downloadSortingPendingOrders(await begin());
+  expect(await all("SELECT sorting_status FROM orders WHERE order_no = 'S2'")).toEqual([{ sorting_status: 'pending' }]);
+
   for (let index = 0; index < 60; index++) there('orders').add({ ...usual, order_no: `T${index}` });
   control.fail({ status: 200, body: { success: false, message: '稍后再试' } }, { action: 'sorting_pending', when: ({ query }) => query.page === '2' });
   expect(await service.downloadSortingPendingOrders(await begin())).toEqual({ success: false, downloaded: 50, message: '稍后再试' });

@@ -5,6 +5,7 @@ import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { objectOf, objectsOf } from '../../utils/json';
 import { epochSeconds } from '../../utils/local-time';
+import { leaveUnpicked } from '../orders/sorting-orders';
 import { askServer } from '../sync/server-line';
 import type { SyncRun } from '../sync/sync-run';
 import { storeLines } from './online-orders';
@@ -21,19 +22,28 @@ const pageSize = 50;
 
 /** Fetches the orders that wait at the server to be picked. What was picked goes back through the queue of changes. */
 export class SortingOrderSyncService {
+  /** As the server last told them: whoever picks asks often, and most have not changed. */
+  private readonly told = new Map<string, string>();
+
   async downloadSortingPendingOrders(run: SyncRun): Promise<SortingDownload> {
     let downloaded = 0;
     try {
+      const gone = new Set(await waitingHere(run));
       for (let page = 1; ; page++) {
         const path = `/backend/merchant-backend/api/orders.php?action=sorting_pending&page=${page}&page_size=${pageSize}`;
         const { verdict, body, message } = await askServer(run, { method: 'GET', path, timeouts: { receive: 60_000, send: 60_000 }, keepsLogin: true });
         if (verdict !== 'accepted') return { success: false, downloaded, message: message || '下载失败' };
         const data = objectOf(body.data) ?? {};
         const orders = objectsOf(data.orders);
-        for (const order of orders) await this.saveOrder(run, order);
+        for (const order of orders) {
+          await this.saveOrder(run, order);
+          gone.delete(text(order.order_no) ?? '');
+        }
         downloaded += orders.length;
         const total = integer(objectOf(data.pagination)?.total) ?? 0;
-        if (orders.length < pageSize || downloaded >= total) return { success: true, downloaded, message: '下载完成' };
+        if (orders.length >= pageSize && downloaded < total) continue;
+        await leaveUnpicked([...gone], 'unlisted', run.connection);
+        return { success: true, downloaded, message: '下载完成' };
       }
     } catch (error) {
       if (run.isLive) debugLog(`❌ 下载待分拣订单失败: ${errorText(error)}`);
@@ -47,7 +57,9 @@ export class SortingOrderSyncService {
     const order_no = filledText(order.order_no);
     if (!order_no) return;
     try {
-      await run.connection.transaction('order to pick', (txn) => storeOrder(txn, run.merchantId, order_no, order));
+      const [place, content] = [`${run.merchantId} ${order_no}`, JSON.stringify(order)];
+      await run.connection.transaction('order to pick', (txn) => storeOrder(txn, run.merchantId, order_no, order, content !== this.told.get(place)));
+      this.told.set(place, content);
     } catch (error) {
       run.check();
       debugLog(`⚠️ 保存待分拣订单失败: ${order_no} ${errorText(error)}`);
@@ -55,18 +67,36 @@ export class SortingOrderSyncService {
   }
 }
 
-async function storeOrder(txn: Transaction, merchant_id: number, order_no: string, order: JsonRecord): Promise<void> {
+/** What came from that list and is still to be picked. Orders that were pushed say that they are complete: they need not be on it. */
+async function waitingHere({ connection }: SyncRun): Promise<string[]> {
+  // The first condition finds the few that are no sales at a till by its index.
+  const rows = await connection.query<{ order_no: string }>(
+    "SELECT order_no FROM orders WHERE (order_type IS NULL OR order_type < 'pos' OR order_type > 'pos') AND sorting_status = 'pending' AND cloud_id IS NOT NULL AND order_status IS NULL",
+  );
+  return rows.map(({ order_no }) => order_no);
+}
+
+async function storeOrder(txn: Transaction, merchant_id: number, order_no: string, order: JsonRecord, isNews: boolean): Promise<void> {
   const [known] = await txn.query('SELECT id, payment_status, sorting_status FROM orders WHERE order_no = ?', [order_no]);
+  const isBack = known?.sorting_status === 'unlisted';
+  if (known && !isNews && !isBack) return;
   const updated_at = epochSeconds();
   const cloud_id = integer(order.id);
   // Whoever has picked it, paid for it or got the money back knows more than the server.
   const isPending = !known || (known.payment_status === 'sorting_pending' && known.sorting_status !== 'completed');
-  if (!isPending) return void (await txn.update('orders', { cloud_id }, 'id = ?', [known.id!]));
+  if (!isPending) return void (await txn.update('orders', { cloud_id, ...(isBack && { sorting_status: 'pending' }) }, 'id = ?', [known.id!]));
   const columns = { cloud_id, updated_at, ...headOf(order) };
-  if (known) return void (await txn.update('orders', columns, 'id = ?', [known.id!]));
+  const lines = readList(order.items, readPushedLine, '待分拣订单明细');
+  if (known) {
+    await txn.update('orders', columns, 'id = ?', [known.id!]);
+    // The shop can have changed what was ordered.
+    if (!lines.length) return;
+    await txn.delete('order_items', 'order_id = ?', [known.id!]);
+    return storeLines(txn, merchant_id, Number(known.id), lines);
+  }
   const created_at = integer(order.created_at) ?? epochSeconds(dateTime(order.created_at) ?? new Date());
   const id = await txn.insert('orders', { merchant_id, order_no, created_at, sync_status: 1, ...columns });
-  await storeLines(txn, merchant_id, id, readList(order.items, readPushedLine, '待分拣订单明细'));
+  await storeLines(txn, merchant_id, id, lines);
 }
 
 function headOf(order: JsonRecord): Values {

@@ -4,7 +4,9 @@ import type { WebSocketEnd, WebSocketMessage } from '../../platform/web-socket';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { serverUrl } from '../../utils/http';
+import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
+import { Turns } from '../../utils/turns';
 import { DeviceService } from '../device/device-service';
 import { StorageService } from '../session/storage-service';
 import { later } from '../shell/later';
@@ -39,7 +41,7 @@ export class WebSocketService {
   private attemptCount = 0;
   private retry: ReturnType<typeof setTimeout> | undefined;
   private heartbeat: ReturnType<typeof setInterval> | undefined;
-  private reading: Promise<unknown> = Promise.resolve();
+  private readonly reading = new Turns();
   /** Fetched once: the server can tell thousands of things at a time. */
   private events: ReturnType<typeof later.push> | undefined;
   /** There was a time in this session in which the server could not tell anything. */
@@ -151,7 +153,7 @@ export class WebSocketService {
 
   private onMessage({ socket, texts }: WebSocketMessage): void {
     if (socket !== this.socket) return;
-    this.reading = this.reading.then(() => this.read(socket, texts)).catch((error: unknown) => debugLog(`❌ [推送] ${errorText(error)}`));
+    this.reading.take(() => this.read(socket, texts)).catch((error: unknown) => debugLog(`❌ [推送] ${errorText(error)}`));
   }
 
   private async read(socket: number, texts: readonly string[]): Promise<void> {
@@ -161,7 +163,7 @@ export class WebSocketService {
       if (socket !== this.socket) return;
       takeMessage(text);
       if (performance.now() - start < atOnce) continue;
-      await new Promise((resolve) => setTimeout(resolve));
+      await pause();
       start = performance.now();
     }
   }

@@ -1,3 +1,5 @@
+import { fromBase64, toBase64 } from '../../utils/base64';
+
 /** What the tills of a shop tell each other, as it travels. */
 export interface LearnedData {
   model_type: string;
@@ -33,7 +35,7 @@ export interface LearnedGoods {
 export const itemOf = ({ sku, name, samples, confidence, shape }: LearnedGoods): LearnedItem => ({
   sku,
   name,
-  feats: samples.map((bytes) => btoa(String.fromCharCode(...bytes))),
+  feats: samples.map(toBase64),
   ...(confidence !== undefined && { conf: confidence }),
   ...shape,
 });
@@ -46,7 +48,7 @@ export function goodsOf({ sku, name = '', feats = [], conf, area, aspect }: Part
   return {
     sku,
     name: String(name ?? ''),
-    samples: feats.map((sample) => Uint8Array.from(atob(sample), (letter) => letter.charCodeAt(0))),
+    samples: feats.map(fromBase64),
     ...(!isAbsent(conf) && { confidence: conf }),
     ...(!isAbsent(area) && !isAbsent(aspect) && { shape: { area, aspect } }),
   };

@@ -1,6 +1,7 @@
 import { DatabaseConnection } from '../../database/connection';
 import type { Statement } from '../../database/executor';
 import { Listeners } from '../../utils/listeners';
+import { Turns } from '../../utils/turns';
 import type { TaughtGoods } from './match-features';
 import type { Shape } from './pan-region';
 
@@ -31,7 +32,7 @@ const noteChange = (sku: string): Statement => ({ sql: 'INSERT OR REPLACE INTO a
 export class LearnedElsewhere extends Listeners<readonly string[]> {}
 
 /** Whoever uses the file waits for the one before. */
-let work: Promise<unknown> = Promise.resolve();
+const turns = new Turns();
 
 /** No two heaps of the same goods are alike: each new one counts a little. */
 const blendShape = (sku: string, { areaRatio, aspect }: Shape): Statement => ({
@@ -46,7 +47,7 @@ export class FeatureStore {
 
   /** The file is open only while it is used: whoever clears the till finds it closed. */
   use<Result>(task: (connection: DatabaseConnection) => Promise<Result>): Promise<Result> {
-    const result = work.then(async () => {
+    return turns.take(async () => {
       const connection = await DatabaseConnection.open(file);
       try {
         await connection.batch(schema);
@@ -55,8 +56,6 @@ export class FeatureStore {
         await connection.close();
       }
     });
-    work = result.catch(() => undefined);
-    return result;
   }
 
   /** In slices, in the order in which they were taught; all goods where none are named. */

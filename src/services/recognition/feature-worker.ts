@@ -1,4 +1,5 @@
 import type { InferenceSession } from 'onnxruntime-web/wasm';
+import { Turns } from '../../utils/turns';
 import { comparable, type Gallery, galleryOf, judged, matchEach, matchFeatures, type TaughtGoods } from './match-features';
 import { type Dots, findGoods, type Grid, type Region, type Shape } from './pan-region';
 import { cutOut, featuresOf, type Frame, loadModel, otherLights, readPan, readPicture, readTiles, shrink } from './picture-features';
@@ -95,10 +96,10 @@ export type Skills = typeof skills;
 export type Answer = { result: unknown } | { error: string };
 
 /** One after another: what was taught is known to whoever asks next. */
-let work: Promise<unknown> = Promise.resolve();
+const turns = new Turns();
 
 addEventListener('message', ({ data: [name, ...args], ports: [port] }: MessageEvent<[keyof Skills, ...unknown[]]>) => {
-  work = work.then(async () => {
+  void turns.take(async () => {
     try {
       port!.postMessage({ result: await (skills[name] as (...args: unknown[]) => unknown)(...args) } satisfies Answer, []);
     } catch (error) {

@@ -1,3 +1,4 @@
+import { clamp } from '../../utils/clamp';
 import type { AiRecognitionResult } from './recogniser';
 
 /** What was taught of one product. */
@@ -40,8 +41,6 @@ const mostOffered = 4;
 /** A product that was taught less often is never the only answer. */
 const surelyTaught = 3;
 const isEmptyPan = 0.92;
-
-const clamp = (value: number, least: number, most: number): number => Math.min(most, Math.max(least, value));
 
 export function normalise(vector: Float32Array): Float32Array {
   const length = Math.sqrt(similarity(vector, vector));

@@ -1,3 +1,5 @@
+import { clamp } from '../../utils/clamp';
+
 /** A part of a picture, in its dots. */
 export interface Region {
   x: number;
@@ -58,8 +60,6 @@ const longestAtBorder = 3.5;
 /** Dots around the goods that are shown with them. */
 const margin = 12;
 const leastCut = 20;
-
-const clamp = (value: number, least: number, most: number): number => Math.min(most, Math.max(least, value));
 
 const greyOf = (data: Uint8ClampedArray, place: number): number => 0.299 * data[place]! + 0.587 * data[place + 1]! + 0.114 * data[place + 2]!;
 

@@ -1,6 +1,7 @@
 import { compareStructural, makeAutoObservable, observableRef, reaction, runInAction } from 'mobx';
 import type { Product } from '../../models/product';
 import { debugLog } from '../../utils/debug-logger';
+import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
 import { ProductEvents } from '../products/product-events';
 import { TillScale } from '../scales/till-scale';
@@ -49,8 +50,6 @@ const stillFor = 300;
 const noise = 2;
 /** Milliseconds after a payment in which its goods are taken off. */
 const restAfterPayment = 2000;
-
-const passed = (milliseconds: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 const gramsNow = (): number => Math.round(shared(TillScale).weight * 1000);
 
@@ -135,7 +134,7 @@ export class Placement {
   /** Whoever named the goods before they were looked at teaches them all the same. Null where they are gone by then. */
   private async lookLate(): Promise<Recogniser | null> {
     const { look } = this;
-    await passed(stillFor);
+    await pause(stillFor);
     await this.work;
     const { recogniser } = this;
     if (look !== this.look || !(await recogniser?.begin())) return null;
@@ -190,8 +189,8 @@ export class Placement {
       return [];
     });
     if (look !== this.look) return undefined;
-    const pause = recogniser.looksAgainAfter(results);
-    if (pause !== null) this.againTimer = setTimeout(() => void this.glance(recogniser), pause);
+    const rest = recogniser.looksAgainAfter(results);
+    if (rest !== null) this.againTimer = setTimeout(() => void this.glance(recogniser), rest);
     return results;
   }
 

@@ -5,6 +5,8 @@ import { folders } from '../../platform/files';
 import { debugLog } from '../../utils/debug-logger';
 import { exchange } from '../../utils/http';
 import { objectOf, parseJson } from '../../utils/json';
+import { pause } from '../../utils/pause';
+import { Turns } from '../../utils/turns';
 import { tell } from '../shell/notices';
 import { setting } from '../shell/stored-settings';
 import { FrameStream } from './frame-stream';
@@ -32,8 +34,6 @@ const mostEmptyPictures = 10;
 
 const emulators = /goldfish|ranchu|vbox|x86/i;
 
-const wait = (milliseconds: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, milliseconds));
-
 /** Recognises by the library that the terminal's maker has built in; this has the camera for itself. */
 export class TamsuAiService implements Recogniser {
   statusMessage = '';
@@ -45,7 +45,7 @@ export class TamsuAiService implements Recogniser {
   private lastError = { message: '', at: -Infinity };
   private stopListening: () => void = () => undefined;
   /** Starts and ends follow one another. */
-  private work: Promise<unknown> = Promise.resolve();
+  private readonly turns = new Turns();
 
   get isInitialized(): boolean {
     return this.bridge.isInitialized;
@@ -61,7 +61,7 @@ export class TamsuAiService implements Recogniser {
 
   /** True also while the library still waits for its network: the till asks it again and again. */
   begin(): Promise<boolean> {
-    return this.inTurn(async () => {
+    return this.turns.take(async () => {
       if (!(await this.initialize())) return false;
       this.stopListening();
       this.stopListening = this.bridge.onInit((isReady) => isReady && void this.openCamera());
@@ -70,7 +70,7 @@ export class TamsuAiService implements Recogniser {
   }
 
   end(): Promise<void> {
-    return this.inTurn(async () => {
+    return this.turns.take(async () => {
       this.stopListening();
       await this.closeCamera();
       await this.bridge.release().catch((error: unknown) => debugLog(`⚠️ TUVO SDK释放失败: ${String(error)}`));
@@ -188,9 +188,9 @@ export class TamsuAiService implements Recogniser {
 
   private async reopenCamera(): Promise<void> {
     debugLog('⚠️ AI摄像头画面丢失，尝试恢复...');
-    if (!(await this.ask('/sys/version'))) await wait(pace.serviceRest);
+    if (!(await this.ask('/sys/version'))) await pause(pace.serviceRest);
     await this.closeCamera();
-    await wait(pace.reopen);
+    await pause(pace.reopen);
     const isBack = await this.openCamera();
     if (isBack) this.emptyPictures = 0;
     tell(S(isBack ? 'recognition.camera_is_back' : 'recognition.camera_is_lost'), { kind: isBack ? 'success' : 'warning', topic: 'recognition camera' });
@@ -222,7 +222,7 @@ export class TamsuAiService implements Recogniser {
 
   private async hasLearned(sku: string): Promise<boolean> {
     for (let poll = 0; poll < mostPolls; poll++) {
-      await wait(pace.learned);
+      await pause(pace.learned);
       if ((await platform.tuvo.getSkuList().catch(() => null))?.includes(sku)) return true;
     }
     return false;
@@ -255,12 +255,6 @@ export class TamsuAiService implements Recogniser {
     if (message === this.lastError.message && now - this.lastError.at < pace.sameError) return;
     this.lastError = { message, at: now };
     tell(message, { kind: 'warning', topic: 'recognition' });
-  }
-
-  private inTurn<Result>(step: () => Promise<Result>): Promise<Result> {
-    const result = this.work.then(step);
-    this.work = result.catch(() => undefined);
-    return result;
   }
 }
 

@@ -2,6 +2,7 @@ import { compareStructural, makeAutoObservable, reaction } from 'mobx';
 import { S } from '../../l10n/localization-service';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
+import { Turns } from '../../utils/turns';
 import { setting } from '../shell/stored-settings';
 import { CommScaleService } from './comm-scale-service';
 import { QihuaScaleService } from './qihua-scale-service';
@@ -45,12 +46,12 @@ export class TillScale {
   private isEnabled = false;
   private openings = 0;
   /** Openings come one after another. */
-  private work: Promise<void> = Promise.resolve();
+  private readonly turns = new Turns();
   private readonly stop: () => void;
   private isEnded = false;
 
   constructor() {
-    makeAutoObservable<this, 'work' | 'stop' | 'isEnded' | 'openings'>(this, { work: false, stop: false, isEnded: false, openings: false }, { autoBind: true });
+    makeAutoObservable<this, 'turns' | 'stop' | 'isEnded' | 'openings'>(this, { turns: false, stop: false, isEnded: false, openings: false }, { autoBind: true });
     this.stop = reaction(chosenScale, (settings) => this.follow(settings), { equals: compareStructural, fireImmediately: true });
   }
 
@@ -95,9 +96,11 @@ export class TillScale {
   private follow(settings: ScaleSettings, before?: () => Promise<void>): void {
     const opening = ++this.openings;
     this.isOpening = true;
-    this.work = this.work
-      .then(before)
-      .then(() => this.open(settings))
+    void this.turns
+      .take(async () => {
+        await before?.();
+        await this.open(settings);
+      })
       .catch((error: unknown) => debugLog(`❌ 通讯秤切换失败: ${String(error)}`))
       .then(() => this.settle(opening));
   }

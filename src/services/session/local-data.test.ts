@@ -1,5 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import Sqlite from 'better-sqlite3';
 import { expect, test } from 'vitest';
 import { demoMerchant, startDemoServer } from '../../../demo/server';
 import { startTill } from '../../../test/till';
@@ -76,10 +77,13 @@ test('what lies here alone is found in the file of every merchant, each order on
   await database().switchToMerchant('shop-b');
   await database().addToSyncQueue('products', 1, 'UPDATE', { retail_price: 2 });
   writeFileSync(join(data, 'databases/merchant_7.db'), 'no database');
+  // As an earlier version left it.
+  new Sqlite(join(data, 'databases/merchant_8.db')).exec('CREATE TABLE refunds (id INTEGER PRIMARY KEY); CREATE TABLE sync_queue (id INTEGER PRIMARY KEY); INSERT INTO sync_queue DEFAULT VALUES').close();
   const open = await findOpenBusiness();
   expect(open.toSorted((one, other) => one.merchantId.localeCompare(other.merchantId))).toEqual([
     { merchantId: '100001', counts: { changes: 3, payments: 4, refunds: 2, sales: 1 } },
     { merchantId: '7', counts: null },
+    { merchantId: '8', counts: { changes: 1 } },
     { merchantId: 'shop-b', counts: { changes: 1 } },
   ]);
 });

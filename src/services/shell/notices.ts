@@ -21,7 +21,7 @@ export interface Notice {
   action: NoticeOptions['action'];
 }
 
-/** What the till tells its cashier in passing, from wherever; `widgets/shell/notice-bars.tsx` draws it above every page. */
+/** What the till tells its cashier in passing, from wherever; `widgets/shell/messages/notice-bars.tsx` draws it above every page. */
 export class Notices {
   current: readonly Notice[] = [];
   private lastId = 0;

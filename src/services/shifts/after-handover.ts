@@ -44,7 +44,7 @@ export async function sendOrders({ start, end }: Shift, patience: number, onProg
       'orders',
       (run) => {
         const stop = setTimeout(() => run.cancel(), deadline - Date.now());
-        return new OrderService().reuploadOrdersByDateRange(run, { start, end, onlyUnsynced: true }, onProgress).finally(() => clearTimeout(stop));
+        return shared(OrderService).reuploadOrdersByDateRange(run, { start, end, onlyUnsynced: true }, onProgress).finally(() => clearTimeout(stop));
       },
       { wait: patience },
     );

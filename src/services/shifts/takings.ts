@@ -3,6 +3,7 @@ import type { Executor } from '../../database/executor';
 import { moneyRows } from '../../database/money-rows';
 import { type CountedMethod, countedAs, countedMethods, countedTogether, orderColumns, type Tender, tenders } from '../../models/payment-methods';
 import { Money } from '../../utils/money';
+import { sum } from '../../utils/sum';
 
 type ByTender = Readonly<Record<Tender, number>>;
 
@@ -116,7 +117,7 @@ async function readRecharges(read: Read): Promise<Pick<Takings, 'recharges' | 'r
     'member_recharge_records',
     (recharges) => `SELECT COALESCE(payment_method, 'cash') AS method, TOTAL(recharge_amount) AS amount, TOTAL(COALESCE(NULLIF(gift_amount, 0), bonus_amount)) AS gifts FROM ${recharges} GROUP BY 1`,
   );
-  return { recharges: sumByTender(rows), recharged: sum(rows, ({ amount }) => amount), gifts: sum(rows, ({ gifts }) => gifts) };
+  return { recharges: sumByTender(rows), recharged: sumCents(rows, ({ amount }) => amount), gifts: sumCents(rows, ({ gifts }) => gifts) };
 }
 
 /** Debts paid back on their own (those paid with their order are in the sales), and change that was kept: what this till has moved, once each. */
@@ -128,7 +129,7 @@ async function readMemberMoves(read: Read): Promise<Pick<Takings, 'repayments' |
      GROUP BY 1, 2`,
   );
   const of = (wanted: string): MethodSum[] => rows.filter(({ kind }) => kind === wanted);
-  return { repayments: sumByTender(of('repayment')), changeKept: sum(of('change'), ({ amount }) => amount) };
+  return { repayments: sumByTender(of('repayment')), changeKept: sumCents(of('change'), ({ amount }) => amount) };
 }
 
 interface OlderRefund {
@@ -165,7 +166,7 @@ async function readRefunds(read: Read): Promise<Pick<Takings, 'refunds' | 'refun
 
 async function readExchanged(read: Read): Promise<ByTender> {
   const rows = await read<MethodSum>('cash_returns', (returns) => `SELECT method, TOTAL(amount) AS amount FROM ${returns} GROUP BY 1`);
-  return { ...sumByTender(rows), cash: -sum(rows, ({ amount }) => amount) };
+  return { ...sumByTender(rows), cash: -sumCents(rows, ({ amount }) => amount) };
 }
 
 /** "original": the way the order was paid; one that was paid in several ways gives back in the same proportion. */
@@ -185,6 +186,6 @@ interface MethodSum {
 
 const byTender = (cents: (tender: Tender) => number): ByTender => ({ wechat: cents('wechat'), alipay: cents('alipay'), scan: cents('scan'), cash: cents('cash') });
 
-const sumByTender = (rows: readonly MethodSum[]): ByTender => byTender((tender) => sum(rows.filter(({ method }) => countedAs(method ?? '') === tender), ({ amount }) => amount));
+const sumByTender = (rows: readonly MethodSum[]): ByTender => byTender((tender) => sumCents(rows.filter(({ method }) => countedAs(method ?? '') === tender), ({ amount }) => amount));
 
-const sum = <Row>(rows: readonly Row[], yuan: (row: Row) => number): number => rows.reduce((cents, row) => cents + Money.yuanToCents(yuan(row)), 0);
+const sumCents = <Row>(rows: readonly Row[], yuan: (row: Row) => number): number => sum(rows, (row) => Money.yuanToCents(yuan(row)));

@@ -21,7 +21,7 @@ export async function completeOrder({ order, mall }: Pick<OrderToSort, 'order' |
   // The only place that keeps the quantities.
   void writeSortingLog(`分拣完成: ${order.orderNo} ${order.items.map((line, place) => `${line.productName} ${quantityText(line, recorded.get(place) ?? 0)}`).join('、')}`);
   tellOfMissing(order, recorded);
-  void print({ order, mall, recorded, picker: shared(AuthService).currentEmployeeId ?? '未知' });
+  void print({ order, mall, recorded, picker: shared(AuthService).currentEmployeeId ?? '未知', pickedAt: new Date() });
   return true;
 }
 

@@ -7,6 +7,7 @@ import { Product } from '../../models/product';
 import { shared } from '../../utils/registry';
 import { sellPiece, sellWeight } from '../cart/add-product';
 import { applyEdit, giveLine } from '../cart/edit-line';
+import { changeOrderAmount } from '../cart/order-amount';
 import { saleAt, type SaleService } from '../cart/sale-service';
 import { payInCash } from '../checkout/pay-sale';
 import { SaleStore } from '../cart/sale-store';
@@ -50,6 +51,13 @@ test('a sale is handed over once, as it was agreed, and what was paid for it goe
     lines: [{ product_name: '米', subtotal: 13.33 }, { product_name: '皂', subtotal: 0 }],
     atTill: null,
   });
+});
+
+test('an amount that was agreed for the whole order is what its customer pays for it', async () => {
+  sellPiece(till, Product.create({ id: 3, name: '盐', price: 10 }));
+  changeOrderAmount(till, 2000);
+  expect(await handToSorting(till, trader, tell)).toMatchObject({ state: 'stored', goods: { total: 2000 } });
+  expect(await stored()).toMatchObject({ orders: [{ final_amount: 20 }], lines: [{ subtotal: 11.43 }, { subtotal: 0 }, { subtotal: 8.57 }] });
 });
 
 test('where it can’t leave the till, it is no order either', async () => {

@@ -4,6 +4,8 @@ import { shared } from '../../utils/registry';
 import type { TellReleased } from '../cart/hold-sale';
 import type { SaleService } from '../cart/sale-service';
 import { SaleStore } from '../cart/sale-store';
+import { totalsOf } from '../cart/totals';
+import { paidForLines } from '../checkout/order-of-sale';
 import { releasePayments } from '../checkout/release-payments';
 import { OrderService } from '../orders/order-service';
 import { ESCPOSReceiptPrinter, type PrintResult } from '../printing/escpos-receipt-printer';
@@ -25,7 +27,10 @@ export async function handToSorting(service: SaleService, customer: NonNullable<
   if (service.storing || service.isEmpty) return { state: 'busy' };
   const { sale } = service;
   const { currentMerchantId, currentEmployeeName } = shared(AuthService);
-  const total = sale.lines.reduce((cents, { isGift, subtotal }) => cents + (isGift ? 0 : Money.yuanToCents(subtotal)), 0);
+  // What was agreed for the whole order, or is taken off it, stands in its lines from now on.
+  const total = totalsOf(sale, []).due;
+  const shares = paidForLines(sale, total);
+  const lines = sale.lines.map((line, index) => ({ ...line, subtotal: Money.centsToYuan(shares[index]!) }));
   service.storing = true;
   try {
     // What waits to be written must not bring it back afterwards.
@@ -36,7 +41,7 @@ export async function handToSorting(service: SaleService, customer: NonNullable<
       memberId: customer.id,
       memberName: customer.name,
       memberPhone: customer.phone,
-      items: sale.lines,
+      items: lines,
       totalAmount: Money.centsToYuan(total),
       within: async (txn) => {
         if (!(await shared(SaleStore).remove(sale.id, txn))) throw new Error(`单据已不在收银台: ${sale.id}`);
@@ -44,7 +49,7 @@ export async function handToSorting(service: SaleService, customer: NonNullable<
     });
     if (!isStored) return { state: 'failed' };
     service.begin({ ...Sale.begin(sale.till), member: sale.member, level: sale.level });
-    return { state: 'stored', goods: { seller: currentEmployeeName ?? '批发商城', customer, lines: sale.lines, total } };
+    return { state: 'stored', goods: { seller: currentEmployeeName ?? '批发商城', customer, lines, total } };
   } finally {
     service.storing = false;
   }

@@ -16,8 +16,12 @@ export function isProductOf({ barcode, productId, productName }: OrderItem, prod
   return barcode && product.barcode ? barcode === product.barcode : productId === product.id || productName === product.name;
 }
 
-/** What a quantity of a line costs, in cents, at the price that was agreed for all of it. */
-export const worthOf = ({ quantity, subtotal, isGift }: OrderItem, picked: number): number => (quantity > 0 && !isGift ? Money.subtotalCents(Money.yuanToCents(subtotal) / quantity, picked) : 0);
+/** What a quantity of a line costs, in cents: by its price, or by what was agreed for all of it. */
+export function worthOf({ price, quantity, subtotal, isGift }: OrderItem, picked: number): number {
+  if (quantity <= 0 || isGift) return 0;
+  const [unit, agreed] = [Money.yuanToCents(price), Money.yuanToCents(subtotal)];
+  return Money.subtotalCents(Money.subtotalCents(unit, quantity) === agreed ? unit : agreed / quantity, picked);
+}
 
 /** Weights in 斤 keep to the same figures as those in kg. */
 const kilogramOf = (unit: string | null): number => (['斤', '500g'].includes(unit?.toLowerCase() ?? '') ? 1 : fromKilograms(1, unit));

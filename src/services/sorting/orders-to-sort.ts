@@ -58,7 +58,7 @@ async function storedOrders({ isPicked, day }: SortingFilter, pickedHere: readon
   const conditions = ["(order_type IS NULL OR order_type < 'pos' OR order_type > 'pos')", helper.getMerchantIdWhereClause(), isWhole];
   const args: Bindable[] = [...helper.getMerchantIdWhereArgs()];
   if (isPicked) conditions.push(wasPicked);
-  else conditions.push(`NOT ${wasPicked}`, isForSorting, isNotRefunded, 'created_at IS NOT NULL');
+  else conditions.push(`NOT ${wasPicked}`, "COALESCE(sorting_status, 'pending') = 'pending'", isForSorting, isNotRefunded, 'created_at IS NOT NULL');
   args.push(...pickedHere);
   if (!isPicked && day) {
     conditions.push('created_at >= ? AND created_at < ?');

@@ -12,6 +12,8 @@ export interface PickedOrder extends Pick<OrderToSort, 'order' | 'mall'> {
   recorded: Recorded;
   /** The number of whoever picked it. */
   picker: string;
+  /** It can be printed long afterwards. */
+  pickedAt: Date;
 }
 
 const longestName = 15;
@@ -24,7 +26,7 @@ const inColumn = (text: string): string => text + ' '.repeat(Math.max(0, column 
 const amountText = (line: OrderItem, quantity: number): string => `${isWeighedLine(line) ? quantity.toFixed(2) : Math.trunc(quantity)}${unitOf(line)}`;
 
 /** Goes with the goods. It is as wide as narrow paper on every printer. */
-export function pickedSlip({ order, mall, recorded, picker }: PickedOrder, printer: PrinterConfigModel): Uint8Array {
+export function pickedSlip({ order, mall, recorded, picker, pickedAt }: PickedOrder, printer: PrinterConfigModel): Uint8Array {
   const slip = new Slip({ ...printer, paperWidth: 58 }).heading('medium', '分拣完成单');
   if (mall?.pickupCode) slip.heading('medium', `取货码: ${mall.pickupCode}`);
   slip.align('center').line(`分拣员: ${picker}`).feed().align('left').rule().line(`订单号: ${order.orderNo}`);
@@ -32,7 +34,7 @@ export function pickedSlip({ order, mall, recorded, picker }: PickedOrder, print
   const [phone, address] = [mall?.contactPhone || order.memberPhone, mall?.contactAddress ?? mall?.buyerRemark];
   if (phone) slip.line(`电话: ${phone}`);
   if (address) slip.line(`地址: ${address}`);
-  slip.line(`分拣时间: ${minuteText()}`).rule().line('商品      需求      实际    状态').rule();
+  slip.line(`分拣时间: ${minuteText(pickedAt)}`).rule().line('商品      需求      实际    状态').rule();
 
   const picked = order.items.map((line, place) => ({ line, quantity: recorded.get(place) ?? 0 }));
   for (const [place, { line, quantity }] of picked.entries()) {

@@ -3,7 +3,7 @@ import { Order, OrderItem } from '../../models/order';
 import { Product } from '../../models/product';
 import { clearShared, registerShared } from '../../utils/registry';
 import { TtsService } from '../voice/tts-service';
-import { judgeWeight } from './order-lines';
+import { judgeWeight, worthOf } from './order-lines';
 import { SortingRun } from './sorting-run';
 
 const line = (productId: number, quantity: number, unit: string | null): OrderItem => OrderItem.create({ productId, productName: `商品${productId}`, barcode: `690${productId}`, price: 5, quantity, subtotal: quantity * 5, unit });
@@ -65,6 +65,14 @@ test('goods count for no line before those of the last one, or of another sale, 
   expect(recorded()).toEqual([]);
   run.begin(order);
   expect(recorded()).toEqual([[0, 1]]);
+});
+
+test('goods that were put there first are for the line that is chosen then', () => {
+  const { run, put, recorded } = start();
+  put(0.49);
+  run.choose(2);
+  vi.advanceTimersByTime(600);
+  expect([recorded(), run.current]).toEqual([[[2, 0.98]], 0]);
 });
 
 test('too much is asked about, for the line that it lay there for', () => {
@@ -132,6 +140,13 @@ test.each([
   ['500g', 1, 0.009, 'none'],
 ])('%s: %f needed, %f there is %s', (unit, quantity, there, state) => {
   expect(judgeWeight({ unit, quantity }, there).state).toBe(state);
+});
+
+test.each([
+  ['by its price', 13.77, 2.4, 1322],
+  ['as it was agreed', 10, 2.4, 960],
+])('a picked weight is worth what it costs %s', (_, subtotal, picked, cents) => {
+  expect(worthOf(OrderItem.create({ productId: 1, productName: '苹果', price: 5.51, quantity: 2.5, subtotal }), picked)).toBe(cents);
 });
 
 test('what was picked stays with its goods where the customer has returned others meanwhile', () => {

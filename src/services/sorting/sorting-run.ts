@@ -77,10 +77,13 @@ export class SortingRun {
 
   /** Goes on where the order was left. */
   begin(order: Order): void {
+    this.question = null;
     this.order = order;
     this.recorded = this.pickedOf(order);
     this.turnTo(this.firstOpen, 'sorting.begin');
     if (this.line) say(`${this.recorded.size ? '' : '第一个，'}${this.needed}`);
+    // Whoever left the order comes back to goods that count for nothing.
+    if (this.line && this.isPanTaken && !this.question && !this.isGuided) this.stand('weighing', S('sorting.clear_pan'));
   }
 
   /** Its goods are on their way: nothing of it is kept. */
@@ -88,6 +91,7 @@ export class SortingRun {
     this.begun.delete(orderNo);
     if (this.order?.orderNo !== orderNo) return;
     this.order = null;
+    this.question = null;
     this.recorded = nothing;
     this.stand('waiting', S('sorting.choose_next'));
   }
@@ -256,7 +260,9 @@ export class SortingRun {
     this.current = place;
     const { line } = this;
     this.stand('waiting', line ? S(message, { name: line.productName, quantity: quantityText(line, line.quantity) }) : S('sorting.all_picked'));
-    if (line && !isWeighedLine(line)) this.ask('count');
+    if (line && !isWeighedLine(line)) return this.ask('count');
+    // A scale that stands still tells nothing more of what lies there already.
+    if (line && !this.isGuided && !this.isPanTaken && this.kilograms >= emptyPan) this.compare(line);
   }
 
   /** Whatever is new ends the wait for a weight that would have done. */

@@ -1,9 +1,11 @@
 import dayjs from 'dayjs';
 import { expect, test } from 'vitest';
 import { download, openShop, upload } from '../../../test/shop';
+import { database } from '../../database/database-helper';
 import { Order, OrderItem } from '../../models/order';
 import type { PaymentRecord } from '../../models/payment-record';
 import { shared } from '../../utils/registry';
+import { moveMemberMoney, withdrawMove } from '../members/money/member-money';
 import { recordRepaymentByNo } from '../members/money/repayment';
 import { OrderService } from '../orders/order-service';
 import { RefundService } from '../orders/refunds/refunds';
@@ -133,7 +135,18 @@ test('the figures are those of a notebook, after random sales, returns, repaymen
   expect(report.bestCustomers.map(({ amount }) => amount), `seed ${seed}`).toEqual(ranking);
   expect(report.debtors.map(({ debt }) => debt / 100), `seed ${seed}`).toEqual(debts.filter(Boolean).toSorted((one, other) => other - one));
 
-  // What the server sends back of it counts no second time.
+  // What the server sends back of it counts no second time, nor what it keeps of a debt that was given up half-way.
+  const members = shop.records('members');
+  const { id, member_no, debt } = members.get(people[0]!.id)!;
+  members.change(members.get(id)!, { debt: 9 });
+  for (const kind of ['credit', 'repayment'] as const) {
+    const move = { kind, cardNo: String(member_no), amount: 0.5, bonus: 0, packageId: null, orderNo: null, paidBy: kind === 'credit' ? null : 'cash', remark: null };
+    control.fail('drop', { action: 'update', times: 1 });
+    expect((await moveMemberMoney(move, `half ${kind}`)).state).toBe('unknown');
+    await database().execute('UPDATE member_moves SET sent_at = 0');
+    expect((await withdrawMove(move, `half ${kind}`)).state).toBe('done');
+  }
+  members.change(members.get(id)!, { debt });
   await upload();
   await download();
   expect(told(await readWholesaleReport(period)), `seed ${seed}`).toEqual(expected);

@@ -135,11 +135,15 @@ async function readDebtors(): Promise<Debtor[]> {
   return rows.map((row) => ({ id: row.id, name: row.name, phone: phoneOf(row), debt: row.debt }));
 }
 
-/** What was sold on credit, and what was paid for it: a debt that fell because goods came back names no payment. */
+/**
+ * What was sold on credit, and what was paid for it: a debt that fell because goods came back names no payment. What was
+ * taken back before it had happened stands there twice, the second time with an R.
+ */
 async function readDebtChanges({ from, until }: Period): Promise<Pick<WholesaleReport, 'newDebt' | 'repaid'>> {
   const [row] = await database().query<Pick<WholesaleReport, 'newDebt' | 'repaid'>>(
     `SELECT TOTAL(CASE WHEN type = 'credit' THEN ${cents('amount')} END) AS newDebt, TOTAL(CASE WHEN type = 'repayment' AND payment_method <> '' THEN ${cents('amount')} END) AS repaid
-     FROM member_transactions WHERE substr(created_at, 1, 10) >= ? AND substr(created_at, 1, 10) < ?`,
+     FROM member_transactions WHERE substr(created_at, 1, 10) >= ? AND substr(created_at, 1, 10) < ?
+       AND COALESCE(order_no, '') NOT LIKE 'R%' AND COALESCE(order_no, '') NOT IN (SELECT substr(order_no, 2) FROM member_transactions WHERE order_no LIKE 'R%')`,
     [localDateText(from), localDateText(until)],
   );
   return row!;

@@ -5,6 +5,7 @@ import type { TextKey } from '../../l10n/text-keys';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { shared } from '../../utils/registry';
+import { sum } from '../../utils/sum';
 import { DataSyncService, type SyncOutcome } from './data-sync-service';
 import { dataSyncTypes, downloadedTypes, type SyncProgress } from './data-sync-type';
 import type { SyncRun } from './sync-run';
@@ -179,5 +180,3 @@ function doneOf(progress: SyncProgress | undefined): number {
 }
 
 const weightOf = (type: string): number => weights[type] ?? 1;
-
-const sum = <T>(items: readonly T[], value: (item: T) => number): number => items.reduce((all, item) => all + value(item), 0);

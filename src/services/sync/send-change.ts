@@ -5,6 +5,7 @@ import { S } from '../../l10n/localization-service';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { type JsonObject, objectOf, parseJson } from '../../utils/json';
+import { pause } from '../../utils/pause';
 import { tell } from '../shell/notices';
 import { changeRules, type ServerChange } from './change-rules';
 import type { ServerAnswer } from './server-client';
@@ -102,7 +103,7 @@ async function untilCertain(books: DatabaseConnection, sent: SentChange): Promis
     const isOver = isLost(sent.sent_at, lostAfter);
     const outcome = await settle(books, sent, isOver);
     if (outcome || isOver) return outcome ?? { state: 'unknown', message: S('sync.change_unknown') };
-    await new Promise((resolve) => setTimeout(resolve, lookAgainEvery));
+    await pause(lookAgainEvery);
     if (!books.isOpen) return { state: 'unknown', message: S('sync.change_unknown') };
   }
 }

@@ -2,6 +2,7 @@ import { makeAutoObservable, reaction } from 'mobx';
 import { database, DatabaseHelper } from '../../database/database-helper';
 import { S } from '../../l10n/localization-service';
 import { debugLog } from '../../utils/debug-logger';
+import { pause } from '../../utils/pause';
 import { findShared, shared } from '../../utils/registry';
 import { OrderService } from '../orders/order-service';
 import { DataSyncService, type SyncOutcome } from './data-sync-service';
@@ -119,7 +120,7 @@ export class SyncManager {
     while (this.run) {
       const left = movedAt + wait - Date.now();
       if (left <= 0) return { refusal: 'busy' };
-      await Promise.race([this.ended, new Promise((resolve) => setTimeout(resolve, Math.min(left, 1000)))]);
+      await Promise.race([this.ended, pause(Math.min(left, 1000))]);
       if (!this.run || this.run.lastAnswerAt <= movedAt) continue;
       movedAt = this.run.lastAnswerAt;
       meanwhile?.(this.progress);
@@ -214,13 +215,13 @@ export class SyncManager {
 
   /** Orders that were sold but whose way to the server got lost, whatever their day. */
   private async sendMissingOrders(run: SyncRun): Promise<SyncOutcome> {
-    const { total, success, duplicate, failed, error } = await new OrderService().reuploadOrdersByDateRange(run, { start: new Date(0), end: new Date(), onlyUnsynced: true });
+    const { total, success, duplicate, failed, error } = await shared(OrderService).reuploadOrdersByDateRange(run, { start: new Date(0), end: new Date(), onlyUnsynced: true });
     if (total) console.log(`[同步] 补传订单 ${total}: 成功 ${success}, 已存在 ${duplicate}, 失败 ${failed}`);
     return { failed: failed || error ? dataSyncTypes.filter(({ name }) => name === 'orders') : [] };
   }
 
   private async reconcileOrders(): Promise<void> {
-    if (!this.isBusy && (await new OrderService().hasUnsyncedOrders().catch(() => false))) await this.attempt('orders', this.sendMissingOrders);
+    if (!this.isBusy && (await shared(OrderService).hasUnsyncedOrders().catch(() => false))) await this.attempt('orders', this.sendMissingOrders);
   }
 
   private async uploadAgain(): Promise<void> {

@@ -15,7 +15,8 @@ export async function unsentMovements(executor: Executor, productIds: readonly n
        SELECT table_name, data FROM sync_queue WHERE table_name IN ('products', 'stock_changes', 'stock_records', 'refunds') AND id != ? AND json_valid(data)
      ), movements (id, quantity) AS (
        -- What is sold under a second barcode leaves the stock of its main product, by a movement of its own.
-       SELECT item.product_id, -item.quantity FROM unsent JOIN order_items item ON item.order_id = unsent.id
+       -- A cross join begins with the few orders, and never reads the lines of all.
+       SELECT item.product_id, -item.quantity FROM unsent CROSS JOIN order_items item ON item.order_id = unsent.id
          JOIN products product ON product.id = item.product_id AND COALESCE(product.master_product_barcode, '') = ''
        UNION ALL
        SELECT json_extract(data, '$.id'), json_extract(data, '$.stock_change_quantity') FROM changes WHERE table_name = 'products'

@@ -1,5 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import type { Product } from '../../models/product';
+import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
 import { ProductCatalogue } from '../products/search/product-catalogue';
 import { setting } from '../shell/stored-settings';
@@ -145,7 +146,7 @@ export class PromoBroadcastService {
       const next = this.queue[this.index];
       if (!next) {
         if (setting('promo_loop_mode') !== 2 || !this.queue.length) return this.stopPlaying();
-        await wait(Math.max(1, setting('promo_loop_interval')) * 60_000, signal);
+        await pause(Math.max(1, setting('promo_loop_interval')) * 60_000, signal);
         if (!signal.aborted) this.rewind();
         continue;
       }
@@ -156,7 +157,7 @@ export class PromoBroadcastService {
       if (signal.aborted) return;
       const repeats = setting('promo_loop_mode') === 1;
       this.finish(next.id, repeats);
-      await wait(repeats ? beforeRepeating : breath, signal);
+      await pause(repeats ? beforeRepeating : breath, signal);
     }
   }
 
@@ -195,9 +196,3 @@ function shuffled<Item>(items: readonly Item[]): Item[] {
   }
   return all;
 }
-
-const wait = (time: number, signal: AbortSignal): Promise<void> =>
-  new Promise((resolve) => {
-    const timer = setTimeout(resolve, time);
-    signal.addEventListener('abort', () => (clearTimeout(timer), resolve()), { once: true });
-  });

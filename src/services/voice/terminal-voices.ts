@@ -1,5 +1,6 @@
 import { platform } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
+import { pause } from '../../utils/pause';
 import { setting } from '../shell/stored-settings';
 import { bestFirst, type Voice } from './voice';
 
@@ -49,7 +50,7 @@ export class TerminalVoices {
   private choose(engine: string): Promise<unknown> {
     if (engine !== this.chosen) {
       this.chosen = engine;
-      this.ready = platform.textToSpeech.select(engine).then(() => new Promise((resolve) => setTimeout(resolve, breath)));
+      this.ready = platform.textToSpeech.select(engine).then(() => pause(breath));
     }
     return this.ready;
   }

@@ -4,6 +4,7 @@ import { platform } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { objectOf, parseJson } from '../../utils/json';
+import { pause } from '../../utils/pause';
 import { findShared, shared } from '../../utils/registry';
 import { tell } from '../shell/notices';
 import { AudioRecorderService } from './audio-recorder-service';
@@ -51,7 +52,7 @@ export class VoiceQueryService {
     // A tap that comes before the microphone is open must not end what has not begun.
     this.show('processing', S('voice.starting'));
     try {
-      if (after) await new Promise((resolve) => setTimeout(resolve, after));
+      if (after) await pause(after);
       await shared(GlmService).init();
       if (wanted !== this.wanted) return;
       if (!shared(GlmService).isConfigured) return this.fail(S('voice.no_key'));

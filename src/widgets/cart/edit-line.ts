@@ -1,8 +1,8 @@
 import { S } from '../../l10n/localization-service';
-import type { CartItem } from '../../models/cart-item';
+import { CartItem } from '../../models/cart-item';
 import * as lines from '../../services/cart/edit-line';
 import type { SaleService } from '../../services/cart/sale-service';
-import { listPriceOf } from '../../services/cart/till-rules';
+import { listPriceOf, tillRules } from '../../services/cart/till-rules';
 import { flavorGroupsOf } from '../../services/products/flavor-options';
 import { errorText } from '../../utils/error-text';
 import { Money } from '../../utils/money';
@@ -15,7 +15,14 @@ import { ask } from '../shell/layers/navigator';
 
 /** The answer goes to this line, wherever it stands by then, or nowhere. */
 export async function editLine(service: SaleService, line: CartItem): Promise<void> {
-  const edit = await ask(EditLineDialog, { line, changeForGood: (price: number) => changeForGood(service, line, price), price: listPriceOf(service.sale.till, line.product) });
+  const { till } = service.sale;
+  const price = listPriceOf(till, line.product);
+  const costOf = (quantity?: number): number => {
+    // Traders agree on prices line by line, and what was agreed holds for every quantity.
+    if (tillRules[till].prices === 'wholesale') return quantity === undefined ? line.subtotal : CartItem.subtotalOf(line.price, quantity, line.discount);
+    return CartItem.subtotalOf(price, quantity ?? line.quantity, 1);
+  };
+  const edit = await ask(EditLineDialog, { line, changeForGood: (price: number) => changeForGood(service, line, price), price, costOf });
   if (!edit) return;
   if (edit.kind === 'remove') return void takeLinesOut(service, [line]);
   if (edit.kind === 'quantity' && edit.value > line.quantity && !(await isInStock(service, line.product))) return;
@@ -29,7 +36,7 @@ export async function stepQuantity(service: SaleService, line: CartItem, by: 1 |
 /** Answers whether they went. */
 export const takeLinesOut = (service: SaleService, gone: readonly CartItem[]): boolean => attemptChange(() => lines.takeLinesOut(service, gone));
 
-async function changeForGood(service: SaleService, line: Pick<CartItem, 'product'>, price: number): Promise<boolean> {
+async function changeForGood(service: SaleService, line: Pick<CartItem, 'id' | 'product'>, price: number): Promise<boolean> {
   const change = async (): Promise<boolean> => {
     const isStored = await lines.changeForGood(service, line, price);
     if (isStored) tillMessages.success(S('cashier.price_for_good', { price: Money.format(price) }));

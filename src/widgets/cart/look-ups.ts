@@ -1,7 +1,9 @@
 import { makeAutoObservable, when } from 'mobx';
 import type { SaleService } from '../../services/cart/sale-service';
 import { PromotionCalculatorService } from '../../services/promotions/promotion-calculator-service';
+import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
+import { Turns } from '../../utils/turns';
 import { KeyPace } from '../shell/keys/key-pace';
 import { navigator } from '../shell/layers/navigator';
 
@@ -16,7 +18,7 @@ class LookUps {
   /** Whether the till is the page on screen. */
   isPageShown = true;
   private running = 0;
-  private questions: Promise<unknown> = Promise.resolve();
+  private readonly questions = new Turns();
 
   constructor() {
     makeAutoObservable<this, 'questions'>(this, { questions: false }, { autoBind: true });
@@ -52,15 +54,13 @@ class LookUps {
     if (!this.isRunning) return true;
     await when(() => !this.isRunning || !this.isFree, { timeout: patience }).catch(() => undefined);
     // What was found goes into the cart first.
-    await new Promise((resolve) => setTimeout(resolve));
+    await pause();
     return this.isFree;
   }
 
   /** Opens a dialog that nobody has called for: once no other is open, the page is on screen, and no code is being scanned. */
   whenFree<T>(open: () => Promise<T>): Promise<T> {
-    const opened = this.questions.then(this.pause).then(open);
-    this.questions = opened.catch(() => undefined);
-    return opened;
+    return this.questions.take(() => this.pause().then(open));
   }
 
   private get isFree(): boolean {

@@ -8,6 +8,7 @@ import { releasePayments } from '../../services/checkout/release-payments';
 import { OpenPayments } from '../../services/payments/open-payments';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
+import { IconButton } from '../kit/icon-button';
 import { Row } from '../kit/keypad-dialog';
 import { tillMessages } from '../cart/till-messages';
 import { lookOf } from '../payments/payment-look';
@@ -36,9 +37,9 @@ export const PaymentRecords = observer(function PaymentRecords({ service }: { se
             </span>
             {paymentName(payment.method)}
             <b>¥{payment.amount.toFixed(2)}</b>
-            <button type="button" aria-label={S('common.delete')} disabled={service.isPaying} onClick={() => void remove(service, payment)}>
+            <IconButton aria-label={S('common.delete')} disabled={service.isPaying} onClick={() => void remove(service, payment)}>
               <CloseIcon size={22} />
-            </button>
+            </IconButton>
           </div>
         );
       })}

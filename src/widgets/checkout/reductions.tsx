@@ -3,6 +3,7 @@ import { S } from '../../l10n/localization-service';
 import type { SaleService } from '../../services/cart/sale-service';
 import { Money } from '../../utils/money';
 import { attemptChange } from '../cart/attempt-change';
+import { IconButton } from '../kit/icon-button';
 import { TouchButton } from '../kit/touch-button';
 import { CloseIcon } from '../shell/icons';
 import { ask } from '../shell/layers/navigator';
@@ -34,9 +35,9 @@ export const CouponSection = observer(function CouponSection({ service }: { serv
             {coupon.name}
             <em>-¥{Money.display(totals.coupon)}</em>
           </span>
-          <button type="button" aria-label={S('common.delete')} onClick={() => mayUseCoupon(service) && attemptChange(() => service.change('coupon', (before) => ({ ...before, coupon: null })))}>
+          <IconButton aria-label={S('common.delete')} onClick={() => mayUseCoupon(service) && attemptChange(() => service.change('coupon', (before) => ({ ...before, coupon: null })))}>
             <CloseIcon size={22} />
-          </button>
+          </IconButton>
         </div>
       ) : (
         <TouchButton wide disabled={!usable} onClick={choose}>

@@ -47,10 +47,13 @@ export const InventoryList = observer(function InventoryList({ title, action, ke
   return <ListFrame list={list} title={title} actions={actions?.(list.reload, list.rows)} columns={[...columns, actionColumn(rowActions, actionCount, list.reload)]} pager={<ServerPager list={list} />} />;
 });
 
+/** Chinese heads, statuses and buttons are short: on a small screen names get what that leaves. */
+export const widthOf = (chinese: number, others: number): string => `${shared(LocalizationService).currentLanguage.code === 'zh' ? chinese : others}px`;
+
 const actionColumn = (rowActions: InventoryListProps['rowActions'], count: number, reload: () => Promise<void>): TableColumn<InventoryRow> => ({
   key: 'actions',
   title: S('common.actions'),
-  width: `${count * (shared(LocalizationService).currentLanguage.code === 'zh' ? 68 : 80) + 8}px`,
+  width: widthOf(count * 68 + 8, count * 80 + 8),
   cell: (row) => (
     <span className={styles.actions}>
       {rowActions(row, reload).map(({ label, kind = 'soft', run }) => (

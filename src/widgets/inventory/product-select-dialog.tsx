@@ -4,6 +4,7 @@ import { S } from '../../l10n/localization-service';
 import { filledText, integer, type JsonRecord, real, text } from '../../models/read-json';
 import { callServer } from '../../services/sync/server-client';
 import { objectOf } from '../../utils/json';
+import { Money } from '../../utils/money';
 import { Dropdown } from '../kit/dropdown';
 import { ListFrame } from '../kit/list-frame';
 import { ListPage, type PageAnswer, type PageQuestion } from '../kit/list-page';
@@ -89,7 +90,7 @@ function pickedOf(record: JsonRecord): Row {
   };
 }
 
-const yuan = (amount: number): string => `¥${amount.toFixed(2)}`;
+const yuan = (amount: number): string => `¥${Money.format(amount)}`;
 const column = (key: keyof PickedProduct, title: string, width: string, more: Partial<TableColumn<Row>> = {}): TableColumn<Row> => ({ key, title, width, cell: ({ product }) => product![key] || '-', ...more });
 
 const columnsOf = (): readonly TableColumn<Row>[] => [

@@ -6,6 +6,7 @@ import { searchMembers } from '../../services/members/member-lookups';
 import { createMember } from '../../services/members/new-member';
 import { Money } from '../../utils/money';
 import { tillMessages } from '../cart/till-messages';
+import { IconButton } from '../kit/icon-button';
 import { Wheel } from '../kit/wheel';
 import { MemberSearch } from '../members/member-search';
 import { CloseIcon, SearchIcon } from '../shell/icons';
@@ -59,9 +60,9 @@ export const MemberSearchDialog = observer(function MemberSearchDialog({ close }
           <Wheel size={22} />
         ) : (
           text && (
-            <button type="button" aria-label={S('common.clear')} onClick={clear}>
+            <IconButton aria-label={S('common.clear')} onClick={clear}>
               <CloseIcon size={20} />
-            </button>
+            </IconButton>
           )
         )}
       </div>

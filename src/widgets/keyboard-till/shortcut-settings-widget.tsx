@@ -5,6 +5,7 @@ import { KeyboardShortcutService } from '../../services/shortcuts/keyboard-short
 import { effectiveKey, type ShortcutAction, shortcutActions, type ShortcutConfig } from '../../services/shortcuts/shortcut-table';
 import { shared } from '../../utils/registry';
 import { tillMessages } from '../cart/till-messages';
+import { IconButton } from '../kit/icon-button';
 import { CloseIcon, WarningIcon } from '../shell/icons';
 import { useKeys } from '../shell/keys/keyboard';
 import styles from './shortcut-settings-widget.module.css';
@@ -72,9 +73,9 @@ export const ShortcutSettingsWidget = observer(function ShortcutSettingsWidget()
         <p className={styles.conflict} role="alert">
           <WarningIcon size={22} />
           {conflict}
-          <button type="button" aria-label={S('common.close')} onClick={() => setConflict(null)}>
+          <IconButton aria-label={S('common.close')} onClick={() => setConflict(null)}>
             <CloseIcon size={20} />
-          </button>
+          </IconButton>
         </p>
       )}
       <div className={styles.columns}>

@@ -7,7 +7,7 @@ import { TouchButton } from './touch-button';
 
 interface NoticeProps {
   icon: ReactNode;
-  title: ReactNode;
+  title?: ReactNode;
   /** Why it is so. */
   children?: ReactNode;
   /** The way on. */
@@ -19,7 +19,7 @@ interface NoticeProps {
 export const Notice = ({ icon, title, children, action, isFailure = false }: NoticeProps) => (
   <div className={styles.notice} data-failure={isFailure || undefined} role={isFailure ? 'alert' : undefined}>
     {icon}
-    <b>{title}</b>
+    {title && <b>{title}</b>}
     {children && <span>{children}</span>}
     {action}
   </div>

@@ -31,7 +31,7 @@ export const Setting = ({ title, label = typeof title === 'string' ? title : und
     <span className={styles.icon}>{icon}</span>
     <b>{title}</b>
     {hint && <small>{hint}</small>}
-    <div className={styles.end}>{onSwitch ? <Switch size="lg" color="green" checked={isOn} disabled={disabled} aria-label={label} onChange={({ target }) => void onSwitch(target.checked)} /> : end}</div>
+    <div className={styles.end}>{onSwitch ? <Switch checked={isOn} disabled={disabled} aria-label={label} onChange={({ target }) => void onSwitch(target.checked)} /> : end}</div>
   </div>
 );
 
@@ -46,7 +46,7 @@ interface SwitchRowProps {
 export const SwitchRow = ({ label, isOn, onSwitch, disabled }: SwitchRowProps) => (
   <label className={styles.row}>
     {label}
-    <Switch size="lg" color="green" checked={isOn} disabled={disabled} onChange={({ target }) => void onSwitch(target.checked)} />
+    <Switch checked={isOn} disabled={disabled} onChange={({ target }) => void onSwitch(target.checked)} />
   </label>
 );
 

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import type { LabelElementType } from '../../models/label-template-model';
+import { IconButton } from '../kit/icon-button';
 import { TouchButton } from '../kit/touch-button';
 import { CheckIcon, PictureIcon, TrashIcon } from '../shell/icons';
 import { BarcodeIcon, BoxedIcon, DownIcon, LineIcon, QrCodeIcon, TextIcon, TurnIcon, UpIcon, ZoomInIcon, ZoomOutIcon } from './icons';
@@ -47,7 +48,7 @@ export const EditorToolbar = observer(function EditorToolbar({ editor }: { edito
 });
 
 const Tool = ({ label, icon, isDanger, onClick }: { label: TextKey; icon: ReactNode; isDanger?: boolean; onClick: () => void }) => (
-  <button type="button" className={styles.tool} title={S(label).trim()} aria-label={S(label).trim()} data-danger={isDanger || undefined} onClick={onClick}>
+  <IconButton className={styles.tool} title={S(label).trim()} aria-label={S(label).trim()} data-danger={isDanger || undefined} onClick={onClick}>
     {icon}
-  </button>
+  </IconButton>
 );

@@ -3,6 +3,7 @@ import { S } from '../../l10n/localization-service';
 import type { SavedLabelTemplate } from '../../models/saved-label-template';
 import { LabelTemplateService } from '../../services/labels/label-template-service';
 import { shared } from '../../utils/registry';
+import { IconButton } from '../kit/icon-button';
 import { Panel } from '../kit/panel';
 import { PlusIcon } from '../shell/icons';
 import { ask } from '../shell/layers/navigator';
@@ -16,9 +17,9 @@ import { sizeText } from './template-size';
 
 export const TemplateList = observer(function TemplateList({ editor }: { editor: LabelEditor }) {
   const add = (
-    <button type="button" className={styles.add} title={S('label_editor.new_template')} aria-label={S('label_editor.new_template')} onClick={() => void ask(CreateTemplateDialog, { create: editor.create })}>
+    <IconButton className={styles.add} title={S('label_editor.new_template')} aria-label={S('label_editor.new_template')} onClick={() => void ask(CreateTemplateDialog, { create: editor.create })}>
       <PlusIcon size={24} />
-    </button>
+    </IconButton>
   );
   return (
     <Panel isSide icon={<TagIcon size={22} />} title={S('label_editor.template_list')} actions={add}>

@@ -38,7 +38,7 @@ export class QuickRechargeState {
   }
 
   async load(): Promise<void> {
-    const packages = await new RechargeConfigService().getActiveRechargePackages();
+    const packages = await shared(RechargeConfigService).getActiveRechargePackages();
     runInAction(() => (this.packages = packages));
   }
 

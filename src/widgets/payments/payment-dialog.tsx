@@ -64,7 +64,7 @@ export const PaymentDialog = observer(function PaymentDialog({ find, method: exp
       <h2>{paymentName(method)}</h2>
       <b className={styles.amount}>¥{Money.display(cents)}</b>
       <Wheel size={36} />
-      <p role="status">{question ? `${S('checkout.waiting_password')} (${question}/${paymentWaits(payment.channel as ChannelKey, place).length})` : S('payments.please_wait')}</p>
+      <p role="status">{question ? `${S(payment.channel ? 'checkout.waiting_password' : 'payments.please_wait')} (${question}/${paymentWaits(payment.channel as ChannelKey, place).length})` : S('payments.please_wait')}</p>
       {payment && (question || isLong) && (
         <TouchButton wide onClick={() => shared(PendingPaymentService).undo(payment.payOrderNo)}>
           {S('payments.cancel')}
@@ -87,7 +87,7 @@ function InVain({ payment, place, setAside, close }: Pick<PaymentDialogProps, 'p
       <p>
         <b>{S('payments.no_result')}</b>
       </p>
-      <p>{S('checkout.look_at_phone')}</p>
+      {payment.channel && <p>{S('checkout.look_at_phone')}</p>}
       <small>{S('payments.order_number', { number: payOrderNo })}</small>
       <div className={styles.choices}>
         <TouchButton kind="primary" onClick={() => void payments.waitOn(payOrderNo, place)}>

@@ -3,6 +3,7 @@ import { type CSSProperties, type ReactNode, useEffect, useRef, useState } from 
 import { fileUrl } from '../../platform/files';
 import { ImageCacheService } from '../../services/pictures/image-cache-service';
 import { shared } from '../../utils/registry';
+import { Wheel } from '../kit/wheel';
 import { PictureIcon } from '../shell/icons';
 import styles from './smart-image.module.css';
 
@@ -58,7 +59,7 @@ function Awaited({ reference, box }: { reference: string; box: CSSProperties }) 
   }, [reference]);
   return (
     <div ref={view} className={styles.box} style={box}>
-      <div className={styles.spinner} />
+      <Wheel size={20} />
     </div>
   );
 }

@@ -15,6 +15,7 @@ import { shared } from '../../utils/registry';
 import { Chips } from '../kit/chips';
 import { Dropdown } from '../kit/dropdown';
 import { Field, TextField } from '../kit/fields';
+import { IconButton } from '../kit/icon-button';
 import { pickSome } from '../kit/pick-dialog';
 import { SwitchRow } from '../kit/setting-card';
 import { Segments } from '../kit/tabs';
@@ -183,9 +184,9 @@ const Chosen = <Row,>({ rows, keyOf, name, onRemove }: ChosenProps<Row>) =>
       {rows.map((row) => (
         <li key={keyOf(row)}>
           <span>{name(row)}</span>
-          <button type="button" aria-label={S('common.delete')} onClick={() => onRemove(row)}>
+          <IconButton aria-label={S('common.delete')} onClick={() => onRemove(row)}>
             <CloseIcon size={20} />
-          </button>
+          </IconButton>
         </li>
       ))}
     </ul>

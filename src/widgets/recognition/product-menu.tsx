@@ -1,15 +1,12 @@
 import { S } from '../../l10n/localization-service';
 import type { Product } from '../../models/product';
-import { changeListPrice } from '../../services/cart/edit-line';
 import type { SaleService } from '../../services/cart/sale-service';
 import { soldUnit } from '../../services/cart/sold-unit';
 import { listPriceOf } from '../../services/cart/till-rules';
 import { chosenRecogniser } from '../../services/recognition/chosen-recogniser';
 import { recognitionKey } from '../../services/recognition/recogniser';
 import { Money } from '../../utils/money';
-import { attempt } from '../cart/attempt-change';
-import { ProductPriceModifyDialog } from '../cart/dialogs/product-price-modify-dialog';
-import { mayEditProducts } from '../cart/sell-product';
+import { changeListPrice } from '../cart/change-list-price';
 import { TouchButton } from '../kit/touch-button';
 import { EditIcon, TrashIcon } from '../shell/icons';
 import { DialogFrame } from '../shell/layers/dialog-frame';
@@ -44,20 +41,12 @@ function ProductMenu({ name, price, unit, close }: { name: string; price: number
   );
 }
 
-/** From now on, for everybody who buys at such a till. */
-async function changePrice(service: SaleService, product: Product): Promise<void> {
-  if (!mayEditProducts()) return;
-  const { name } = product;
-  const now = listPriceOf(service.sale.till, product);
-  const price = await ask(ProductPriceModifyDialog, { name, price: now, suggested: now });
-  if (price === undefined || price === now) return;
-  await attempt(async () => {
-    const isStored = await changeListPrice(service, product, price);
-    if (isStored) MessageBar.show(S('recognition.price_changed', { name, price: Money.format(price) }), { kind: 'success' });
-    else MessageBar.show(S('recognition.price_not_changed'), { kind: 'error' });
-    return isStored;
+const changePrice = (service: SaleService, product: Product): Promise<void> =>
+  changeListPrice(service, product, {
+    isProposed: true,
+    changed: (price) => MessageBar.show(S('recognition.price_changed', { name: product.name, price }), { kind: 'success' }),
+    failed: () => MessageBar.show(S('recognition.price_not_changed'), { kind: 'error' }),
   });
-}
 
 /** For goods that are taken for others again and again. */
 async function forget(product: Product): Promise<void> {

@@ -1,4 +1,5 @@
 import type { Region } from '../../services/recognition/pan-region';
+import { clamp } from '../../utils/clamp';
 
 interface Point {
   x: number;
@@ -17,8 +18,6 @@ const least = 20;
 
 /** How far beside a corner or a side a finger still has it. */
 export const reach = { corner: 40, side: 28, region: 44 };
-
-const clamp = (value: number, from: number, to: number): number => Math.min(to, Math.max(from, value));
 
 const sides = [-1, 1] as const;
 

@@ -74,3 +74,5 @@ export const MicrophoneIcon = icon(<><rect x="8.5" y="3" width="7" height="11.5"
 export const StopIcon = icon(<rect x="6.5" y="6.5" width="11" height="11" rx="1.5" />);
 export const PauseIcon = icon(<path d="M8 5v14M16 5v14" />);
 export const SunIcon = icon(<><circle cx="12" cy="12" r="4" /><path d="M12 3v2M12 19v2M3 12h2M19 12h2M5.6 5.6 7 7M17 17l1.4 1.4M5.6 18.4 7 17M17 7l1.4-1.4" /></>);
+export const ListIcon = icon(<path d="M9 6.5h11M9 12h11M9 17.5h11M4.5 6.5h.1M4.5 12h.1M4.5 17.5h.1" />);
+export const TruckIcon = icon(<path d="M3 6h11v10H3zM14 9.5h3.5L21 13v3h-7M7 16v.1M17 16v.1M5.2 17.5a1.8 1.8 0 1 0 3.6 0 1.8 1.8 0 0 0-3.6 0M15.2 17.5a1.8 1.8 0 1 0 3.6 0 1.8 1.8 0 0 0-3.6 0" />);

@@ -7,6 +7,7 @@ import { shiftSheet } from '../../services/shifts/shift-sheet';
 import { NetworkManager } from '../../services/sync/network-manager';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
+import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
@@ -29,7 +30,7 @@ class Progress {
   /** Long enough to be read. */
   async show(text: string, milliseconds = 0): Promise<void> {
     this.text = text;
-    if (milliseconds) await new Promise((resolve) => setTimeout(resolve, milliseconds));
+    if (milliseconds) await pause(milliseconds);
   }
 }
 

@@ -6,6 +6,7 @@ import { NetworkManager } from '../../services/sync/network-manager';
 import { decideChange, openChanges, settleChanges } from '../../services/sync/send-change';
 import { tell } from '../../services/shell/notices';
 import { debugLog } from '../../utils/debug-logger';
+import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
 import { confirm } from '../shell/layers/confirm';
 
@@ -65,7 +66,7 @@ async function settleAll(signal: AbortSignal): Promise<void> {
     if (open.length < before) shared(SoonSync).ask();
     if (!open.includes(true)) return;
     before = open.length;
-    await new Promise((resolve) => setTimeout(resolve, lookAgainEvery));
+    await pause(lookAgainEvery);
   }
 }
 

@@ -101,9 +101,10 @@ export const PromoBroadcastDialog = observer(function PromoBroadcastDialog() {
             onChange={(promo_loop_mode) => void saveSettings({ promo_loop_mode })}
           />
           {setting('promo_loop_mode') === 2 && <Dropdown width={130} label={S('settings.promo_interval')} choices={intervals()} value={String(setting('promo_loop_interval'))} onChange={(value) => void saveSettings({ promo_loop_interval: Number(value) })} />}
-          <span className={styles.grow} />
-          {S('settings.promo_per_item')}
-          <Dropdown width={110} label={S('settings.promo_per_item')} choices={sizes()} value={String(setting('promo_items_per_broadcast'))} onChange={(value) => void saveSettings({ promo_items_per_broadcast: Number(value) })} />
+          <span className={styles.each}>
+            {S('settings.promo_per_item')}
+            <Dropdown width={110} label={S('settings.promo_per_item')} choices={sizes()} value={String(setting('promo_items_per_broadcast'))} onChange={(value) => void saveSettings({ promo_items_per_broadcast: Number(value) })} />
+          </span>
         </div>
         <MusicPanel />
         <ul className={styles.queue}>

@@ -1,4 +1,4 @@
-import { memo } from 'react';
+import { memo, type MouseEvent } from 'react';
 import { S } from '../../../l10n/localization-service';
 import { CartItem } from '../../../models/cart-item';
 import { isWeighedProduct } from '../../../services/cart/add-product';
@@ -26,6 +26,10 @@ export const CartLine = memo(function CartLine({ line, number, selected, swipes 
   const retail = CartItem.retailCents(line);
   const saved = isGift ? 0 : retail - Money.yuanToCents(subtotal);
   const card = { className: styles.line, 'aria-current': selected, onClick: () => void editLine(shared(SaleService), line) };
+  const step = (by: 1 | -1) => (event: MouseEvent) => {
+    event.stopPropagation();
+    void stepQuantity(shared(SaleService), line, by);
+  };
   const content = (
     <>
       <div className={styles.first}>
@@ -57,12 +61,12 @@ export const CartLine = memo(function CartLine({ line, number, selected, swipes 
       )}
       <div className={styles.second}>
         <FittedText className={styles.price} text={`¥${Money.format(price)}/${soldUnit(product)}`} />
-        <span className={styles.quantity} onClick={(event) => event.stopPropagation()}>
-          <button type="button" aria-label="-" onClick={() => void stepQuantity(shared(SaleService), line, -1)}>
+        <span className={styles.quantity}>
+          <button type="button" aria-label="-" onClick={step(-1)}>
             <MinusIcon size={20} />
           </button>
           <FittedText className={styles.amount} text={isWeighedProduct(product) ? quantity.toFixed(3) : String(Math.trunc(quantity))} />
-          <button type="button" aria-label="+" onClick={() => void stepQuantity(shared(SaleService), line, 1)}>
+          <button type="button" aria-label="+" onClick={step(1)}>
             <PlusIcon size={20} />
           </button>
         </span>

@@ -3,18 +3,16 @@ import { useState } from 'react';
 import { S } from '../../../l10n/localization-service';
 import type { Product } from '../../../models/product';
 import { SaleService } from '../../../services/cart/sale-service';
-import { ProductService } from '../../../services/products/product-service';
-import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
-import { ProductPriceModifyDialog } from '../../../widgets/cart/dialogs/product-price-modify-dialog';
-import { mayEditProducts, tapProduct } from '../../../widgets/cart/sell-product';
+import { changeListPrice } from '../../../widgets/cart/change-list-price';
+import { tapProduct } from '../../../widgets/cart/sell-product';
 import { tillMessages } from '../../../widgets/cart/till-messages';
+import { IconButton } from '../../../widgets/kit/icon-button';
 import { GoodsCard } from '../../../widgets/recognition/goods-card';
 import { GoodsSearch } from '../../../widgets/recognition/goods-search';
 import { GoodsTiles, SearchFrame } from '../../../widgets/recognition/search-frame';
 import { CloseIcon, SearchIcon } from '../../../widgets/shell/icons';
 import { useKeys } from '../../../widgets/shell/keys/keyboard';
-import { ask } from '../../../widgets/shell/layers/navigator';
 import styles from './product-search.module.css';
 
 /** Goods by weight first, then those by the piece. */
@@ -40,9 +38,9 @@ export const ProductSearch = observer(function ProductSearch({ onClose }: { onCl
       <header className={styles.header}>
         <SearchIcon size={24} />
         <h2>{S('cashier.product_search')}</h2>
-        <button type="button" aria-label={S('common.close')} onClick={onClose}>
+        <IconButton aria-label={S('common.close')} onClick={onClose}>
           <CloseIcon size={28} />
-        </button>
+        </IconButton>
       </header>
       <GoodsTiles>
         {search.shown.map((product) => (
@@ -53,11 +51,8 @@ export const ProductSearch = observer(function ProductSearch({ onClose }: { onCl
   );
 });
 
-async function changePrice({ id, name, price }: Product): Promise<void> {
-  if (!mayEditProducts()) return;
-  const next = await ask(ProductPriceModifyDialog, { name, price });
-  if (!next || next === price) return;
-  const { success } = await shared(ProductService).updatePrice(id!, next);
-  if (success) tillMessages.center(S('cashier.price_updated', { name, price: Money.format(next) }), 'green');
-  else tillMessages.center(S('cashier.price_update_failed'), 'red');
-}
+const changePrice = (product: Product): Promise<void> =>
+  changeListPrice(shared(SaleService), product, {
+    changed: (price) => tillMessages.center(S('cashier.price_updated', { name: product.name, price }), 'green'),
+    failed: () => tillMessages.center(S('cashier.price_update_failed'), 'red'),
+  });

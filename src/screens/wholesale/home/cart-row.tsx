@@ -1,6 +1,6 @@
 import { memo } from 'react';
 import { S } from '../../../l10n/localization-service';
-import type { CartItem } from '../../../models/cart-item';
+import { CartItem } from '../../../models/cart-item';
 import type { SaleService } from '../../../services/cart/sale-service';
 import { soldUnit } from '../../../services/cart/sold-unit';
 import { Money } from '../../../utils/money';
@@ -20,7 +20,7 @@ interface CartRowProps {
 
 /** A tap changes it, a swipe takes it out. */
 export const CartRow = memo(function CartRow({ service, line, number, isSelected }: CartRowProps) {
-  const { product, price, subtotal, isGift } = line;
+  const { product, price, discount, subtotal, isGift } = line;
   return (
     <SwipeOut className={styles.row} data-gift={isGift || undefined} aria-current={isSelected} onClick={() => void editLine(service, line)} onOut={() => takeLinesOut(service, [line])}>
       <span className={styles.number}>{number}</span>
@@ -28,7 +28,7 @@ export const CartRow = memo(function CartRow({ service, line, number, isSelected
         {isGift && <em>{S('cashier.gift')}</em>}
         {product.name}
       </span>
-      <span className={styles.price}>{`¥${Money.format(price)}/${soldUnit(product)}`}</span>
+      <span className={styles.price}>{`¥${Money.format(CartItem.subtotalOf(price, 1, discount))}/${soldUnit(product)}`}</span>
       <span className={styles.quantity}>{`×${quantityText(line)}`}</span>
       <b className={styles.amount}>{`¥${Money.format(isGift ? 0 : subtotal)}`}</b>
     </SwipeOut>

@@ -5,6 +5,7 @@ import type { SaleService } from '../../../services/cart/sale-service';
 import { buyerOf } from '../../../services/orders/buyer-of';
 import { printReceipt } from '../../../services/printing/after-sale';
 import { Money } from '../../../utils/money';
+import { IconButton } from '../../../widgets/kit/icon-button';
 import { TouchButton } from '../../../widgets/kit/touch-button';
 import { lookOf } from '../../../widgets/payments/payment-look';
 import { CloseIcon, PrinterIcon, ReceiptIcon } from '../../../widgets/shell/icons';
@@ -22,9 +23,9 @@ export const LastOrderCard = observer(function LastOrderCard({ service, onClose 
       <header>
         <ReceiptIcon size={22} />
         <h2>{S(isOnCredit ? 'wholesale.last_order_on_credit' : 'wholesale.last_order')}</h2>
-        <button type="button" aria-label={S('common.close')} onClick={onClose}>
+        <IconButton aria-label={S('common.close')} onClick={onClose}>
           <CloseIcon size={24} />
-        </button>
+        </IconButton>
       </header>
       <p>
         <bdi dir="ltr">{orderNo}</bdi>

@@ -4,8 +4,10 @@ import { addPiece } from '../../../services/cart/cart-lines';
 import { chooseMember } from '../../../services/cart/choose-member';
 import { saleAt } from '../../../services/cart/sale-service';
 import { getMemberByCardNo } from '../../../services/members/member-lookups';
+import { moveMemberMoney } from '../../../services/members/money/member-money';
 import { ProductCatalogue } from '../../../services/products/search/product-catalogue';
 import { PromotionCalculatorService } from '../../../services/promotions/promotion-calculator-service';
+import { NetworkManager } from '../../../services/sync/network-manager';
 import { shared } from '../../../utils/registry';
 import { BalancePaymentDialog } from '../../../widgets/members/balance-payment-dialog';
 import { navigator } from '../../../widgets/shell/layers/navigator';
@@ -15,8 +17,10 @@ test('after a sale that a card has paid, the next customer pays in the usual way
   const control = await openShop();
   const members = control.shop().records('members');
   const { id, member_no } = members.all()[0]!;
-  members.change(members.get(id)!, { principal_balance: 5000, gift_balance: 0, total_balance: 5000, pay_password_enabled: 0, level_id: null });
+  members.change(members.get(id)!, { principal_balance: 0, gift_balance: 0, total_balance: 0, pay_password_enabled: 0, level_id: null });
   await download();
+  // At another till, since.
+  members.change(members.get(id)!, { principal_balance: 5000, total_balance: 5000 });
   await Promise.all([shared(ProductCatalogue).load(), shared(PromotionCalculatorService).load()]);
   const till = saleAt('wholesale');
   const payment = new PaymentState(till);
@@ -25,6 +29,11 @@ test('after a sale that a card has paid, the next customer pays in the usual way
   const sell = () => till.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, product) }));
   sell();
   await chooseMember(till, (await getMemberByCardNo(String(member_no)))!);
+  await expect.poll(() => till.sale.member?.balance).toBe(5000);
+  // Credited here, a while after it was paid.
+  await shared(NetworkManager).checkConnection();
+  await moveMemberMoney({ kind: 'recharge', cardNo: String(member_no), amount: 100, bonus: 0, packageId: null, orderNo: null, paidBy: null, remark: null }, 'RC1');
+  await expect.poll(() => till.sale.member?.balance).toBe(5100);
   const paying = payment.choose('balance');
   await expect.poll(() => navigator().top?.asked?.Dialog).toBe(BalancePaymentDialog);
   navigator().top!.close(till.totals.due);

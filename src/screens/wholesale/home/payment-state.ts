@@ -1,6 +1,7 @@
 import { makeAutoObservable, reaction } from 'mobx';
 import { S } from '../../../l10n/localization-service';
 import type { SaleService } from '../../../services/cart/sale-service';
+import { followCard } from '../../../services/checkout/card-figures';
 import { setting } from '../../../services/shell/stored-settings';
 import { Money } from '../../../utils/money';
 import { lookUpsOf } from '../../../widgets/cart/look-ups';
@@ -32,7 +33,7 @@ export class PaymentState {
 
   /** What was chosen and typed ends with its sale: the next customer pays otherwise. Answers what ends it. */
   follow(): () => void {
-    const ends = [this.cash.follow(), reaction(() => this.service.sale.id, () => (this.method = usualMethod()))];
+    const ends = [this.cash.follow(), followCard(this.service), reaction(() => this.service.sale.id, () => (this.method = usualMethod()))];
     return () => ends.forEach((end) => end());
   }
 

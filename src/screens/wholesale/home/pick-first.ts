@@ -11,8 +11,16 @@ import { tillMessages } from '../../../widgets/cart/till-messages';
 import { selectMember } from '../../../widgets/members/choose-member';
 import { speak } from '../../../widgets/wholesale/voice';
 
-/** Hands the cart to those who pick and weigh the goods; it is paid for afterwards. */
+let isHanding = false;
+
+/** Hands the cart to those who pick and weigh the goods; it is paid for afterwards. A second tap asks for nothing. */
 export async function pickFirst(service: SaleService): Promise<void> {
+  if (isHanding) return;
+  isHanding = true;
+  await handOver(service).finally(() => (isHanding = false));
+}
+
+async function handOver(service: SaleService): Promise<void> {
   await lookUpsOf(service).whenReady();
   if (service.isEmpty) return speak('购物车为空'), tillMessages.center(S('cashier.cart_empty'), 'orange');
   const { member } = service.sale;

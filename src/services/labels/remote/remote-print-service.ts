@@ -4,6 +4,7 @@ import { integer, text } from '../../../models/read-json';
 import { debugLog } from '../../../utils/debug-logger';
 import { errorText } from '../../../utils/error-text';
 import { type JsonObject, objectOf } from '../../../utils/json';
+import { pause } from '../../../utils/pause';
 import { shared } from '../../../utils/registry';
 import { Notices, tell } from '../../shell/notices';
 import { labelsOf } from './remote-labels';
@@ -34,7 +35,7 @@ interface Waiting {
 
 const isOurs = ({ merchant }: Waiting): boolean => merchant === database().currentMerchantIdStr;
 
-const pause = 200;
+const betweenJobs = 200;
 const topic = 'remote-print';
 
 /** Jobs from outside, printed one at a time. What fails is told, and can be printed then. */
@@ -68,7 +69,7 @@ export class RemotePrintService {
       });
       // Another merchant may have logged in while it was printed.
       if (rest && isOurs(job)) this.missing.push({ ...job, print: rest });
-      await new Promise((resolve) => setTimeout(resolve, pause));
+      await pause(betweenJobs);
     }
     this.isPrinting = false;
     if (this.missing.length) this.tellMissing();

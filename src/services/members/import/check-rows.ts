@@ -1,6 +1,7 @@
 import { database } from '../../../database/database-helper';
 import { S } from '../../../l10n/localization-service';
 import type { MemberLevel } from '../../../models/member-level';
+import { pause } from '../../../utils/pause';
 import { shared } from '../../../utils/registry';
 import { PermissionService } from '../../session/permission-service';
 import { MemberLevelService, readMemberLevels } from '../terms/member-level-service';
@@ -88,7 +89,7 @@ export async function checkRows(rows: readonly SheetRow[]): Promise<ImportMember
   const checked: ImportMemberRow[] = [];
   for (let first = 0; first < rows.length; first += checkedAtOnce) {
     for (const row of rows.slice(first, first + checkedAtOnce)) checked.push(check(row));
-    await new Promise((resolve) => setTimeout(resolve));
+    await pause();
   }
   return checked;
 }

@@ -8,7 +8,7 @@ import { OpenPayments } from '../../payments/open-payments';
 import { PendingPaymentService, type Taking } from '../../payments/pending-payment-service';
 import { openShift } from '../../shifts/shift';
 import { NetworkManager } from '../../sync/network-manager';
-import { decideMove, isUndecided, moveMemberMoney } from './member-money';
+import { decideMove, isUndecided, moveMemberMoney, withdrawMove } from './member-money';
 import { UnwantedMoves } from './unwanted-moves';
 
 const move = (member: Row, values: Partial<MemberMove>): MemberMove => ({ kind: 'pay', cardNo: String(member.member_no), amount: 0, bonus: 0, packageId: null, orderNo: null, paidBy: null, remark: null, ...values });
@@ -281,4 +281,40 @@ test('a repayment of which the server has taken the first step when another merc
   await passTime();
   expect(await moveMemberMoney(asked, 'HK1')).toEqual({ state: 'done' });
   expect([there().debt, control.timesApplied('add_member_transaction')]).toEqual([25, 1]);
+});
+
+test('a debt that is given up between its two requests leaves no trace, whatever another till does meanwhile', async () => {
+  const { control, there, passTime } = await openAccount();
+  const entries = control.shop().records('member_transactions');
+  const sign = (type: unknown): number => (type === 'credit' ? 1 : -1);
+  const total = (): number => entries.all().reduce((sum, { type, amount }) => sum + sign(type) * Number(amount), 0);
+  const before = total();
+  const changeElsewhere = (type: 'credit' | 'repayment', amount: number): void => {
+    const debt = Number(there().debt) + sign(type) * amount;
+    entries.add({ member_id: there().id, type, amount, balance_before: there().debt, balance_after: debt, order_no: `elsewhere ${amount}` });
+    control.shop().records('members').change(there(), { debt });
+  };
+  const cases = [
+    ['credit', 'lose-answer', 'add_member_transaction', 0],
+    ['credit', 'drop', 'add_member_transaction', 10],
+    ['credit', 'drop', 'update', 10],
+    ['repayment', 'drop', 'update', 0],
+    ['repayment', 'drop', 'update', 3],
+  ] as const;
+  for (const [index, [kind, fault, action, elsewhere]] of cases.entries()) {
+    const what = `${kind}, ${fault} ${action}, elsewhere ${elsewhere}`;
+    const asked = move(there(), { kind, amount: 10, paidBy: kind === 'repayment' ? 'cash' : null });
+    control.fail(fault, { action, times: 1 });
+    expect((await moveMemberMoney(asked, `G${index}`)).state, what).toBe('unknown');
+    // The customer goes to the next till, and perhaps does the same there.
+    if (elsewhere) changeElsewhere(kind, elsewhere);
+    const debt = Number(there().debt);
+    await passTime();
+    control.fail(index % 2 ? 'drop' : 'lose-answer', { action: 'add_member_transaction', times: 1 });
+    expect(await withdrawMove(asked, `G${index}`), what).toEqual({ state: 'done' });
+    control.heal();
+    void shared(UnwantedMoves).follow();
+    await expect.poll(() => 40 + total() - before, { message: what }).toBe(debt);
+    expect(there().debt, what).toBe(debt);
+  }
 });

@@ -15,7 +15,7 @@ import { refreshMembersFromCloud } from '../server-member';
 import { inTurn } from './card-lock';
 import { figuresOf, settledFigures, toldFigures } from './member-figures';
 import { moveRules } from './member-moves';
-import { askMember, bookMove, findMove, markMove, noteSending, readMove, type SentMove, settleMove } from './sent-moves';
+import { askMember, bookMove, correctStatement, findMove, markMove, noteSending, readMove, type SentMove, settleMove } from './sent-moves';
 
 /** For so long somebody can still find out what became of a move. */
 const holdsFor = 86_400_000;
@@ -53,10 +53,13 @@ export async function withdrawMove(move: MemberMove, no: string): Promise<Channe
     if (known?.state === 'done') return refused('');
     if (known?.state !== 'sent') return done;
     const member = await askMember(books, move.cardNo);
-    const fate = member && (await settleMove(books, known, member));
+    if (!member) return undecided();
+    const fate = await settleMove(books, known, member);
     if (fate === 'done') return refused('');
     if (fate !== 'lost') return undecided();
     await markMove(books, known, 'unwanted');
+    // What does not succeed now is done while the move is looked for.
+    await correctStatement(books, known, member).catch((error: unknown) => debugLog(`⚠️ [会员] ${errorText(error)}`));
     return done;
   };
   return (await attempt(move.cardNo.trim(), end)) ?? undecided();

@@ -145,7 +145,7 @@ export const moveRules: Readonly<Record<MoveKind, MoveRule>> = {
   credit: {
     figure: 'debt',
     after: (before, { amount }) => ({ ...before, debt: plus(before.debt, amount) }),
-    send: (sending) => sendDebt(sending, 'credit'),
+    send: sendDebt,
     book: noteDebt,
     words: { ...debt, offline: 'members.credit_offline' },
   },
@@ -154,7 +154,7 @@ export const moveRules: Readonly<Record<MoveKind, MoveRule>> = {
     after: (before, { amount }) => ({ ...before, debt: plus(before.debt, -amount) }),
     // What the member has paid back since is money received: it cannot be forgiven once more.
     refusal: (before, after) => (after.debt < 0 ? S('members.debt_repaid', { amount: Money.format(before.debt) }) : null),
-    send: (sending) => sendDebt(sending, 'repayment'),
+    send: sendDebt,
     book: noteDebt,
     words: debt,
   },
@@ -164,7 +164,7 @@ export const moveRules: Readonly<Record<MoveKind, MoveRule>> = {
     refusal: ({ debt }, _after, { paidBy, orderNo, amount }) => (paidBy && !orderNo && amount > debt ? S('members.repaid_too_much', { amount: Money.format(debt) }) : null),
     // It never leaves the member with money to come.
     after: (before, { amount }) => ({ ...before, debt: Math.max(0, plus(before.debt, -amount)) }),
-    send: (sending) => sendDebt(sending, 'repayment'),
+    send: sendDebt,
     book: noteDebt,
     words: debt,
   },

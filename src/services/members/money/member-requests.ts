@@ -2,8 +2,9 @@ import { database } from '../../../database/database-helper';
 import { text } from '../../../models/read-json';
 import { realText } from '../../../utils/real-text';
 import type { ServerAnswer, ServerRequest } from '../../sync/server-client';
+import { askMembers, memberScript } from '../server-member';
+import { readStatement, statementTypes } from './debt-statement';
 import { type Sending, sourceOf } from './member-figures';
-import { askMembers, findOnServer, memberScript } from '../server-member';
 
 // How the server is asked for each kind of move.
 
@@ -40,20 +41,25 @@ export const recharge = (sending: Sending): Promise<ServerAnswer> => {
   return send(sending, { path: memberScript, query: merchantQuery('recharge'), body: { ...person, ...money, operator_id: 0, operator_name: '', remark: move.remark ?? '会员充值', source: 'pos' } });
 };
 
-/** In two steps, of which an earlier attempt may have done the first. */
-export async function sendDebt(sending: Sending, type: 'credit' | 'repayment'): Promise<ServerAnswer> {
+/** Writes into the member's statement on the server how the debt changes. */
+export const writeStatement = (sending: Sending): Promise<ServerAnswer> => {
   const { move, member, before, after } = sending;
-  const order_no = sourceOf(sending);
+  const details = { member_id: text(member.id) ?? '', member_no: move.cardNo, type: statementTypes[move.kind] ?? '', amount: move.amount, balance_before: before.debt, balance_after: after.debt };
+  return sendForm(sending, memberScript, 'add_member_transaction', { ...details, order_no: sourceOf(sending), remark: move.remark ?? '', ...(move.paidBy && { payment_method: move.paidBy }) });
+};
+
+/** In two steps, of which an earlier attempt may have done the first. */
+export async function sendDebt(sending: Sending): Promise<ServerAnswer> {
+  const { move, member, after } = sending;
   const merchant_id = database().currentMerchantIdInt;
   /** In another merchant's shop that number is somebody else: the rest is done with the next login here. */
   const mustBeHere = (): void => {
     if (database().currentMerchantIdInt !== merchant_id) throw new Error('登录已变更');
   };
-  const isNoted = sending.isRepeated && (await findOnServer('get_member_transactions', { pageSize: '500' }, (known) => text(known.order_no) === order_no && known.type === type));
+  const isNoted = sending.isRepeated && (await readStatement(sending)).stands;
   if (!isNoted) {
     mustBeHere();
-    const details = { member_id: text(member.id) ?? '', member_no: move.cardNo, type, amount: move.amount, balance_before: before.debt, balance_after: after.debt, order_no, remark: move.remark ?? '' };
-    const noted = await sendForm(sending, memberScript, 'add_member_transaction', { ...details, ...(move.paidBy && { payment_method: move.paidBy }) });
+    const noted = await writeStatement(sending);
     if (noted.verdict !== 'accepted') return noted;
   }
   mustBeHere();

@@ -2,6 +2,7 @@ import type { DatabaseConnection } from '../../../database/connection';
 import type { Executor } from '../../../database/executor';
 import type { MemberMove } from '../../../models/member-move';
 import type { JsonRecord } from '../../../models/read-json';
+import { S } from '../../../l10n/localization-service';
 import { debugLog } from '../../../utils/debug-logger';
 import { errorText } from '../../../utils/error-text';
 import { epochSeconds } from '../../../utils/local-time';
@@ -9,8 +10,10 @@ import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
 import { MemberService } from '../member-service';
 import { memberOnServer, refreshMembersFromCloud, storeServerMember } from '../server-member';
+import { readStatement, takenBackNo } from './debt-statement';
 import { type Booked, columnsOf, figureKeys, figuresOf, type MemberFigures } from './member-figures';
 import { moveRules } from './member-moves';
+import { writeStatement } from './member-requests';
 import { isInHistory } from './server-history';
 
 // What was sent to the server, row by row, and what became of it.
@@ -81,6 +84,19 @@ export async function settleMove(books: DatabaseConnection, sent: SentMove, memb
   if (isNoted === null && isChanged) return 'unclear';
   // A clock that was set back must not keep it there.
   return Math.abs(Date.now() - sent.sent_at) < lostAfter ? 'on its way' : 'lost';
+}
+
+/**
+ * What nobody wants any more, and has not changed the debt, can stand in the member's statement nevertheless: a debt takes two
+ * requests. It is taken back there, and only there.
+ */
+export async function correctStatement(books: DatabaseConnection, sent: SentMove, member: JsonRecord): Promise<void> {
+  const { move } = readMove(sent);
+  const no = sent.move_no;
+  if (moveRules[move.kind].figure !== 'debt' || !(await readStatement({ move, no })).stands || !books.isOpen) return;
+  const figures = figuresOf(member);
+  const back: MemberMove = { ...move, kind: move.kind === 'credit' ? 'creditRefund' : 'credit', orderNo: null, paidBy: null, remark: S('members.taken_back') };
+  await writeStatement({ move: back, no: takenBackNo(no), member, before: figures, after: figures, isRepeated: false });
 }
 
 /**

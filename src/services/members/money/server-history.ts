@@ -1,6 +1,7 @@
 import type { MemberMove, MoveKind } from '../../../models/member-move';
 import { real, text } from '../../../models/read-json';
 import { findOnServer } from '../server-member';
+import { readStatement, statementTypes } from './debt-statement';
 import { sourceOf } from './member-figures';
 
 interface History {
@@ -13,7 +14,7 @@ interface History {
 const balance = { action: 'get_balance_details', change: 'amount_change' };
 const points = { action: 'get_points_records', change: 'points_change' };
 
-/** Where the server notes each kind with its number. Corrections have none there, and of debts it notes only the first of two steps. */
+/** Where the server notes each kind with its number. Corrections have none there, and debts a statement of their own. */
 const histories: Readonly<Partial<Record<MoveKind, History>>> = {
   pay: { ...balance, direction: -1 },
   refund: { ...balance, direction: 1 },
@@ -26,6 +27,7 @@ const histories: Readonly<Partial<Record<MoveKind, History>>> = {
 
 /** Whether the server's own history of a card holds a move; null where that tells no numbers. */
 export async function isInHistory(move: MemberMove, no: string): Promise<boolean | null> {
+  if (statementTypes[move.kind]) return (await readStatement({ move, no }, { mustBeWhole: true })).hasFollowed;
   const history = histories[move.kind];
   if (!history) return null;
   let tellsNumbers = false;

@@ -5,14 +5,15 @@ import type { PendingPayment } from '../../../models/payment-record';
 import { S } from '../../../l10n/localization-service';
 import { debugLog } from '../../../utils/debug-logger';
 import { errorText } from '../../../utils/error-text';
+import { pause } from '../../../utils/pause';
 import { shared } from '../../../utils/registry';
 import { unwantedEvery } from '../../payments/channel-times';
-import { pause } from '../../payments/follow';
 import { OpenPayments } from '../../payments/open-payments';
 import { PendingPaymentService } from '../../payments/pending-payment-service';
 import { inTurn } from './card-lock';
+import { takenBackNo } from './debt-statement';
 import { freeMove } from './free-move';
-import { askMember, readMove, type SentMove, settleMove } from './sent-moves';
+import { askMember, correctStatement, readMove, type SentMove, settleMove } from './sent-moves';
 
 /** For so long a server that hangs may carry out a request. */
 const lookedForDuring = 86_400_000;
@@ -50,7 +51,7 @@ export class UnwantedMoves {
     const books = await database().database();
     while (!signal.aborted && books.isOpen) {
       await look(books).catch((error: unknown) => debugLog(`⚠️ [会员] 核对已撤销的操作失败: ${errorText(error)}`));
-      await pause(unwantedEvery, signal);
+      await pause(unwantedEvery * 1000, signal);
     }
   }
 
@@ -66,7 +67,9 @@ async function look(books: DatabaseConnection): Promise<void> {
     if (sent.state === 'unwanted') {
       await inTurn(move.cardNo, async () => {
         const member = await askMember(books, move.cardNo);
-        if (member) await settleMove(books, sent, member);
+        if (!member) return;
+        const fate = await settleMove(books, sent, member);
+        if (fate === 'lost' || fate === 'unclear') await correctStatement(books, sent, member);
       });
     }
     await takeBack(books, sent, move);
@@ -81,7 +84,7 @@ async function takeBack(books: DatabaseConnection, sent: SentMove, move: MemberM
     debugLog(`⚠️ [会员] ${sent.move_no} 撤销后仍已入账，自动退回`);
     const parts = takenBackBy[move.kind](move).filter(([, amount]) => amount !== 0);
     for (const [index, [kind, amount]] of parts.entries()) {
-      const number = `R${sent.move_no}${index || ''}`;
+      const number = `${takenBackNo(sent.move_no)}${index || ''}`;
       moves.push(await shared(OpenPayments).addWithin(txn, freeMove(number, { kind, amount, cardNo: move.cardNo, remark: S('members.taken_back') })));
     }
   });

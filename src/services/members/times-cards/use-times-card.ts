@@ -97,7 +97,7 @@ changeRules.useTimesCard = {
     const cardId = cardIdOf(change);
     const [row] = await txn.query(
       `SELECT card.remaining_times, COALESCE(NULLIF(kind.applicable_products, ''), card.applicable_products) AS products
-       FROM member_times_cards card LEFT JOIN member_times_card_config kind ON kind.id = COALESCE(card.card_config_id, card.times_card_id) WHERE card.id = ?`,
+       FROM member_times_cards card LEFT JOIN member_times_card_config kind ON kind.id = COALESCE(NULLIF(card.card_config_id, 0), card.times_card_id) WHERE card.id = ?`,
       [cardId],
     );
     const remaining = integer(now.remaining_times) ?? Math.max(0, (integer(row?.remaining_times) ?? 0) - 1);

@@ -2,6 +2,7 @@ import type { Executor } from '../../../database/executor';
 import { movedBy } from '../../../models/payment-methods';
 import type { OrderRefundStep, Refund } from '../../../models/refund';
 import { shared } from '../../../utils/registry';
+import { uniqueNumber } from '../../../utils/unique-number';
 import { AuthService } from '../../session/auth-service';
 import { isBeingSettled } from '../credit-orders';
 import { OrderNumberGenerator } from '../order-number-generator';
@@ -27,17 +28,11 @@ export async function beginRefund(txn: Executor, orderId: number, wish: RefundWi
   if (order.status === 'pending' && planned.some(({ method }) => method === 'credit') && (await isBeingSettled(txn, order.orderNo))) return 'being settled';
   const cards = new Map(payments.map(({ payOrderNo, memberCardNo }) => [payOrderNo, memberCardNo]));
   if (planned.some(({ method, inCash, payOrderNo }) => movedBy(method) === 'account' && !inCash && !cards.get(payOrderNo))) return 'no card';
-  const refundNo = newRefundNo();
+  const refundNo = uniqueNumber('RF');
   const steps = numbered(planned, refundNo);
   const operator = { operatorId: Number.parseInt(shared(AuthService).currentEmployeeId ?? '', 10) || 1001, operatorName: shared(AuthService).currentUser?.userName || '系统' };
   const pointsRefund = steps.reduce((sum, { points }) => sum + points, 0);
   return storeRefund(txn, { ...plan, ...operator, refundNo, orderId, orderNo: order.orderNo, steps, status: 'pending', memberCardRefund: toBalance(steps), pointsRefund }, order.memberId);
-}
-
-/** Several tills can begin one in the same millisecond. */
-function newRefundNo(): string {
-  const [chance] = crypto.getRandomValues(new Uint32Array(1));
-  return `RF${Date.now()}${String(chance).padStart(10, '0')}`;
 }
 
 /** Whoever can refuse comes first, and the cashier's hand last. The refund's own number names what goes to the member. */

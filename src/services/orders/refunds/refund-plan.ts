@@ -3,6 +3,7 @@ import { movedBy } from '../../../models/payment-methods';
 import type { PaymentRecord } from '../../../models/payment-record';
 import type { OrderRefundStep, Refund, RefundItem } from '../../../models/refund';
 import { Money } from '../../../utils/money';
+import { sum } from '../../../utils/sum';
 import { roundStock } from '../../sync/unsent-stock';
 
 /** What the cashier wants to give back. */
@@ -268,9 +269,3 @@ function inTurn(left: readonly Left[], cents: number): number[] {
 }
 
 const less = (amounts: readonly number[], parts: readonly number[]): number[] => amounts.map((cents, index) => cents - parts[index]!);
-
-function sum(values: readonly number[]): number;
-function sum<T>(values: readonly T[], cents: (value: T) => number): number;
-function sum<T>(values: readonly T[], cents: (value: T) => number = Number): number {
-  return values.reduce((total, value) => total + cents(value), 0);
-}

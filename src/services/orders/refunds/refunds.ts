@@ -9,13 +9,13 @@ import { errorText } from '../../../utils/error-text';
 import { localTimeText } from '../../../utils/local-time';
 import { Money } from '../../../utils/money';
 import { OperationGuard } from '../../../utils/operation-guard';
+import { pause } from '../../../utils/pause';
 import { shared } from '../../../utils/registry';
 import { OperationLogService } from '../../logs/operation-log-service';
 import { figuresOf } from '../../members/money/member-figures';
 import { decideMove } from '../../members/money/member-money';
 import { memberOnServer } from '../../members/server-member';
 import { laterWaits, type Waits } from '../../payments/channel-times';
-import { pause } from '../../payments/follow';
 import { UnifiedPaymentService } from '../../payments/unified-payment-service';
 import { PermissionService } from '../../session/permission-service';
 import { Interruption } from '../../shell/interruption';
@@ -190,7 +190,7 @@ export class RefundService {
     const stop = new AbortController();
     this.following.set(orderId, stop);
     for (const seconds of waits) {
-      await pause(seconds, stop.signal);
+      await pause(seconds * 1000, stop.signal);
       if (stop.signal.aborted) return;
       const outcome = await this.alone(orderId, (connection) => this.goOn(connection, id, false));
       if (stop.signal.aborted) return;

@@ -1,3 +1,4 @@
+import { bytesToHex } from '@noble/hashes/utils.js';
 import { sm2 } from 'sm-crypto-v2';
 import { fromBase64, toBase64 } from '../../../utils/base64';
 import { debugLog } from '../../../utils/debug-logger';
@@ -36,14 +37,14 @@ function privateKeyOf(text: string): string {
   const bytes = bytesOf(text);
   const at = bytes.findIndex((byte, index) => byte === 0x04 && bytes[index + 1] === 0x20 && index + 34 <= bytes.length);
   if (at < 0) throw new Error('无法解析私钥格式');
-  return hexOf(bytes.subarray(at + 2, at + 34));
+  return bytesToHex(bytes.subarray(at + 2, at + 34));
 }
 
 /** The first point of the curve that is found in it. */
 function publicKeyOf(text: string): string {
   const bytes = bytesOf(text);
   for (let at = 0; at < bytes.length - 64; at++) {
-    const point = hexOf(bytes.subarray(at, at + 65));
+    const point = bytesToHex(bytes.subarray(at, at + 65));
     if (bytes[at] === 0x04 && isPoint(point)) return point;
   }
   throw new Error('无法解析公钥格式');
@@ -61,7 +62,5 @@ function isPoint(hex: string): boolean {
 function signatureOf(text: string): string {
   const [r, s] = readSequence(fromBase64(text));
   if (r?.tag !== derTag.integer || s?.tag !== derTag.integer) throw new Error('无效的DER签名格式');
-  return [r, s].map(({ content }) => hexOf(content).replace(/^0+/, '').padStart(64, '0')).join('');
+  return [r, s].map(({ content }) => bytesToHex(content).replace(/^0+/, '').padStart(64, '0')).join('');
 }
-
-const hexOf = (bytes: Uint8Array): string => Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');

@@ -20,8 +20,6 @@ const path = '/api/merchant/products';
 
 /** Hands out the numbers that a new product needs. Whatever is taken is never handed out. */
 export class ProductCodeService {
-  private readonly api = new ApiService();
-
   /** From the server when it can be reached, else from the till's own range; fails when that is used up. `promised`: to products that are not stored yet. */
   async generatePluAndBarcode(promised: readonly number[] = []): Promise<PluAnswer> {
     const reserved = this.isOnline && (await this.reservePlu());
@@ -46,7 +44,7 @@ export class ProductCodeService {
   async generateBarcode(): Promise<string> {
     if (this.isOnline) {
       try {
-        const { success, data } = await this.api.get(path, { queryParameters: { action: 'generate_barcode' } });
+        const { success, data } = await shared(ApiService).get(path, { queryParameters: { action: 'generate_barcode' } });
         const barcode = String((data as { barcode?: unknown } | null)?.barcode ?? '');
         if (success === true && barcode && !(await isTaken(database(), barcode))) return barcode;
       } catch (error) {
@@ -83,7 +81,7 @@ export class ProductCodeService {
 
   private async reservePlu(): Promise<PluAnswer | null> {
     try {
-      const { success, data, message } = await this.api.get(path, { queryParameters: { action: 'reserve-plu' } });
+      const { success, data, message } = await shared(ApiService).get(path, { queryParameters: { action: 'reserve-plu' } });
       const reserved = (data ?? {}) as Record<string, unknown>;
       const plu = Number.parseInt(String(reserved.plu), 10);
       const token = reserved.reserve_token == null ? null : String(reserved.reserve_token);
@@ -108,7 +106,7 @@ export class ProductCodeService {
 
   private async tell(action: string, data: Record<string, unknown>): Promise<boolean> {
     try {
-      const { success } = await this.api.post(path, { data, params: { action } });
+      const { success } = await shared(ApiService).post(path, { data, params: { action } });
       return success === true;
     } catch (error) {
       debugLog(`⚠️ PLU ${action}: ${String(error)}`);

@@ -1,5 +1,6 @@
 import { S } from '../../../l10n/localization-service';
 import { matchHeaders } from '../../../utils/match-headers';
+import { pause } from '../../../utils/pause';
 
 /** A product as a spreadsheet says it is. */
 export interface ImportRow {
@@ -53,7 +54,7 @@ const readTogether = 100;
 export async function readImportRows([heads = [], ...rows]: readonly (readonly string[])[], columns: ImportColumns = findColumns(heads)): Promise<ImportRow[]> {
   const read: ImportRow[] = [];
   for (const [index, cells] of rows.entries()) {
-    if (index % readTogether === readTogether - 1) await new Promise((resolve) => setTimeout(resolve));
+    if (index % readTogether === readTogether - 1) await pause();
     if (cells.some((cell) => cell.trim())) read.push(readRow(index + 2, (field) => cells[columns[field] ?? -1]?.trim() ?? ''));
   }
   return read;

@@ -4,7 +4,9 @@ import { currentId, database } from '../../../database/database-helper';
 import { places, type Statement } from '../../../database/executor';
 import { Product } from '../../../models/product';
 import { debugLog } from '../../../utils/debug-logger';
+import { pause } from '../../../utils/pause';
 import { shared } from '../../../utils/registry';
+import { Turns } from '../../../utils/turns';
 import { ProductEvents } from '../product-events';
 import { CatalogueContent, plainPlu } from './catalogue-content';
 import { indexProducts } from './product-search-ranker';
@@ -63,15 +65,15 @@ export class ProductCatalogue {
   /** The one that everything was read from. */
   private connection: DatabaseConnection | null = null;
   private lastChange = 0;
-  private work: Promise<void> = Promise.resolve();
+  private readonly turns = new Turns();
   private timer: ReturnType<typeof setTimeout> | undefined;
   private disposed = false;
   private stopWatching: (() => void) | null = null;
 
   constructor() {
-    makeAutoObservable<this, 'content' | 'connection' | 'lastChange' | 'work' | 'timer' | 'disposed' | 'stopWatching'>(
+    makeAutoObservable<this, 'content' | 'connection' | 'lastChange' | 'turns' | 'timer' | 'disposed' | 'stopWatching'>(
       this,
-      { content: false, connection: observableRef, lastChange: false, work: false, timer: false, disposed: false, stopWatching: false },
+      { content: false, connection: observableRef, lastChange: false, turns: false, timer: false, disposed: false, stopWatching: false },
       { deep: false, autoBind: true },
     );
   }
@@ -81,9 +83,7 @@ export class ProductCatalogue {
    * everything, later only what changed. From then on it follows by itself.
    */
   load(): Promise<void> {
-    const done = this.work.then(this.update);
-    this.work = done.catch(() => undefined);
-    return done;
+    return this.turns.take(this.update);
   }
 
   /** Whether every product is here. */
@@ -192,6 +192,6 @@ async function readAll(connection: DatabaseConnection): Promise<CatalogueContent
   for await (const rows of connection.slices(`${onSale} ORDER BY p.id DESC`, [database().currentMerchantIdStr], readAtOnce)) {
     for (const product of Product.fromRows(rows)) content.put(product);
   }
-  for (const _ of content.search.prepare()) await new Promise((resolve) => setTimeout(resolve));
+  for (const _ of content.search.prepare()) await pause();
   return content;
 }

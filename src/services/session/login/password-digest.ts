@@ -1,3 +1,4 @@
+import { fromBase64, toBase64 } from '../../../utils/base64';
 import { sha256 } from '../../../utils/sha256';
 
 /** Slow on purpose: who steals the file must pay this for every guess. Raising it upgrades stored digests as people log in. */
@@ -25,5 +26,3 @@ async function derive(password: string, salt: Uint8Array<ArrayBuffer>, rounds: n
 }
 
 const encoded = (text: string): Uint8Array<ArrayBuffer> => new TextEncoder().encode(text);
-const toBase64 = (bytes: Uint8Array): string => btoa(String.fromCharCode(...bytes));
-const fromBase64 = (text: string): Uint8Array<ArrayBuffer> => Uint8Array.from(atob(text), (character) => character.charCodeAt(0));

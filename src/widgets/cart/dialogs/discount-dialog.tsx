@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { S } from '../../../l10n/localization-service';
 import { QuickDiscountService } from '../../../services/checkout/quick-discount-service';
 import { Money } from '../../../utils/money';
+import { IconButton } from '../../kit/icon-button';
 import { NumberEntry } from '../../kit/number-entry';
 import { MessageBar } from '../../shell/messages/message-bar';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
@@ -39,9 +40,9 @@ export const DiscountDialog = observer(function DiscountDialog({ eligible, exclu
   const title = (
     <span className={styles.title}>
       {S('dialogs.discount.title')}
-      <button type="button" title={S('dialogs.discount.quick_settings_tooltip')} onClick={() => void openSettings()}>
+      <IconButton aria-label={S('dialogs.discount.quick_settings_tooltip')} title={S('dialogs.discount.quick_settings_tooltip')} onClick={() => void openSettings()}>
         <SettingsIcon size={24} />
-      </button>
+      </IconButton>
     </span>
   );
   return (

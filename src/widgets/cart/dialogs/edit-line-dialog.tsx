@@ -28,12 +28,14 @@ interface EditLineDialogProps {
   line: CartItem;
   /** What the till charges for one unit of the product. */
   price: number;
+  /** What so much of the line comes to, in yuan; without a quantity, what it comes to now. */
+  costOf: (quantity?: number) => number;
   /** Stores a new price of the product itself; false where that failed, which has been told by then. */
   changeForGood: (price: number) => Promise<boolean>;
 }
 
 /** Changes one thing of a line: price, quantity, amount, discount, or whether it is given away. */
-export const EditLineDialog = observer(function EditLineDialog({ line, price, changeForGood, close }: EditLineDialogProps & DialogProps<LineEdit>) {
+export const EditLineDialog = observer(function EditLineDialog({ line, price, costOf, changeForGood, close }: EditLineDialogProps & DialogProps<LineEdit>) {
   const [state] = useState(() => new EditLineState(line));
   const { mode, entry } = state;
   const scale = useLiveWeight(state.weigh);
@@ -75,8 +77,8 @@ export const EditLineDialog = observer(function EditLineDialog({ line, price, ch
       )}
       <div className={styles.body}>
         <div className={styles.rows}>
-          <Reference line={line} price={price} mode={mode} />
-          <Entry state={state} price={price} />
+          <Reference line={line} price={price} costOf={costOf} mode={mode} />
+          <Entry state={state} costOf={costOf} />
         </div>
         <div className={styles.keys}>
           <NumberKeyboard {...scale.keysOf(entry)} onConfirmPressed={() => void confirm()} />
@@ -86,18 +88,18 @@ export const EditLineDialog = observer(function EditLineDialog({ line, price, ch
   );
 });
 
-function Reference({ line: { quantity }, price, mode }: { line: CartItem; price: number; mode: EditMode }) {
+function Reference({ line: { quantity }, price, costOf, mode }: Pick<EditLineDialogProps, 'line' | 'price' | 'costOf'> & { mode: EditMode }) {
   const [label, value] = {
     price: ['cashier.edit_dialog.original_price', `¥${Money.format(price)}`],
     quantity: ['cashier.edit_dialog.original_quantity', quantity.toFixed(3)],
-    subtotal: ['cashier.edit_dialog.original_subtotal', `¥${Money.display(Money.subtotalCents(Money.yuanToCents(price), quantity))}`],
+    subtotal: ['cashier.edit_dialog.original_subtotal', `¥${Money.format(costOf())}`],
     discount: ['cashier.edit_dialog.original_discount', '100%'],
     permanentPrice: ['cashier.edit_dialog.current_price', `¥${Money.format(price)}`],
   }[mode] as [TextKey, string];
   return <Row label={S(label)}>{value}</Row>;
 }
 
-const Entry = observer(function Entry({ state: { mode, entry, line, isWeighed }, price }: { state: EditLineState; price: number }) {
+const Entry = observer(function Entry({ state: { mode, entry, line, isWeighed }, costOf }: Pick<EditLineDialogProps, 'costOf'> & { state: EditLineState }) {
   const { product } = line;
   const names: Record<EditMode, TextKey> = {
     price: 'cashier.edit_dialog.new_price',
@@ -120,7 +122,7 @@ const Entry = observer(function Entry({ state: { mode, entry, line, isWeighed },
       </Row>
       {!isWeighed && <TouchButton onClick={() => entry.propose(String(Math.round((entry.value + 1) * 1000) / 1000))}>+1</TouchButton>}
       <Row label={S(isWeighed ? 'common.amount' : names.subtotal)} color="red">
-        ¥{Money.display(Money.subtotalCents(Money.yuanToCents(price), entry.value))}
+        ¥{Money.format(costOf(entry.value))}
       </Row>
     </>
   );

@@ -23,7 +23,7 @@ test('what somebody else has paid meanwhile is shown, and only what is owed then
 
   payment.takeAll();
   inbounds().change(inbounds().get(1)!, { paid_amount: 30 });
-  expect([await payment.pay(), payment.amount, payment.bills.length, reloads]).toEqual([false, '370.00', 3, 0]);
+  expect([await payment.pay(), payment.amount, payment.bills.length, reloads]).toEqual([false, '370.00', 3, 1]);
   // Refused halfway, it goes on with the rest.
   server.fail({ status: 503, body: { success: false, message: '繁忙' } }, { action: 'addInboundPayment', when: ({ body }) => body.inbound_id === 2, times: 1 });
   expect([await payment.pay(), inbounds().get(1)!.paid_amount, inbounds().get(2)!.paid_amount]).toEqual([false, 100, 0]);

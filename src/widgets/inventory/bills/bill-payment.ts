@@ -1,9 +1,10 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { S } from '../../../l10n/localization-service';
 import { type Bill, type BillSide, owed, payBills } from '../../../services/inventory/pay-bills';
 import { Money } from '../../../utils/money';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import { figure } from '../documents/document-form';
-import { billWords, yuan } from './bill-words';
+import { yuan } from './bill-words';
 
 interface PaymentFor {
   side: BillSide;
@@ -25,7 +26,7 @@ export class BillPayment {
 
   constructor(
     { side, party, bills }: PaymentFor,
-    /** Whatever was paid, the list behind it is read again. */
+    /** Whatever was paid, here or elsewhere, the list behind it is read again. */
     private readonly reload: () => unknown,
     ticked: readonly number[] = [],
   ) {
@@ -62,7 +63,7 @@ export class BillPayment {
 
   /** The whole debt of what is ticked. */
   takeAll(): void {
-    this.amount = this.ticked.size ? (this.owed / 100).toFixed(2) : '';
+    this.amount = this.ticked.size ? Money.display(this.owed) : '';
   }
 
   set(changes: Partial<Pick<this, 'amount' | 'remark' | 'method'>>): void {
@@ -74,7 +75,7 @@ export class BillPayment {
     const amount = figure(this.amount);
     if (this.isSaving) return false;
     if (!(Money.yuanToCents(amount || 0) > 0)) {
-      ToastUtils.error('请输入有效金额');
+      ToastUtils.error(S('bills.amount_unreadable'));
       return false;
     }
     this.isSaving = true;
@@ -87,21 +88,20 @@ export class BillPayment {
 
   private async send(amount: number): Promise<boolean> {
     const { side, party, chosen, method, remark } = this;
-    const { pay } = billWords[side];
     const outcome = await payBills({ side, party, bills: chosen, amount, method, remark });
+    void this.reload();
     if (outcome.state === 'changed') {
       this.show(outcome.bills);
-      ToastUtils.warning(`账单金额已有变化，请核对后重新确认${pay}`);
+      ToastUtils.warning(S(`bills.${side}.changed`));
       return false;
     }
-    void this.reload();
     if (outcome.state === 'done') {
-      ToastUtils.success(`${pay}成功`);
+      ToastUtils.success(S(`bills.${side}.done`));
       return true;
     }
-    const before = outcome.paid ? `已${pay} ${yuan(Money.yuanToCents(outcome.paid))}，其余${pay}失败: ` : '';
+    const why = outcome.message || S(`bills.${side}.failed`);
     // What nobody is sure of is followed, and told when it is known.
-    ToastUtils[outcome.state === 'unknown' ? 'warning' : 'error'](before + (outcome.message || `${pay}失败`));
+    ToastUtils[outcome.state === 'unknown' ? 'warning' : 'error'](outcome.paid ? S(`bills.${side}.partly`, { paid: yuan(Money.yuanToCents(outcome.paid)), why }) : why);
     return outcome.state === 'unknown';
   }
 

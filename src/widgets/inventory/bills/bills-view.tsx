@@ -1,3 +1,4 @@
+import { S } from '../../../l10n/localization-service';
 import { integer, type JsonRecord, real, text } from '../../../models/read-json';
 import { type BillSide, owed, readBills } from '../../../services/inventory/pay-bills';
 import { errorText } from '../../../utils/error-text';
@@ -9,9 +10,9 @@ import { DownloadIcon, PrinterIcon, ReceiptIcon } from '../../shell/icons';
 import type { PageProps } from '../../shell/layers/navigator';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import { showDetail } from '../documents/document-detail';
-import { InventoryList, type InventoryRow, type RowAction } from '../inventory-list';
+import { InventoryList, type InventoryRow, type RowAction, widthOf } from '../inventory-list';
 import { type PreviewColumn, previewPage } from '../page-preview';
-import { billWords, yuan } from './bill-words';
+import { yuan } from './bill-words';
 import { payParty } from './pay-party-dialog';
 
 type Reload = () => Promise<void>;
@@ -32,54 +33,53 @@ function sumOf({ total_amount, paid_amount, unpaid_amount }: JsonRecord): Sum {
 }
 
 function billStatus({ paid, unpaid }: Sum): readonly [text: string, color: BadgeColor] {
-  if (paid <= 0) return ['未付款', 'danger'];
-  return unpaid > 0 ? ['部分付款', 'warning'] : ['已结清', 'success'];
+  if (paid <= 0) return [S('bills.status_unpaid'), 'danger'];
+  return unpaid > 0 ? [S('wholesale.status_partial'), 'warning'] : [S('bills.status_settled'), 'success'];
 }
 
 const nameOf = ({ supplier_name, customer_name }: JsonRecord): string => text(supplier_name ?? customer_name) ?? '';
 const partyOf = ({ supplier_id, customer_id, id }: JsonRecord): number | null => integer(supplier_id ?? customer_id ?? id);
-const countOf = ({ bill_count, inbound_count, order_count }: JsonRecord): string => `${text(bill_count ?? inbound_count ?? order_count) ?? 0} 笔`;
+const countOf = ({ bill_count, inbound_count, order_count }: JsonRecord): string => S('bills.bills', { count: text(bill_count ?? inbound_count ?? order_count) ?? 0 });
 
 function viewOf(side: BillSide) {
-  const words = billWords[side];
   const amount = (key: keyof Sum, title: string, color: string): TableColumn<InventoryRow> => ({ key, title, width: '116px', align: 'end', cell: ({ record }) => <b style={{ color: `var(--${color})` }}>{yuan(sumOf(record)[key])}</b> });
-  const columns: readonly TableColumn<InventoryRow>[] = [
-    { key: 'name', title: words.party, width: '2fr', cell: ({ record }) => <b>{nameOf(record) || '-'}</b> },
-    { key: 'contact', title: '联系人', width: '1fr', cell: ({ record }) => text(record.contact_person) || '-' },
-    { key: 'phone', title: '联系电话', width: '136px', cell: ({ record }) => text(record.phone) || '-' },
-    { key: 'count', title: '账单数量', width: '92px', align: 'end', cell: ({ record }) => <Badge color="info">{countOf(record)}</Badge> },
-    amount('total', words.total, 'primary-dark'),
-    amount('paid', words.paid, 'success'),
-    amount('unpaid', words.unpaid, 'danger'),
-    { key: 'status', title: '账单状态', width: '100px', cell: ({ record }) => <Status sum={sumOf(record)} /> },
+  const columns = (): readonly TableColumn<InventoryRow>[] => [
+    { key: 'name', title: S(`bills.${side}.party`), width: 'minmax(96px, 2fr)', cell: ({ record }) => <b>{nameOf(record) || '-'}</b> },
+    { key: 'contact', title: S('wholesale.contact_person'), width: 'minmax(64px, 1fr)', cell: ({ record }) => text(record.contact_person) || '-' },
+    { key: 'phone', title: S('wholesale.contact_phone'), width: '136px', cell: ({ record }) => text(record.phone) || '-' },
+    { key: 'count', title: S('bills.count'), width: '92px', align: 'end', cell: ({ record }) => <Badge color="info">{countOf(record)}</Badge> },
+    amount('total', S(`bills.${side}.total`), 'primary-dark'),
+    amount('paid', S(`bills.${side}.paid`), 'success'),
+    amount('unpaid', S(`bills.${side}.unpaid`), 'danger'),
+    { key: 'status', title: S('bills.status'), width: widthOf(88, 116), cell: ({ record }) => <Status sum={sumOf(record)} /> },
   ];
-  const printed: readonly PreviewColumn<InventoryRow>[] = [
-    { title: words.party, share: 2, cell: ({ record }) => nameOf(record) || '-' },
-    { title: '账单数量', share: 1, cell: ({ record }) => countOf(record) },
-    { title: words.total, share: 1.5, cell: ({ record }) => yuan(sumOf(record).total) },
-    { title: words.paid, share: 1.5, cell: ({ record }) => yuan(sumOf(record).paid) },
-    { title: words.unpaid, share: 1.5, cell: ({ record }) => yuan(sumOf(record).total - sumOf(record).paid) },
+  const printed = (): readonly PreviewColumn<InventoryRow>[] => [
+    { title: S(`bills.${side}.party`), share: 2, cell: ({ record }) => nameOf(record) || '-' },
+    { title: S('bills.count'), share: 1, cell: ({ record }) => countOf(record) },
+    { title: S(`bills.${side}.total`), share: 1.5, cell: ({ record }) => yuan(sumOf(record).total) },
+    { title: S(`bills.${side}.paid`), share: 1.5, cell: ({ record }) => yuan(sumOf(record).paid) },
+    { title: S(`bills.${side}.unpaid`), share: 1.5, cell: ({ record }) => yuan(sumOf(record).total - sumOf(record).paid) },
   ];
   const rowActions = ({ record }: InventoryRow, reload: Reload): RowAction[] => {
     const known = (work: (party: number) => unknown) => () => {
       const party = partyOf(record);
-      return party === null ? ToastUtils.error('ID无效') : work(party);
+      return party === null ? ToastUtils.error(S('documents.id_invalid')) : work(party);
     };
-    const see: RowAction = { label: '明细', run: known((party) => showBills(side, party, nameOf(record))) };
-    return sumOf(record).unpaid > 0 ? [see, { label: words.pay, kind: 'softGo', run: known((party) => payParty({ side, party, name: nameOf(record), reload })) }] : [see];
+    const see: RowAction = { label: S('bills.details'), run: known((party) => showBills(side, party, nameOf(record))) };
+    return sumOf(record).unpaid > 0 ? [see, { label: S(`bills.${side}.pay`), kind: 'softGo', run: known((party) => payParty({ side, party, name: nameOf(record), reload })) }] : [see];
   };
   const pageButtons = (_reload: Reload, rows: readonly InventoryRow[]) => (
     <>
-      <TouchButton size="small" icon={<DownloadIcon size={20} />} onClick={() => ToastUtils.info('导出功能开发中...')}>
-        导出
+      <TouchButton size="small" icon={<DownloadIcon size={20} />} onClick={() => ToastUtils.info(S('stock_records.no_export'))}>
+        {S('stock_records.export')}
       </TouchButton>
-      <TouchButton size="small" icon={<PrinterIcon size={20} />} onClick={() => previewPage({ heading: words.list, columns: printed, rows })}>
-        打印
+      <TouchButton size="small" icon={<PrinterIcon size={20} />} onClick={() => previewPage({ heading: S(`bills.${side}.list`), columns: printed(), rows })}>
+        {S('stock_records.print')}
       </TouchButton>
     </>
   );
   const action = side === 'purchase' ? 'getSupplierBills' : 'getCustomerReceivables';
-  return ({ args }: PageProps) => <InventoryList title={words.title} action={action} keyword={text(args.keyword) ?? ''} columns={columns} rowActions={rowActions} actionCount={2} actions={pageButtons} />;
+  return ({ args }: PageProps) => <InventoryList title={S(`bills.${side}.title`)} action={action} keyword={text(args.keyword) ?? ''} columns={columns()} rowActions={rowActions} actionCount={2} actions={pageButtons} />;
 }
 
 function Status({ sum }: { sum: Sum }) {
@@ -89,20 +89,19 @@ function Status({ sum }: { sum: Sum }) {
 
 /** Settled ones too. */
 async function showBills(side: BillSide, party: number, name: string): Promise<void> {
-  const bills = await readBills(side, party).catch((error: unknown) => (ToastUtils.error(errorText(error) || '获取详情失败'), null));
+  const bills = await readBills(side, party).catch((error: unknown) => (ToastUtils.error(errorText(error) || S('documents.not_read')), null));
   if (!bills) return;
-  const { number, documentTotal } = billWords[side];
   void showDetail({
-    title: `账单明细 - ${name}`,
+    title: S('bills.details_of', { name }),
     icon: <ReceiptIcon />,
     lines: bills,
-    empty: '暂无账单记录',
+    empty: S('bills.none'),
     columns: [
-      { key: 'number', title: number, width: '2fr', cell: (bill) => bill.number },
-      { key: 'date', title: '日期', width: '120px', cell: ({ date }) => date },
-      { key: 'total', title: documentTotal, width: '120px', align: 'end', cell: ({ total }) => yuan(total) },
-      { key: 'paid', title: '已付金额', width: '120px', align: 'end', cell: ({ paid }) => <span style={{ color: 'var(--success)' }}>{yuan(paid)}</span> },
-      { key: 'owed', title: '欠款金额', width: '120px', align: 'end', cell: (bill) => <b style={{ color: `var(--${owed(bill) > 0 ? 'danger' : 'success'})` }}>{yuan(owed(bill))}</b> },
+      { key: 'number', title: S(`bills.${side}.number`), width: '2fr', cell: (bill) => bill.number },
+      { key: 'date', title: S('bills.date'), width: '120px', cell: ({ date }) => date },
+      { key: 'total', title: S(`bills.${side}.document_total`), width: '120px', align: 'end', cell: ({ total }) => yuan(total) },
+      { key: 'paid', title: S('wholesale.paid_amount'), width: '120px', align: 'end', cell: ({ paid }) => <span style={{ color: 'var(--success)' }}>{yuan(paid)}</span> },
+      { key: 'owed', title: S('bills.amount_owed'), width: '120px', align: 'end', cell: (bill) => <b style={{ color: `var(--${owed(bill) > 0 ? 'danger' : 'success'})` }}>{yuan(owed(bill))}</b> },
     ],
   });
 }

@@ -12,7 +12,7 @@ import { WalletIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import { BillPayment } from './bill-payment';
-import { billWords, payMethods, yuan } from './bill-words';
+import { payMethods, yuan } from './bill-words';
 import styles from './bills.module.css';
 
 interface PartyPayment {
@@ -25,10 +25,10 @@ interface PartyPayment {
 
 /** One amount for some of the bills that a supplier or a customer has open; tells where there are none. */
 export async function payParty({ side, party, name, reload }: PartyPayment): Promise<void> {
-  const bills = await readBills(side, party).catch((error: unknown) => (ToastUtils.error(errorText(error) || '获取账单明细失败'), null));
+  const bills = await readBills(side, party).catch((error: unknown) => (ToastUtils.error(errorText(error) || S('bills.not_read')), null));
   const open = bills?.filter((bill) => owed(bill) > 0);
   if (open?.length) void ask(PayPartyDialog, { side, party, name, reload, bills: open });
-  else if (open) ToastUtils.info(billWords[side].nothingOpen);
+  else if (open) ToastUtils.info(S(`bills.${side}.nothing_open`));
 }
 
 const debtOf = (bill: Bill) => <b className={styles.owed}>{yuan(owed(bill))}</b>;
@@ -36,36 +36,36 @@ const debtOf = (bill: Bill) => <b className={styles.owed}>{yuan(owed(bill))}</b>
 const PayPartyDialog = observer(function PayPartyDialog({ name, reload, close, ...source }: PartyPayment & { bills: readonly Bill[] } & DialogProps<void>) {
   const [payment] = useState(() => new BillPayment(source, reload));
   const { side, bills, ticked, isAllTicked } = payment;
-  const { pay, document } = billWords[side];
   const save = async (): Promise<void> => {
     if (await payment.pay()) close();
   };
   return (
     <FormDialog
-      title={`${pay} - ${name}`}
+      title={`${S(`bills.${side}.pay`)} - ${name}`}
       icon={<WalletIcon />}
       isSaving={payment.isSaving}
       isIncomplete={!ticked.size}
-      saveLabel={ticked.size > 1 ? `确认${pay} (${ticked.size}笔)` : `确认${pay}`}
+      saveLabel={ticked.size > 1 ? S(`bills.${side}.confirm_many`, { count: ticked.size }) : S(`bills.${side}.confirm`)}
       onSave={save}
       onClose={close}
     >
       <div className={styles.choose}>
-        选择要{pay}的{document}：
+        {S(`bills.${side}.choose`)}
+        {S('documents.colon')}
         <TouchButton kind="softGo" size="small" onClick={payment.toggleAll}>
-          {isAllTicked ? '取消全选' : S('common.tick_all')}
+          {isAllTicked ? S('bills.untick_all') : S('common.tick_all')}
         </TouchButton>
       </div>
       <TickList
         rows={bills}
         keyOf={({ id }) => id}
         name={({ number }) => number}
-        note={(bill) => `${bill.date}  欠款: ${yuan(owed(bill))}`}
+        note={(bill) => `${bill.date}  ${S('bills.debt', { amount: yuan(owed(bill)) })}`}
         end={debtOf}
         isTicked={({ id }) => ticked.has(id)}
         onToggle={payment.toggle}
         height={186}
-        empty={billWords[side].nothingOpen}
+        empty={S(`bills.${side}.nothing_open`)}
       />
       {ticked.size > 0 && <Chosen payment={payment} />}
     </FormDialog>
@@ -74,18 +74,17 @@ const PayPartyDialog = observer(function PayPartyDialog({ name, reload, close, .
 
 const Chosen = observer(function Chosen({ payment }: { payment: BillPayment }) {
   const { side, ticked } = payment;
-  const { document } = billWords[side];
   return (
     <>
       <p className={styles.sum}>
+        <span>{S(`bills.${side}.chosen`, { count: ticked.size })}</span>
         <span>
-          已选 {ticked.size} 笔{document}
-        </span>
-        <span>
-          合计欠款: <b className={styles.owed}>{yuan(payment.owed)}</b>
+          {S('bills.debt_in_all')}
+          {S('documents.colon')}
+          <b className={styles.owed}>{yuan(payment.owed)}</b>
         </span>
       </p>
-      <PaymentFields payment={payment} label={billWords[side].amount} all="全额" />
+      <PaymentFields payment={payment} label={S(`bills.${side}.amount`)} all={S('bills.all')} />
     </>
   );
 });
@@ -96,17 +95,17 @@ export const PaymentFields = observer(function PaymentFields({ payment, label, a
   return (
     <>
       <div className={styles.amount}>
-        <TextField autoFocus isFigure isRequired unit="¥" label={label} placeholder="请输入金额" value={amount} onChange={(typed) => set({ amount: typed })} />
+        <TextField autoFocus isFigure isRequired unit="¥" label={label} placeholder={S('bills.amount_hint')} value={amount} onChange={(typed) => set({ amount: typed })} />
         <TouchButton size="small" onClick={payment.takeAll}>
           {all}
         </TouchButton>
         {side === 'wholesale' && (
-          <Field label="付款方式">
-            <Dropdown label="付款方式" width={140} choices={payMethods} value={method} onChange={(value) => set({ method: value })} />
+          <Field label={S('bills.method')}>
+            <Dropdown label={S('bills.method')} width={140} choices={payMethods()} value={method} onChange={(value) => set({ method: value })} />
           </Field>
         )}
       </div>
-      <TextField label="备注" placeholder="可选填写备注信息" value={remark} onChange={(typed) => set({ remark: typed })} />
+      <TextField label={S('wholesale.remark')} placeholder={S('bills.remark_hint')} value={remark} onChange={(typed) => set({ remark: typed })} />
     </>
   );
 });

@@ -20,7 +20,7 @@ export async function readDocument(type: DocumentType, row: JsonRecord): Promise
     const detail = await shared(InventoryService).detail(kind.detail, kind.key === 'id' ? idOf(row) : facts(kind, row).number);
     return Object.keys(detail).length ? detail : row;
   } catch (error) {
-    ToastUtils.error(errorText(error) || '获取详情失败');
+    ToastUtils.error(errorText(error) || S('documents.not_read'));
     return null;
   }
 }
@@ -46,7 +46,7 @@ export async function approve(type: DocumentType, row: JsonRecord, question: str
 }
 
 export async function approveAtOnce(type: DocumentType, row: JsonRecord, reload: () => unknown): Promise<void> {
-  if (documentKinds[type].key === 'id' && idOf(row) === null) return ToastUtils.error('ID无效');
+  if (documentKinds[type].key === 'id' && idOf(row) === null) return ToastUtils.error(S('documents.id_invalid'));
   // What came in or was sold here a moment ago is known there first.
   await shared(ServerStock).hearFirst([]);
   const outcome = await approveDocument(crypto.randomUUID(), type, storedOf(type, row));
@@ -56,7 +56,7 @@ export async function approveAtOnce(type: DocumentType, row: JsonRecord, reload:
 
 export async function remove(type: DocumentType, row: JsonRecord, reload: () => unknown): Promise<void> {
   if (!isOpen(type, row, 'delete')) return;
-  if (idOf(row) === null) return ToastUtils.error('ID无效');
+  if (idOf(row) === null) return ToastUtils.error(S('documents.id_invalid'));
   const stored = storedOf(type, row);
   if (!(await confirm({ title: S('wholesale.confirm_delete'), content: deletionQuestion(type, stored.number), yes: S('common.delete'), danger: true }))) return;
   settle(await deleteDocument(crypto.randomUUID(), type, stored), S('wholesale.delete_success'), S('wholesale.delete_failed'), reload);

@@ -13,17 +13,16 @@ interface DocumentButtonsProps {
 
 /** In the head of each list of documents. */
 export function DocumentButtons({ type, addLabel, onAdd }: DocumentButtonsProps) {
-  const isWholesale = type.startsWith('wholesale');
   return (
     <>
       <TouchButton kind="go" size="small" icon={<PlusIcon size={20} />} onClick={onAdd}>
         {addLabel}
       </TouchButton>
-      <TouchButton size="small" icon={<DownloadIcon size={20} />} onClick={() => ToastUtils.info(isWholesale ? S('wholesale.export_developing') : '导出功能开发中...')}>
-        {isWholesale ? S('wholesale.export') : '导出'}
+      <TouchButton size="small" icon={<DownloadIcon size={20} />} onClick={() => ToastUtils.info(S('wholesale.export_developing'))}>
+        {S('wholesale.export')}
       </TouchButton>
       <TouchButton size="small" icon={<TuneIcon size={20} />} onClick={() => void editPrintTemplate(type)}>
-        {isWholesale ? S('wholesale.print_settings') : '打印设置'}
+        {S('wholesale.print_settings')}
       </TouchButton>
     </>
   );

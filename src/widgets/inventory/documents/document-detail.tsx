@@ -64,17 +64,19 @@ export const Facts = ({ facts }: { facts: readonly Fact[] }) => (
   </dl>
 );
 
-/** What the server says of a document, in the words of most lists. */
-export const statusWords: Readonly<Record<string, readonly [text: string, color: BadgeColor]>> = {
-  draft: ['待审核', 'warning'],
-  pending: ['待审核', 'warning'],
-  approved: ['已审核', 'success'],
-  completed: ['已审核', 'success'],
-  rejected: ['已拒绝', 'danger'],
-};
+export type StatusWords = Readonly<Record<string, readonly [text: string, color: BadgeColor]>>;
 
-/** `<StatusBadge words={{ approved: ['已审核', 'success'] }} status="approved" />`; a word that it doesn't know stands as it is. */
-export const StatusBadge = ({ words, status }: { words: Readonly<Record<string, readonly [text: string, color: BadgeColor]>>; status: string }) => {
+/** What the server says of a document, in the words of most lists. */
+export const statusWords = (): StatusWords => ({
+  draft: [S('wholesale.status_pending_audit'), 'warning'],
+  pending: [S('wholesale.status_pending_audit'), 'warning'],
+  approved: [S('wholesale.status_approved'), 'success'],
+  completed: [S('wholesale.status_approved'), 'success'],
+  rejected: [S('wholesale.status_rejected'), 'danger'],
+});
+
+/** `<StatusBadge words={statusWords()} status="approved" />`; a word that it doesn't know stands as it is. */
+export const StatusBadge = ({ words, status }: { words: StatusWords; status: string }) => {
   const [text, color] = words[status] ?? [status, 'grey'];
   return <Badge color={color}>{text}</Badge>;
 };

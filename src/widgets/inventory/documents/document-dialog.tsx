@@ -23,7 +23,7 @@ interface DocumentDialogProps<Head extends object, Line extends FormLine> extend
 }
 
 /** A document of the stock: its fields, and its goods, which are scanned or picked. */
-export const DocumentDialog = observer(function DocumentDialog<Head extends object, Line extends FormLine>({ form, title, icon, headTitle, head, linesTitle, pickLabel = '选择商品', children, onClose, ...lines }: DocumentDialogProps<Head, Line>) {
+export const DocumentDialog = observer(function DocumentDialog<Head extends object, Line extends FormLine>({ form, title, icon, headTitle, head, linesTitle, pickLabel = S('wholesale.select_product'), children, onClose, ...lines }: DocumentDialogProps<Head, Line>) {
   const leave = async (): Promise<void> => {
     if (!form.isUnsaved || (await confirm({ title: S('inventory.unsaved'), content: S('marketing.unsaved_hint'), yes: S('marketing.leave_unsaved'), danger: true }))) onClose();
   };

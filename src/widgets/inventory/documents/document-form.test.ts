@@ -6,7 +6,7 @@ import { SyncManager } from '../../../services/sync/sync-manager';
 import { shared } from '../../../utils/registry';
 import { lossRule } from '../losses/loss-form';
 import { inboundRule, SupplierPrices } from '../purchasing/inbound-form';
-import { returnRule } from '../purchasing/return-form';
+import { chooseSupplier, returnRule } from '../purchasing/return-form';
 import { checkRule, fetchBooks } from '../stocktakes/check-form';
 import { DocumentForm } from './document-form';
 
@@ -41,6 +41,13 @@ test('scans in a hurry count one line up, and what is typed outlasts a refusal',
   await Promise.all([form.save(), form.save()]);
   expect([losses().size, closed, form.isUnsaved]).toEqual([1, 1, false]);
   expect(losses().get(1)).toMatchObject({ loss_reason: '烂', details: [{ loss_quantity: 2.5 }] });
+});
+
+test('closing it asks where anything was written, a remark alone too, and not where the form has filled itself in', () => {
+  const form = new DocumentForm(inboundRule(new SupplierPrices()), null, place);
+  form.presume({ operator: { id: 1, name: '小王' } });
+  const steps = [{ remark: '下午到货' }, { remark: '' }, { date: '2020-01-01' }].map((head) => (form.set(head), form.isUnsaved));
+  expect([steps, (form.presume({ operator: null }), form.isUnsaved)]).toEqual([[true, false, true], true]);
 });
 
 test('a stored document that does not come, or was approved meanwhile, is never saved over', async () => {
@@ -92,7 +99,9 @@ test('goods that are off sale go back to their supplier from their own stock, ap
   await download();
   const form = new DocumentForm(returnRule, null, place);
   await form.takeCode(String(barcode));
-  form.set({ supplier: { id: 1, name: '绿源' }, status: 'approved' });
+  // Scanned first: they stay when their supplier is chosen.
+  chooseSupplier(form, { id: 1, name: '绿源' });
+  form.set({ status: 'approved' });
   await form.save();
   expect(server.shop().records('purchase_returns').all()).toMatchObject([{ details: [{ product_id: id, return_quantity: 1 }] }]);
   expect(apple().current_stock).toBe(Number(current_stock) - 1);

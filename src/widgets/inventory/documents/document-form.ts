@@ -8,6 +8,7 @@ import { approvedText, calledOf, type DocumentKind, documentKinds, type Document
 import { InventoryService } from '../../../services/inventory/inventory-service';
 import { ServerStock } from '../../../services/inventory/server-stock';
 import { getProductByBarcode } from '../../../services/products/product-lookups';
+import { ProductCatalogue } from '../../../services/products/search/product-catalogue';
 import { tell } from '../../../services/shell/notices';
 import { debugLog } from '../../../utils/debug-logger';
 import { errorText } from '../../../utils/error-text';
@@ -110,8 +111,8 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   isBusy = false;
   error: unknown = null;
   private readonly kind: DocumentKind;
-  /** As the server has them. */
-  private storedLines: readonly Keyed<Line>[] = this.lines;
+  /** What stood there before anybody wrote: as the server has it, or an empty form. */
+  private before: string;
   private codes: Promise<void> = Promise.resolve();
   private lastKey = 0;
   private isClosed = false;
@@ -127,9 +128,10 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   ) {
     this.kind = documentKinds[rule.type];
     this.head = rule.head(null);
-    makeAutoObservable<this, 'kind' | 'storedLines' | 'codes' | 'lastKey' | 'isClosed' | 'isSaving' | 'isSent' | 'record' | 'place'>(
+    this.before = this.written;
+    makeAutoObservable<this, 'kind' | 'before' | 'codes' | 'lastKey' | 'isClosed' | 'isSaving' | 'isSent' | 'record' | 'place'>(
       this,
-      { head: observableRef, lines: observableRef, error: observableRef, kind: false, storedLines: false, codes: false, lastKey: false, isClosed: false, isSaving: false, isSent: false, record: false, place: false, rule: false },
+      { head: observableRef, lines: observableRef, error: observableRef, kind: false, before: false, codes: false, lastKey: false, isClosed: false, isSaving: false, isSent: false, record: false, place: false, rule: false },
       { deep: false, autoBind: true },
     );
     if (record || place.sent) void this.load();
@@ -137,7 +139,11 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
 
   /** Whether closing it now would lose what was written. A save that is under way goes on. */
   get isUnsaved(): boolean {
-    return !this.isBusy && !this.isSent && this.lines !== this.storedLines;
+    return !this.isBusy && !this.isSent && this.written !== this.before;
+  }
+
+  private get written(): string {
+    return JSON.stringify([this.head, this.lines.map((line) => ({ ...line, key: undefined }))]);
   }
 
   get isNew(): boolean {
@@ -170,7 +176,7 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
         this.head = this.rule.head(record);
         this.lines = complete.map(this.keyed);
         // What did not arrive is stored nowhere.
-        if (!this.place.sent) this.storedLines = this.lines;
+        if (!this.place.sent) this.before = this.written;
       });
     } catch (error) {
       runInAction(() => (this.error = error));
@@ -181,6 +187,13 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
 
   set(changes: Partial<Head>): void {
     this.head = { ...this.head, ...changes };
+  }
+
+  /** Fills in what nobody has chosen: there is nothing to lose in that. */
+  presume(changes: Partial<Head>): void {
+    const { isUnsaved } = this;
+    this.set(changes);
+    if (!isUnsaved) this.before = this.written;
   }
 
   setLine(key: number, changes: Partial<Line>): void {
@@ -247,7 +260,7 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
     try {
       await this.send();
     } catch (error) {
-      this.say(errorText(error) || '操作失败', 'error');
+      this.say(errorText(error) || S('common.operation_failed'), 'error');
     } finally {
       runInAction(() => (this.isBusy = false));
     }
@@ -263,13 +276,13 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
     const stored = this.record && { id: this.id!, number: facts(this.kind, this.record).number };
     const outcome = await saveDocument(crypto.randomUUID(), type, stored, body, this.rule.here?.(this));
     if (outcome.state !== 'done') {
-      if (outcome.state === 'refused') return this.say(outcome.message || '操作失败', 'error');
+      if (outcome.state === 'refused') return this.say(outcome.message || S('common.operation_failed'), 'error');
       // Nobody knows yet; it is followed, and told when it is known.
       return this.end(outcome.message, 'warning');
     }
     if (this.rule.isApprovedAfterwards?.(this)) await this.approve(outcome.data);
     else if (statusOf(this.kind, body) === 'approved') shared(ServerStock).moved();
-    this.end(this.rule.saved?.(this) ?? (this.isNew ? '添加成功' : '更新成功'), 'success');
+    this.end(this.rule.saved?.(this) ?? (this.isNew ? S('wholesale.add_success') : S('wholesale.update_success')), 'success');
   }
 
   private async approve(saved: JsonRecord): Promise<void> {
@@ -288,7 +301,7 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
 
   /** Where the form is gone, its name goes with the message. */
   private say(message: string, kind: 'success' | 'warning' | 'error'): void {
-    if (this.isClosed) tell(`${this.kind.name}: ${message}`, { kind });
+    if (this.isClosed) tell(`${calledOf(this.kind.type)}: ${message}`, { kind });
     else ToastUtils[kind](message);
   }
 
@@ -305,7 +318,8 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
 
   private async readCode(code: string): Promise<void> {
     const byCode = this.lines.find(({ barcode }) => barcode === code);
-    const product = byCode ? null : await getProductByBarcode(code);
+    // Goods made a moment ago are in the database alone.
+    const product = byCode ? null : (shared(ProductCatalogue).findByBarcode(code) ?? (await getProductByBarcode(code)));
     const line = byCode ?? (product && this.lines.find(({ productId }) => currentId('products', productId) === currentId('products', product.id)));
     if (line) return this.countAgain(line);
     const added = product ? this.rule.ofProduct(product, code) : await this.rule.ofUnknown(code);

@@ -24,20 +24,20 @@ export const SaidField = ({ label, children }: { label: string; children: React.
 export const dayOf = (value: unknown): string => /^\d{4}-\d\d-\d\d/.exec(text(value) ?? '')?.[0] ?? localDateText();
 
 /** A day as it is sent, whenever it lies: `2026-12-23`. */
-export const DayField = ({ label, day, onChange }: { label: string; day: string; onChange: (day: string) => void }) => (
-  <Field label={label}>
+export const DayField = ({ label, day, isRequired, onChange }: { label: string; day: string; isRequired?: boolean; onChange: (day: string) => void }) => (
+  <Field label={label} isRequired={isRequired}>
     <DayPicker aria-label={label} w={200} size="md" valueFormat="YYYY-MM-DD" minDate="2020-01-01" maxDate={undefined} value={dayjs(day).toDate()} onPick={(midnight) => onChange(localDateText(midnight))} />
   </Field>
 );
 
 /** Whether it is approved by saving it. A status that neither is stays as it came, unless one is chosen. */
-export const ApprovalField = ({ status, onChange, draft = '草稿（待审核）' }: { status: string; onChange: (status: string) => void; draft?: string }) => (
-  <Field label="审核状态">
+export const ApprovalField = ({ status, onChange, draft = S('documents.draft') }: { status: string; onChange: (status: string) => void; draft?: string }) => (
+  <Field label={S('documents.approval')}>
     <Dropdown
-      label="审核状态"
+      label={S('documents.approval')}
       width={200}
       hint={S('dialogs.central_barcode.please_select')}
-      choices={[{ value: 'draft', label: draft }, { value: 'approved', label: '直接审核' }]}
+      choices={[{ value: 'draft', label: draft }, { value: 'approved', label: S('documents.approve_at_once') }]}
       value={status}
       onChange={onChange}
     />
@@ -82,4 +82,13 @@ export const NameField = ({ line: { key, name, isNew }, form }: LineOwner) => (
 );
 
 /** The first column of most documents. */
-export const barcodeColumn: LineColumn<FormLine> = { key: 'barcode', title: '条码', width: '126px', cell: ({ barcode }) => <span className={styles.code}>{barcode || '-'}</span> };
+export const barcodeColumn = (): LineColumn<FormLine> => ({ key: 'barcode', title: S('inventory.barcode'), width: '126px', cell: ({ barcode }) => <span className={styles.code}>{barcode || '-'}</span> });
+
+/** Below the lines, or the details of a document: what it comes to. */
+export const Total = ({ label, color, children }: { label: string; color?: string; children: React.ReactNode }) => (
+  <span>
+    {label}
+    {S('documents.colon')}
+    <b style={{ color: color && `var(--${color})` }}>{children}</b>
+  </span>
+);

@@ -1,11 +1,13 @@
 import { observer } from 'mobx-react-lite';
+import { S } from '../../../l10n/localization-service';
+import { Money } from '../../../utils/money';
 import { TextField } from '../../kit/fields';
 import type { LineColumn } from '../../kit/line-table';
 import { WarningIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { DocumentDialog } from '../documents/document-dialog';
 import { type DocumentForm, figureText, type FormLine, soFar } from '../documents/document-form';
-import { ApprovalField, barcodeColumn, DayField, HeadRow, QuantityField, SaidField } from '../documents/document-head';
+import { ApprovalField, barcodeColumn, DayField, HeadRow, QuantityField, SaidField, Total } from '../documents/document-head';
 import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
 import { type LossHead, lossRule, operatorName } from './loss-form';
 
@@ -14,23 +16,21 @@ export const editLoss = (props: DocumentProps): Promise<void> => ask(InventoryLo
 type Form = DocumentForm<LossHead, FormLine>;
 
 const columnsOf = (form: Form): readonly LineColumn<Form['lines'][number]>[] => [
-  barcodeColumn,
-  { key: 'name', title: '商品名称', width: '1fr', cell: ({ name }) => name || '-' },
-  { key: 'unit', title: '单位', width: '56px', cell: ({ unit }) => unit },
-  { key: 'stock', title: '库存数量', width: '84px', align: 'end', cell: ({ formerQuantity }) => figureText(formerQuantity) },
-  { key: 'quantity', title: '报损数量', width: '92px', align: 'end', cell: (line) => <QuantityField label="报损数量" line={line} form={form} /> },
-  { key: 'price', title: '单价', width: '84px', align: 'end', cell: ({ price }) => `¥${soFar(price).toFixed(2)}` },
-  { key: 'amount', title: '报损金额', width: '100px', align: 'end', cell: ({ quantity, price }) => <b style={{ color: 'var(--danger)' }}>¥{(soFar(quantity) * soFar(price)).toFixed(2)}</b> },
+  barcodeColumn(),
+  { key: 'name', title: S('inventory.product_name'), width: '1fr', cell: ({ name }) => name || '-' },
+  { key: 'unit', title: S('inventory.unit'), width: '56px', cell: ({ unit }) => unit },
+  { key: 'stock', title: S('documents.loss.stock'), width: '84px', align: 'end', cell: ({ formerQuantity }) => figureText(formerQuantity) },
+  { key: 'quantity', title: S('documents.loss.quantity'), width: '92px', align: 'end', cell: (line) => <QuantityField label={S('documents.loss.quantity')} line={line} form={form} /> },
+  { key: 'price', title: S('wholesale.unit_price'), width: '84px', align: 'end', cell: ({ price }) => `¥${Money.format(soFar(price))}` },
+  { key: 'amount', title: S('documents.loss.amount'), width: '100px', align: 'end', cell: ({ quantity, price }) => <b style={{ color: 'var(--danger)' }}>¥{Money.format(soFar(quantity) * soFar(price))}</b> },
 ];
 
 const totalsOf = (form: Form) => (
   <>
-    <span>
-      报损数量：<b>{figureText(form.quantity)} 件</b>
-    </span>
-    <span>
-      报损金额：<b style={{ color: 'var(--danger)' }}>¥{form.amount.toFixed(2)}</b>
-    </span>
+    <Total label={S('documents.loss.quantity')}>{S('documents.pieces', { count: figureText(form.quantity) })}</Total>
+    <Total label={S('documents.loss.amount')} color="danger">
+      ¥{Money.format(form.amount)}
+    </Total>
   </>
 );
 
@@ -41,25 +41,25 @@ const InventoryLossDialog = observer(function InventoryLossDialog(props: Documen
   return (
     <DocumentDialog
       form={form}
-      title={record ? '编辑库存报损' : '新增库存报损'}
+      title={record ? S('documents.loss.edit') : S('documents.loss.new')}
       icon={<WarningIcon />}
-      headTitle="报损基本信息"
+      headTitle={S('documents.loss.head')}
       head={
         <HeadRow>
-          <DayField label="报损日期 *" day={head.date} onChange={(date) => set({ date })} />
-          <SaidField label="操作员">{operatorName()}</SaidField>
+          <DayField isRequired label={S('documents.loss.date')} day={head.date} onChange={(date) => set({ date })} />
+          <SaidField label={S('documents.staff')}>{operatorName()}</SaidField>
           <ApprovalField status={head.status} onChange={(status) => set({ status })} />
         </HeadRow>
       }
-      linesTitle="报损商品"
+      linesTitle={S('documents.loss.goods')}
       columnsOf={columnsOf}
-      empty="请选择需要报损的商品"
+      empty={S('documents.loss.none')}
       totals={totalsOf}
       onClose={close}
     >
       <HeadRow>
-        <TextField isRequired label="报损原因" placeholder="请输入报损原因" value={head.reason} onChange={(reason) => set({ reason })} />
-        <TextField label="备注说明" placeholder="请输入备注" value={head.remark} onChange={(remark) => set({ remark })} />
+        <TextField isRequired label={S('documents.loss.reason')} placeholder={S('documents.loss.reason_hint')} value={head.reason} onChange={(reason) => set({ reason })} />
+        <TextField label={S('documents.remark')} placeholder={S('wholesale.remark_hint')} value={head.remark} onChange={(remark) => set({ remark })} />
       </HeadRow>
     </DocumentDialog>
   );

@@ -1,3 +1,4 @@
+import { S } from '../../../l10n/localization-service';
 import { integer, type JsonRecord, text } from '../../../models/read-json';
 import { AuthService } from '../../../services/session/auth-service';
 import { shared } from '../../../utils/registry';
@@ -16,7 +17,7 @@ export interface LossHead {
 /** Whoever is at the till writes it. */
 const operator = (): number => integer(shared(AuthService).currentEmployeeId) ?? 1001;
 
-export const operatorName = (): string => shared(AuthService).currentEmployeeName ?? '操作员';
+export const operatorName = (): string => shared(AuthService).currentEmployeeName ?? S('documents.staff');
 
 /** Goods that can't be sold any more. */
 export const lossRule: FormRule<LossHead, FormLine> = {
@@ -32,14 +33,16 @@ export const lossRule: FormRule<LossHead, FormLine> = {
   ofProduct: (product, code) => productLine(product, code, product.price),
   ofPicked: (product) => pickedLine(product, product.retailPrice),
   ofUnknown() {
-    ToastUtils.error('商品不存在，报损只能选择已有商品');
+    ToastUtils.error(S('documents.loss.stranger'));
     return null;
   },
-  picking: '选择报损商品',
+  get picking() {
+    return S('documents.loss.pick');
+  },
   emptyQuantity: 0,
   fault({ lines, head }) {
-    if (!lines.length) return '请添加报损商品';
-    return head.reason.trim() ? null : '请填写报损原因';
+    if (!lines.length) return S('documents.loss.missing');
+    return head.reason.trim() ? null : S('documents.loss.reason_missing');
   },
   body: ({ id, head, lines }): JsonRecord => ({
     ...(id !== null && { id }),

@@ -52,13 +52,14 @@ function PrintPreview({ layout, content, close }: PreviewProps & DialogProps<voi
 /** Which printer it comes from is the system's to ask; that the shop has one for documents, its settings say. */
 function printSheet({ layout, content }: PreviewProps): void {
   const [printer] = shared(PrinterConfigService).getPrintersByType('document');
-  if (!printer) return ToastUtils.error('未配置单据打印机，请在设置中添加');
+  if (!printer) return ToastUtils.error(S('documents.paper.no_printer'));
   try {
-    if (printAlone(<Sheet layout={layout} content={content} />, paperOf(layout.paper))) return;
+    const paper = paperOf(layout.paper);
+    if (printAlone(<Sheet layout={layout} content={content} isNarrow={paper.height === 'roll'} />, paper)) return;
     const { connectionMode, driverName } = printer;
-    ToastUtils.error(connectionMode === 'driver' && driverName ? `无法打开打印机: ${driverName}` : '单据打印机仅支持驱动模式');
+    ToastUtils.error(connectionMode === 'driver' && driverName ? S('documents.paper.not_opened', { name: driverName }) : S('documents.paper.driver_only'));
   } catch (error) {
-    ToastUtils.error(`打印失败: ${errorText(error)}`);
+    ToastUtils.error(S('documents.paper.not_printed', { why: errorText(error) }));
   }
 }
 

@@ -7,19 +7,22 @@ import styles from './sheet.module.css';
 interface SheetProps {
   layout: PaperLayout;
   content: SheetContent;
+  /** As on a roll: the name of goods stands above its figures, which would not fit beside it. */
+  isNarrow?: boolean;
 }
 
 const aligned = (align: PaperAlign): CSSProperties => ({ textAlign: align === 'left' || align === 'right' ? align : 'center' });
 
 const blank = '__________';
 
-const notes = ['customText1', 'customText2', 'customText3'] as const;
+/** The shop's own lines below the table. */
+export const notes = ['customText1', 'customText2', 'customText3'] as const;
 
 /** A document as its paper shows it: the sample beside its template, the preview, and what is printed. */
-export function Sheet({ layout: { title, header, orderInfo, table, footer }, content }: SheetProps) {
+export function Sheet({ layout: { title, header, orderInfo, table, footer }, content, isNarrow }: SheetProps) {
   const { name, shop, facts, total } = content;
   return (
-    <article className={styles.sheet} dir="ltr">
+    <article className={styles.sheet} data-narrow={isNarrow || undefined} dir="ltr">
       <h1 dir="auto" style={{ fontSize: title.fontSize, ...aligned(title.align) }}>
         {title.text || name}
       </h1>

@@ -1,6 +1,7 @@
 import { S } from '../../../l10n/localization-service';
 import { filledText, integer, type JsonRecord, real, text } from '../../../models/read-json';
 import { deleteParty, listOf, nameOf, type Party } from '../../../services/inventory/parties';
+import { Money } from '../../../utils/money';
 import { TouchButton } from '../../kit/touch-button';
 import type { TableColumn } from '../../kit/virtual-table';
 import { DownloadIcon, InfoIcon, PlusIcon, PrinterIcon } from '../../shell/icons';
@@ -17,7 +18,7 @@ import { partyTexts } from './party-texts';
 type Reload = () => Promise<void>;
 
 const shown = (value: unknown): string => filledText(value) ?? '-';
-const yuan = (value: unknown): string => `¥${(real(value) ?? 0).toFixed(2)}`;
+const yuan = (value: unknown): string => `¥${Money.format(real(value) ?? 0)}`;
 /** What the shop owes a supplier, or a customer the shop. */
 const owed = ({ total_payable, total_receivable, total_debt }: JsonRecord): string => yuan(total_payable ?? total_receivable ?? total_debt);
 const since = ({ create_time, created_at }: JsonRecord): string => shown(create_time ?? created_at);
@@ -30,7 +31,7 @@ function viewOf(party: Party) {
     { key: 'phone', title: S('wholesale.contact_phone'), width: '148px', cell: ({ record }) => shown(record.phone) },
     { key: 'address', title: S(texts.address), width: '2fr', cell: ({ record }) => shown(record.address) },
     { key: 'owed', title: S(texts.owed), width: '120px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--danger)' }}>{owed(record)}</b> },
-    { key: 'since', title: S('wholesale.create_time'), width: '184px', cell: ({ record }) => since(record) },
+    { key: 'since', title: S('wholesale.create_time'), width: '196px', cell: ({ record }) => since(record) },
   ];
   const printed = (): readonly PreviewColumn<InventoryRow>[] => [
     { title: S(texts.name), share: 2, cell: ({ record }) => nameOf(party, record) || '-' },
@@ -44,7 +45,7 @@ function viewOf(party: Party) {
   };
   const remove = async (record: JsonRecord, reload: Reload): Promise<void> => {
     const [id, name] = [integer(record.id), nameOf(party, record)];
-    if (id === null) return ToastUtils.error('ID无效');
+    if (id === null) return ToastUtils.error(S('documents.id_invalid'));
     if (!(await confirm({ title: S('wholesale.confirm_delete'), content: S(texts.deleteQuestion, { name }), yes: S('common.delete'), danger: true }))) return;
     const outcome = await deleteParty(party, id, name);
     void reload();

@@ -52,19 +52,21 @@ export const TraderField = observer(function TraderField({ party, traders, chose
   const texts = partyTexts[party];
   const known = !chosen || traders.some(({ id }) => id === chosen.id) ? traders : [chosen, ...traders];
   return (
-    <Field isRequired label={S(texts.field)}>
-      <Dropdown
-        isSearched
-        label={S(texts.field)}
-        hint={S(texts.hint)}
-        width={280}
-        nothingFound={S(texts.nothingFound)}
-        choices={known.map(({ id, name, phone, contact }) => ({ value: String(id), label: name || '-', note: phone, words: contact }))}
-        value={chosen ? String(chosen.id) : ''}
-        onChange={(value) => onChange(known.find(({ id }) => String(id) === value)!)}
-        onClear={onClear}
-      />
-    </Field>
+    <div style={{ flex: 1 }}>
+      <Field isRequired label={S(texts.field)}>
+        <Dropdown
+          isSearched
+          label={S(texts.field)}
+          hint={S(texts.hint)}
+          width="100%"
+          nothingFound={S(texts.nothingFound)}
+          choices={known.map(({ id, name, phone, contact }) => ({ value: String(id), label: name || '-', note: phone, words: contact }))}
+          value={chosen ? String(chosen.id) : ''}
+          onChange={(value) => onChange(known.find(({ id }) => String(id) === value)!)}
+          onClear={onClear}
+        />
+      </Field>
+    </div>
   );
 });
 

@@ -75,16 +75,18 @@ export const inboundRule = (prices: SupplierPrices): FormRule<InboundHead, Inbou
       // Off sale, but no stranger.
       const known = await productWith(code);
       if (known) return ofProduct(known, code);
-      const goods = await newGoods(code, '已从条码库获取商品信息，请输入进价');
+      const goods = await newGoods(code, S('documents.inbound.found'));
       return goods && priced(goods, goods.knownPrice);
     },
-    picking: '选择入库商品',
+    get picking() {
+      return S('documents.inbound.pick');
+    },
     emptyQuantity: 0,
     fault({ head, lines }) {
-      if (!head.supplier?.name) return '请选择供应商';
-      if (!lines.length) return '请添加入库商品';
+      if (!head.supplier?.name) return S('documents.supplier_missing');
+      if (!lines.length) return S('documents.inbound.missing');
       const unnamed = lines.find(({ productId, name }) => productId === null && !name.trim());
-      if (unnamed) return `${S('inventory.enter_product_name_hint')}: ${unnamed.barcode}`;
+      if (unnamed) return `${S('inventory.enter_product_name')}: ${unnamed.barcode}`;
       const unreadable = lines.find(({ retailPrice }) => retailPrice.trim() && Number.isNaN(figure(retailPrice)));
       if (unreadable) return S('inventory.line_unreadable', { name: unreadable.name || unreadable.barcode });
       // Every till would give it away.
@@ -95,7 +97,7 @@ export const inboundRule = (prices: SupplierPrices): FormRule<InboundHead, Inbou
     prepare,
     body,
     here: ({ lines }) => ({ lines: lines.map((line): LineHere => ({ ...(isPriced(line) && { retail_price: soFar(line.retailPrice) }), ...(line.batch && { batch_data: line.batch }) })) }),
-    saved: ({ head }) => (head.status === 'approved' ? '入库单审核通过，库存已增加' : '入库单保存成功'),
+    saved: ({ head }) => (head.status === 'approved' ? S('documents.inbound.approved') : S('documents.inbound.saved')),
   };
 };
 

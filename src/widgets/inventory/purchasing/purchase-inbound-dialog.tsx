@@ -1,5 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
+import { S } from '../../../l10n/localization-service';
+import { Money } from '../../../utils/money';
 import { Dropdown } from '../../kit/dropdown';
 import { Field, TextField } from '../../kit/fields';
 import { type LineColumn, LineField } from '../../kit/line-table';
@@ -10,7 +12,7 @@ import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import { DocumentDialog } from '../documents/document-dialog';
 import { figure, figureText, soFar } from '../documents/document-form';
-import { barcodeColumn, DayField, HeadRow, NameField, PriceField, QuantityField } from '../documents/document-head';
+import { barcodeColumn, DayField, HeadRow, NameField, PriceField, QuantityField, Total } from '../documents/document-head';
 import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
 import { NewTraderButton, type Trader, TraderField, useTraders } from '../parties/party-field';
 import { type InboundForm, inboundRule, SupplierPrices } from './inbound-form';
@@ -21,29 +23,27 @@ export const editPurchaseInbound = (props: DocumentProps): Promise<void> => ask(
 type Line = InboundForm['lines'][number];
 
 const columnsOf = (form: InboundForm): readonly LineColumn<Line>[] => [
-  barcodeColumn,
-  { key: 'name', title: '商品名称', width: '1fr', cell: (line) => <NameField line={line} form={form} /> },
-  { key: 'unit', title: '单位', width: '44px', cell: ({ unit }) => unit },
-  { key: 'quantity', title: '数量', width: '84px', align: 'end', cell: (line) => <QuantityField label="数量" line={line} form={form} /> },
-  { key: 'price', title: '进价', width: '104px', align: 'end', cell: (line) => <PriceField label="进价" line={line} form={form} /> },
-  { key: 'retail', title: '售价', width: '104px', align: 'end', cell: (line) => <RetailField line={line} form={form} /> },
-  { key: 'amount', title: '小计', width: '92px', align: 'end', cell: ({ quantity, price }) => <b>¥{(soFar(quantity) * soFar(price)).toFixed(2)}</b> },
-  { key: 'batch', title: '批次', width: '44px', cell: (line) => <BatchButton line={line} form={form} /> },
+  barcodeColumn(),
+  { key: 'name', title: S('inventory.product_name'), width: '1fr', cell: (line) => <NameField line={line} form={form} /> },
+  { key: 'unit', title: S('inventory.unit'), width: '44px', cell: ({ unit }) => unit },
+  { key: 'quantity', title: S('wholesale.quantity'), width: '84px', align: 'end', cell: (line) => <QuantityField label={S('wholesale.quantity')} line={line} form={form} /> },
+  { key: 'price', title: S('inventory.cost_price'), width: '104px', align: 'end', cell: (line) => <PriceField label={S('inventory.cost_price')} line={line} form={form} /> },
+  { key: 'retail', title: S('documents.inbound.retail_price'), width: '104px', align: 'end', cell: (line) => <RetailField line={line} form={form} /> },
+  { key: 'amount', title: S('wholesale.subtotal'), width: '92px', align: 'end', cell: ({ quantity, price }) => <b>¥{Money.format(soFar(quantity) * soFar(price))}</b> },
+  { key: 'batch', title: S('documents.inbound.batch'), width: '44px', cell: (line) => <BatchButton line={line} form={form} /> },
 ];
 
 const totalsOf = (form: InboundForm) => (
   <>
-    <span>
-      入库数量：<b>{figureText(form.quantity)} 件</b>
-    </span>
-    <span>
-      入库金额：<b style={{ color: 'var(--primary-dark)' }}>¥{form.amount.toFixed(2)}</b>
-    </span>
+    <Total label={S('documents.inbound.quantity')}>{S('documents.pieces', { count: figureText(form.quantity) })}</Total>
+    <Total label={S('documents.inbound.amount')} color="primary-dark">
+      ¥{Money.format(form.amount)}
+    </Total>
   </>
 );
 
 const RetailField = ({ line: { key, retailPrice }, form }: { line: Line; form: InboundForm }) => (
-  <LineField isFigure unit="¥" label="售价" value={retailPrice} isWrong={retailPrice.trim() !== '' && Number.isNaN(figure(retailPrice))} onChange={(typed) => form.setLine(key, { retailPrice: typed })} />
+  <LineField isFigure unit="¥" label={S('documents.inbound.retail_price')} value={retailPrice} isWrong={retailPrice.trim() !== '' && Number.isNaN(figure(retailPrice))} onChange={(typed) => form.setLine(key, { retailPrice: typed })} />
 );
 
 function BatchButton({ line, form }: { line: Line; form: InboundForm }) {
@@ -52,9 +52,9 @@ function BatchButton({ line, form }: { line: Line; form: InboundForm }) {
     const entered = await ask(BatchEntryDialog, { productName: line.name, quantity: soFar(line.quantity), purchasePrice: soFar(line.price), supplierId: supplier?.id ?? null, supplierName: supplier?.name ?? null });
     if (!entered?.success) return;
     form.setLine(line.key, { batch: { ...entered.batch_data } });
-    ToastUtils.success('批次信息已录入');
+    ToastUtils.success(S('documents.inbound.batch_taken'));
   };
-  const label = line.batch ? '已录入批次' : '录入批次';
+  const label = line.batch ? S('documents.inbound.has_batch') : S('documents.inbound.enter_batch');
   return <TouchButton kind={line.batch ? 'softGo' : 'soft'} size="small" style={{ padding: 0 }} title={label} aria-label={label} icon={line.batch ? <CheckIcon size={20} /> : <PlusIcon size={20} />} onClick={() => void enter()} />;
 }
 
@@ -67,13 +67,13 @@ const PurchaseInboundDialog = observer(function PurchaseInboundDialog(props: Doc
   return (
     <DocumentDialog
       form={form}
-      title={record ? '编辑采购入库' : '新增采购入库'}
+      title={record ? S('documents.inbound.edit') : S('documents.inbound.new')}
       icon={record ? <EditIcon /> : <BoxIcon />}
-      headTitle="入库基本信息"
+      headTitle={S('documents.inbound.head')}
       head={<Head form={form} prices={prices} />}
-      linesTitle="入库商品"
+      linesTitle={S('documents.inbound.goods')}
       columnsOf={columnsOf}
-      empty="请扫码或选择入库商品"
+      empty={S('documents.inbound.none')}
       totals={totalsOf}
       onClose={close}
     >
@@ -85,10 +85,10 @@ const PurchaseInboundDialog = observer(function PurchaseInboundDialog(props: Doc
 const Head = observer(function Head({ form, prices }: { form: InboundForm; prices: SupplierPrices }) {
   const { traders, reload } = useTraders('supplier');
   const operators = useOperators();
-  const { head, isBusy, set } = form;
+  const { head, isBusy, set, presume } = form;
   useEffect(() => {
-    if (!isBusy && !head.operator && operators.length) set({ operator: usualOperator(operators) });
-  }, [isBusy, head.operator, operators, set]);
+    if (!isBusy && !head.operator && operators.length) presume({ operator: usualOperator(operators) });
+  }, [isBusy, head.operator, operators, presume]);
   const choose = (supplier: Trader): void => {
     set({ supplier });
     void prices.ask(supplier.id);
@@ -98,9 +98,9 @@ const Head = observer(function Head({ form, prices }: { form: InboundForm; price
     <HeadRow>
       <TraderField party="supplier" traders={traders} chosen={head.supplier} onChange={choose} />
       <NewTraderButton party="supplier" reload={reload} onAdded={choose} />
-      <DayField label="入库日期" day={head.date} onChange={(date) => set({ date })} />
-      <Field label="操作员">
-        <Dropdown label="操作员" width={200} choices={staff.map(({ id, name }) => ({ value: String(id), label: name || '-' }))} value={head.operator ? String(head.operator.id) : ''} onChange={(id) => set({ operator: staff.find((other) => String(other.id) === id)! })} />
+      <DayField label={S('documents.inbound.date')} day={head.date} onChange={(date) => set({ date })} />
+      <Field label={S('documents.staff')}>
+        <Dropdown label={S('documents.staff')} width={200} choices={staff.map(({ id, name }) => ({ value: String(id), label: name || '-' }))} value={head.operator ? String(head.operator.id) : ''} onChange={(id) => set({ operator: staff.find((other) => String(other.id) === id)! })} />
       </Field>
     </HeadRow>
   );
@@ -109,7 +109,7 @@ const Head = observer(function Head({ form, prices }: { form: InboundForm; price
 const Remark = observer(function Remark({ form: { head, set } }: { form: InboundForm }) {
   return (
     <HeadRow>
-      <TextField label="备注说明" placeholder="请输入备注" value={head.remark} onChange={(remark) => set({ remark })} />
+      <TextField label={S('documents.remark')} placeholder={S('wholesale.remark_hint')} value={head.remark} onChange={(remark) => set({ remark })} />
     </HeadRow>
   );
 });

@@ -1,7 +1,9 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
+import { S } from '../../../l10n/localization-service';
 import { type JsonRecord, text } from '../../../models/read-json';
 import { InventoryService } from '../../../services/inventory/inventory-service';
+import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
 import { Dropdown } from '../../kit/dropdown';
 import { Field, TextField } from '../../kit/fields';
@@ -11,31 +13,29 @@ import { EditIcon, UndoIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { DocumentDialog } from '../documents/document-dialog';
 import { figureText, soFar } from '../documents/document-form';
-import { ApprovalField, barcodeColumn, DayField, HeadRow, NameField, PriceField, QuantityField } from '../documents/document-head';
+import { ApprovalField, barcodeColumn, DayField, HeadRow, NameField, PriceField, QuantityField, Total } from '../documents/document-head';
 import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
 import { TraderField, useTraders } from '../parties/party-field';
-import { amountOf, linesOfInbound, type ReturnForm, returnRule } from './return-form';
+import { amountOf, chooseSupplier, linesOfInbound, type ReturnForm, returnRule } from './return-form';
 
 export const editPurchaseReturn = (props: DocumentProps): Promise<void> => ask(PurchaseReturnDialog, props, { dismissible: false });
 
 const columnsOf = (form: ReturnForm): readonly LineColumn<ReturnForm['lines'][number]>[] => [
-  barcodeColumn,
-  { key: 'name', title: '商品名称', width: '1fr', cell: (line) => <NameField line={line} form={form} /> },
+  barcodeColumn(),
+  { key: 'name', title: S('inventory.product_name'), width: '1fr', cell: (line) => <NameField line={line} form={form} /> },
   // What the shop never bought has no price yet.
-  { key: 'price', title: '进价', width: '108px', align: 'end', cell: (line) => (line.isNew ? <PriceField label="进价" line={line} form={form} /> : `¥${soFar(line.price).toFixed(2)}`) },
-  { key: 'unit', title: '单位', width: '56px', cell: ({ unit }) => unit },
-  { key: 'quantity', title: '退货数量', width: '92px', align: 'end', cell: (line) => <QuantityField label="退货数量" line={line} form={form} /> },
-  { key: 'amount', title: '退货金额', width: '100px', align: 'end', cell: ({ quantity, price }) => <b style={{ color: 'var(--danger)' }}>¥{(soFar(quantity) * soFar(price)).toFixed(2)}</b> },
+  { key: 'price', title: S('inventory.cost_price'), width: '108px', align: 'end', cell: (line) => (line.isNew ? <PriceField label={S('inventory.cost_price')} line={line} form={form} /> : `¥${Money.format(soFar(line.price))}`) },
+  { key: 'unit', title: S('inventory.unit'), width: '56px', cell: ({ unit }) => unit },
+  { key: 'quantity', title: S('wholesale.return_quantity'), width: '92px', align: 'end', cell: (line) => <QuantityField label={S('wholesale.return_quantity')} line={line} form={form} /> },
+  { key: 'amount', title: S('wholesale.return_amount'), width: '100px', align: 'end', cell: ({ quantity, price }) => <b style={{ color: 'var(--danger)' }}>¥{Money.format(soFar(quantity) * soFar(price))}</b> },
 ];
 
 const totalsOf = (form: ReturnForm) => (
   <>
-    <span>
-      退货数量：<b>{figureText(form.quantity)} 件</b>
-    </span>
-    <span>
-      退货金额：<b style={{ color: 'var(--danger)' }}>¥{form.amount.toFixed(2)}</b>
-    </span>
+    <Total label={S('wholesale.return_quantity')}>{S('documents.pieces', { count: figureText(form.quantity) })}</Total>
+    <Total label={S('wholesale.return_amount')} color="danger">
+      ¥{Money.format(form.amount)}
+    </Total>
   </>
 );
 
@@ -58,24 +58,16 @@ const PurchaseReturnDialog = observer(function PurchaseReturnDialog(props: Docum
   return (
     <DocumentDialog
       form={form}
-      title={record ? '编辑采购退货' : '新增采购退货'}
+      title={record ? S('documents.return.edit') : S('documents.return.new')}
       icon={record ? <EditIcon /> : <UndoIcon />}
-      headTitle="退货基本信息"
+      headTitle={S('wholesale.return_basic_info')}
       head={
         <>
           <HeadRow>
-            <TraderField
-              party="supplier"
-              traders={traders}
-              chosen={head.supplier}
-              onChange={(supplier) => {
-                set({ supplier, inboundNo: '' });
-                form.replaceLines([]);
-              }}
-            />
-            <Field label="关联入库单（可选）">
+            <TraderField party="supplier" traders={traders} chosen={head.supplier} onChange={(supplier) => chooseSupplier(form, supplier)} />
+            <Field label={S('documents.return.inbound_choice')}>
               <Dropdown
-                label="关联入库单（可选）"
+                label={S('documents.return.inbound_choice')}
                 width={320}
                 disabled={!inbounds.answer?.length}
                 choices={(inbounds.answer ?? []).map((inbound) => ({ value: text(inbound.inbound_no) ?? '', label: `${text(inbound.inbound_no) ?? ''} (¥${amountOf(inbound)})` }))}
@@ -83,22 +75,22 @@ const PurchaseReturnDialog = observer(function PurchaseReturnDialog(props: Docum
                 onChange={chooseInbound}
               />
             </Field>
-            <DayField label="退货日期" day={head.date} onChange={(date) => set({ date })} />
+            <DayField label={S('wholesale.return_date')} day={head.date} onChange={(date) => set({ date })} />
           </HeadRow>
           <HeadRow>
-            <TextField label="退货原因" placeholder="请输入退货原因" value={head.reason} onChange={(reason) => set({ reason })} />
-            <ApprovalField draft="草稿" status={head.status} onChange={(status) => set({ status })} />
+            <TextField label={S('wholesale.return_reason')} placeholder={S('wholesale.return_reason_hint')} value={head.reason} onChange={(reason) => set({ reason })} />
+            <ApprovalField draft={S('wholesale.status_draft')} status={head.status} onChange={(status) => set({ status })} />
           </HeadRow>
         </>
       }
-      linesTitle="退货商品"
+      linesTitle={S('wholesale.return_products')}
       columnsOf={columnsOf}
-      empty="请选择退货商品"
+      empty={S('wholesale.select_return_products')}
       totals={totalsOf}
       onClose={close}
     >
       <HeadRow>
-        <TextField label="备注说明" placeholder="请输入备注" value={head.remark} onChange={(remark) => set({ remark })} />
+        <TextField label={S('documents.remark')} placeholder={S('wholesale.remark_hint')} value={head.remark} onChange={(remark) => set({ remark })} />
       </HeadRow>
     </DocumentDialog>
   );

@@ -1,5 +1,7 @@
+import { S } from '../../../l10n/localization-service';
 import { filledText, type JsonRecord, text } from '../../../models/read-json';
 import { documentKinds, facts, idOf, linesOf, said, statusOf } from '../../../services/inventory/document-kinds';
+import { Money } from '../../../utils/money';
 import type { TableColumn } from '../../kit/virtual-table';
 import { UndoIcon } from '../../shell/icons';
 import type { PageProps } from '../../shell/layers/navigator';
@@ -8,7 +10,8 @@ import { approveAtOnce, isOpen, may, readDocument, remove } from '../documents/d
 import { DocumentButtons } from '../documents/document-buttons';
 import { showDetail, StatusBadge, statusWords } from '../documents/document-detail';
 import { figureText } from '../documents/document-form';
-import { InventoryList, type InventoryRow, type RowAction } from '../inventory-list';
+import { Total } from '../documents/document-head';
+import { InventoryList, type InventoryRow, type RowAction, widthOf } from '../inventory-list';
 import { printDocument } from '../paper/print-document';
 import { editPurchaseReturn } from './purchase-return-dialog';
 
@@ -18,33 +21,33 @@ const type = 'purchase_return';
 const kind = documentKinds[type];
 const shown = (value: unknown): string => filledText(value) ?? '-';
 
-const columns: readonly TableColumn<InventoryRow>[] = [
-  { key: 'number', title: '退货单号', width: '2fr', cell: ({ record }) => <b>{shown(record.return_no)}</b> },
-  { key: 'supplier', title: '供应商名称', width: '2fr', cell: ({ record }) => shown(record.supplier_name) },
-  { key: 'quantity', title: '退货数量', width: '100px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--warning)' }}>{text(record.total_quantity ?? record.return_quantity) ?? 0}</b> },
-  { key: 'amount', title: '退货金额', width: '120px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--danger)' }}>¥{facts(kind, record).total.toFixed(2)}</b> },
-  { key: 'status', title: '退货状态', width: '100px', cell: ({ record }) => <StatusBadge words={statusWords} status={said(kind, record)} /> },
+const columns = (): readonly TableColumn<InventoryRow>[] => [
+  { key: 'number', title: S('wholesale.return_no'), width: 'minmax(146px, 2fr)', cell: ({ record }) => <b>{shown(record.return_no)}</b> },
+  { key: 'supplier', title: S('inventory.suppliers.name'), width: 'minmax(72px, 2fr)', cell: ({ record }) => shown(record.supplier_name) },
+  { key: 'quantity', title: S('wholesale.return_quantity'), width: '100px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--warning)' }}>{text(record.total_quantity ?? record.return_quantity) ?? 0}</b> },
+  { key: 'amount', title: S('wholesale.return_amount'), width: '120px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--danger)' }}>¥{Money.format(facts(kind, record).total)}</b> },
+  { key: 'status', title: S('wholesale.return_status'), width: widthOf(88, 116), cell: ({ record }) => <StatusBadge words={statusWords()} status={said(kind, record)} /> },
 ];
 
-const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel="新增退货" onAdd={() => may('purchase', 'return', 'inventory.rights.purchase_return') && editPurchaseReturn({ record: null, onSaved: reload })} />;
+const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel={S('wholesale.add_return')} onAdd={() => may('purchase', 'return', 'inventory.rights.purchase_return') && editPurchaseReturn({ record: null, onSaved: reload })} />;
 
 /** Goods on their way back to suppliers, page by page; the server takes them off the stock. */
 export const PurchaseReturnsView = ({ args }: PageProps) => (
-  <InventoryList title="采购退货管理" action="getPurchaseReturns" keyword={text(args.keyword) ?? ''} columns={columns} rowActions={rowActions} actionCount={5} actions={pageButtons} />
+  <InventoryList title={S('documents.return.title')} action="getPurchaseReturns" keyword={text(args.keyword) ?? ''} columns={columns()} rowActions={rowActions} actionCount={5} actions={pageButtons} />
 );
 
 function rowActions({ record }: InventoryRow, reload: Reload): RowAction[] {
   /** Without one the server can't find it. */
-  const known = (work: () => unknown) => () => (idOf(record) === null ? ToastUtils.error('无效操作：退货单ID为空') : work());
-  const see: RowAction = { label: '查看', run: known(() => show(record)) };
-  const print: RowAction = { label: '打印', run: known(() => printDocument(type, record)) };
+  const known = (work: () => unknown) => () => (idOf(record) === null ? ToastUtils.error(S('documents.return.id_missing')) : work());
+  const see: RowAction = { label: S('documents.see'), run: known(() => show(record)) };
+  const print: RowAction = { label: S('wholesale.print'), run: known(() => printDocument(type, record)) };
   if (statusOf(kind, record) !== 'waiting') return [see, print];
   return [
     see,
-    { label: '编辑', run: known(() => isOpen(type, record, 'edit') && editPurchaseReturn({ record, onSaved: reload })) },
+    { label: S('common.edit'), run: known(() => isOpen(type, record, 'edit') && editPurchaseReturn({ record, onSaved: reload })) },
     print,
-    { label: '删除', kind: 'softDanger', run: known(() => remove(type, record, reload)) },
-    { label: '审核', run: known(() => approveAtOnce(type, record, reload)) },
+    { label: S('common.delete'), kind: 'softDanger', run: known(() => remove(type, record, reload)) },
+    { label: S('wholesale.audit'), run: known(() => approveAtOnce(type, record, reload)) },
   ];
 }
 
@@ -53,29 +56,29 @@ async function show(row: JsonRecord): Promise<void> {
   if (!sent) return;
   const { number, date, total } = facts(kind, sent);
   void showDetail({
-    title: `退货详情 - ${number || '-'}`,
+    title: `${S('wholesale.return_detail')} - ${number || '-'}`,
     icon: <UndoIcon />,
-    heading: '退货信息',
+    heading: S('wholesale.return_info'),
     facts: [
-      ['退货单号', number],
-      ['供应商', shown(sent.supplier_name)],
-      ['退货日期', date],
-      ['状态', <StatusBadge key="status" words={statusWords} status={said(kind, sent)} />],
-      ['关联入库单', shown(sent.inbound_no)],
+      [S('wholesale.return_no'), number],
+      [S('inventory.suppliers.field'), shown(sent.supplier_name)],
+      [S('wholesale.return_date'), date],
+      [S('wholesale.status'), <StatusBadge key="status" words={statusWords()} status={said(kind, sent)} />],
+      [S('documents.return.inbound'), shown(sent.inbound_no)],
     ],
-    linesHeading: '退货商品',
+    linesHeading: S('wholesale.return_products'),
     lines: linesOf(kind, sent),
     columns: [
-      { key: 'name', title: '商品名称', width: '3fr', cell: ({ name }) => name || '-' },
-      { key: 'unit', title: '单位', width: '72px', cell: ({ unit }) => unit },
-      { key: 'quantity', title: '数量', width: '100px', align: 'end', cell: ({ quantity }) => figureText(quantity) },
-      { key: 'price', title: '单价', width: '100px', align: 'end', cell: ({ price }) => `¥${price.toFixed(2)}` },
-      { key: 'amount', title: '金额', width: '120px', align: 'end', cell: ({ amount }) => <b style={{ color: 'var(--danger)' }}>¥{amount.toFixed(2)}</b> },
+      { key: 'name', title: S('inventory.product_name'), width: '3fr', cell: ({ name }) => name || '-' },
+      { key: 'unit', title: S('inventory.unit'), width: '72px', cell: ({ unit }) => unit },
+      { key: 'quantity', title: S('wholesale.quantity'), width: '100px', align: 'end', cell: ({ quantity }) => figureText(quantity) },
+      { key: 'price', title: S('wholesale.unit_price'), width: '100px', align: 'end', cell: ({ price }) => `¥${Money.format(price)}` },
+      { key: 'amount', title: S('wholesale.amount'), width: '120px', align: 'end', cell: ({ amount }) => <b style={{ color: 'var(--danger)' }}>¥{Money.format(amount)}</b> },
     ],
     total: (
-      <>
-        退货总额：<b style={{ color: 'var(--danger)' }}>¥{total.toFixed(2)}</b>
-      </>
+      <Total label={S('wholesale.return_total')} color="danger">
+        ¥{Money.format(total)}
+      </Total>
     ),
   });
 }

@@ -1,7 +1,9 @@
+import { S } from '../../../l10n/localization-service';
 import type { Product } from '../../../models/product';
 import { integer, type JsonRecord, real, text } from '../../../models/read-json';
 import { documentKinds, linesOf } from '../../../services/inventory/document-kinds';
 import { productWith } from '../../../services/inventory/make-goods';
+import { Money } from '../../../utils/money';
 import { dayOf } from '../documents/document-head';
 import { type DocumentForm, type FormLine, type FormRule, pickedLine, productLine, soFar, storedLine } from '../documents/document-form';
 import { newGoods } from '../documents/new-goods';
@@ -46,13 +48,15 @@ export const returnRule: FormRule<ReturnHead, FormLine> = {
   async ofUnknown(code) {
     // What goes back is often off sale by then: the stock is still that product's.
     const known = await productWith(code);
-    return known ? ofProduct(known, code) : newGoods(code, '已从条码库获取商品信息，请输入退货价格');
+    return known ? ofProduct(known, code) : newGoods(code, S('documents.return.found'));
   },
-  picking: '选择退货商品',
+  get picking() {
+    return S('wholesale.select_return_product');
+  },
   emptyQuantity: 0,
   fault({ head, lines }) {
-    if (!head.supplier) return '请选择供应商';
-    return lines.length ? null : '请添加退货商品';
+    if (!head.supplier) return S('documents.supplier_missing');
+    return lines.length ? null : S('wholesale.please_add_return_product');
   },
   body: (form): JsonRecord => ({
     ...(form.id !== null && { id: form.id }),
@@ -69,4 +73,11 @@ export const returnRule: FormRule<ReturnHead, FormLine> = {
   isApprovedAfterwards: ({ head }) => head.status === 'approved',
 };
 
-export const amountOf = (inbound: JsonRecord): string => (real(inbound.total_amount) ?? 0).toFixed(2);
+/** Goods go back to one supplier, with another one the lines begin anew. What was scanned before anybody was chosen stays. */
+export function chooseSupplier({ head, set, replaceLines }: ReturnForm, supplier: Trader): void {
+  if (supplier.id === head.supplier?.id) return;
+  set({ supplier, inboundNo: '' });
+  if (head.supplier) replaceLines([]);
+}
+
+export const amountOf = (inbound: JsonRecord): string => Money.format(real(inbound.total_amount) ?? 0);

@@ -79,7 +79,7 @@ function typeOf({ change_type_name, business_type_name, change_type, type }: Jso
 }
 
 const movementColumns = (unit: string): readonly TableColumn<JsonRecord>[] => [
-  { key: 'time', title: S('stock_records.time'), width: '180px', cell: ({ change_time, created_at }) => shown(change_time ?? created_at) },
+  { key: 'time', title: S('stock_records.time'), width: '196px', cell: ({ change_time, created_at }) => shown(change_time ?? created_at) },
   { key: 'type', title: S('stock_records.type'), width: '1fr', cell: typeOf },
   { key: 'number', title: S('stock_records.number'), width: '1.4fr', cell: ({ reference_no, document_no }) => shown(reference_no ?? document_no) },
   {

@@ -1,3 +1,4 @@
+import { S } from '../../../l10n/localization-service';
 import { database } from '../../../database/database-helper';
 import { places } from '../../../database/executor';
 import { type JsonRecord, text } from '../../../models/read-json';
@@ -51,13 +52,17 @@ export const checkRule: FormRule<CheckHead, FormLine> = {
   ofProduct: (product, code) => counted({ ...productLine(product, code, product.price), code }),
   ofPicked: (product) => counted(pickedLine(product, product.retailPrice)),
   ofUnknown() {
-    ToastUtils.error('商品不存在，盘点只能选择已有商品');
+    ToastUtils.error(S('documents.check.stranger'));
     return null;
   },
-  again: '商品已在列表中，请修改实盘数量',
-  picking: '选择盘点商品',
+  get again() {
+    return S('documents.check.again');
+  },
+  get picking() {
+    return S('documents.check.pick');
+  },
   emptyQuantity: null,
-  fault: ({ lines }) => (lines.length ? null : '请添加盘点商品'),
+  fault: ({ lines }) => (lines.length ? null : S('documents.check.missing')),
   body: ({ id, head, lines }): JsonRecord => ({
     ...(id !== null && { id }),
     check_date: head.date,

@@ -1,3 +1,4 @@
+import { Money } from '../../../utils/money';
 import { figureText } from '../documents/document-form';
 
 const colorOf = (value: number): string => `var(--${value > 0 ? 'success' : value < 0 ? 'danger' : 'ink-soft'})`;
@@ -12,6 +13,6 @@ export const Difference = ({ value }: { value: number }) => (
 
 export const DifferenceAmount = ({ value }: { value: number }) => (
   <b style={{ color: colorOf(value) }}>
-    {value >= 0 ? '+' : '-'}¥{Math.abs(value).toFixed(2)}
+    {value >= 0 ? '+' : '-'}¥{Money.format(Math.abs(value))}
   </b>
 );

@@ -1,5 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
+import { S } from '../../../l10n/localization-service';
+import { Money } from '../../../utils/money';
 import { Dropdown } from '../../kit/dropdown';
 import { Field, TextField } from '../../kit/fields';
 import type { LineColumn } from '../../kit/line-table';
@@ -14,23 +16,23 @@ import { Difference, DifferenceAmount } from './difference';
 
 export const editCheck = (props: DocumentProps): Promise<void> => ask(InventoryCheckDialog, props, { dismissible: false });
 
-export const checkTypes = [
-  { value: 'full', label: '全盘' },
-  { value: 'partial', label: '抽盘' },
+export const checkTypes = () => [
+  { value: 'full', label: S('documents.check.full') },
+  { value: 'partial', label: S('documents.check.partial') },
 ];
 
 type Line = CheckForm['lines'][number];
 
 const columnsOf = (form: CheckForm): readonly LineColumn<Line>[] => [
   { key: 'place', title: '#', width: '32px', cell: (_line, index) => index + 1 },
-  barcodeColumn,
-  { key: 'name', title: '商品名称', width: '1fr', cell: ({ name }) => name || '-' },
-  { key: 'unit', title: '单位', width: '48px', cell: ({ unit }) => unit },
-  { key: 'book', title: '账面数量', width: '80px', align: 'end', cell: ({ formerQuantity }) => figureText(formerQuantity) },
-  { key: 'quantity', title: '实盘数量', width: '92px', align: 'end', cell: (line) => <QuantityField label="实盘数量" isRequired line={line} form={form} /> },
-  { key: 'difference', title: '差异数量', width: '80px', align: 'end', cell: (line) => <Difference value={difference(line)} /> },
-  { key: 'price', title: '零售价', width: '80px', align: 'end', cell: ({ price }) => `¥${soFar(price).toFixed(2)}` },
-  { key: 'amount', title: '差异金额', width: '96px', align: 'end', cell: (line) => <DifferenceAmount value={difference(line) * soFar(line.price)} /> },
+  barcodeColumn(),
+  { key: 'name', title: S('inventory.product_name'), width: '1fr', cell: ({ name }) => name || '-' },
+  { key: 'unit', title: S('inventory.unit'), width: '48px', cell: ({ unit }) => unit },
+  { key: 'book', title: S('documents.check.book_quantity'), width: '80px', align: 'end', cell: ({ formerQuantity }) => figureText(formerQuantity) },
+  { key: 'quantity', title: S('documents.check.counted_quantity'), width: '92px', align: 'end', cell: (line) => <QuantityField label={S('documents.check.counted_quantity')} isRequired line={line} form={form} /> },
+  { key: 'difference', title: S('documents.check.difference_quantity'), width: '80px', align: 'end', cell: (line) => <Difference value={difference(line)} /> },
+  { key: 'price', title: S('inventory.retail_price'), width: '80px', align: 'end', cell: ({ price }) => `¥${Money.format(soFar(price))}` },
+  { key: 'amount', title: S('documents.check.difference_amount'), width: '96px', align: 'end', cell: (line) => <DifferenceAmount value={difference(line) * soFar(line.price)} /> },
 ];
 
 const InventoryCheckDialog = observer(function InventoryCheckDialog(props: DocumentProps & DialogProps<void>) {
@@ -43,31 +45,33 @@ const InventoryCheckDialog = observer(function InventoryCheckDialog(props: Docum
   return (
     <DocumentDialog
       form={form}
-      title={record ? '编辑库存盘点' : '新增库存盘点'}
+      title={record ? S('documents.check.edit') : S('documents.check.new')}
       icon={<CheckCircleIcon />}
-      headTitle="盘点基本信息"
+      headTitle={S('documents.check.head')}
       head={
         <HeadRow>
-          <Field label="盘点类型 *">
-            <Dropdown label="盘点类型" width={160} choices={checkTypes} value={head.type} onChange={(type) => set({ type })} />
+          <Field isRequired label={S('documents.check.type')}>
+            <Dropdown label={S('documents.check.type')} width={160} choices={checkTypes()} value={head.type} onChange={(type) => set({ type })} />
           </Field>
-          <DayField label="盘点日期" day={head.date} onChange={(date) => set({ date })} />
-          <TextField label="操作员" value={head.operator} onChange={(operator) => set({ operator })} />
+          <DayField label={S('documents.check.date')} day={head.date} onChange={(date) => set({ date })} />
+          <TextField label={S('documents.staff')} value={head.operator} onChange={(operator) => set({ operator })} />
           <ApprovalField status={head.status} onChange={(status) => set({ status })} />
         </HeadRow>
       }
-      linesTitle="盘点商品"
+      linesTitle={S('documents.check.goods')}
       columnsOf={columnsOf}
-      empty="请选择盘点商品"
+      empty={S('documents.check.none')}
       totals={figuresOf}
       onClose={close}
     >
       <HeadRow>
-        <TextField label="备注说明" placeholder="请输入备注" value={head.remark} onChange={(remark) => set({ remark })} />
+        <TextField label={S('documents.remark')} placeholder={S('wholesale.remark_hint')} value={head.remark} onChange={(remark) => set({ remark })} />
       </HeadRow>
     </DocumentDialog>
   );
 });
+
+const kinds = (count: number): string => S('documents.kinds', { count });
 
 function figuresOf({ lines }: CheckForm) {
   const differences = lines.map(difference);
@@ -75,19 +79,19 @@ function figuresOf({ lines }: CheckForm) {
   return (
     <>
       <span>
-        盘点商品 <b>{lines.length} 款</b>
+        {S('documents.check.goods')} <b>{kinds(lines.length)}</b>
       </span>
       <span>
-        盘盈 <b style={{ color: 'var(--success)' }}>{differences.filter((value) => value > 0).length} 款</b>
+        {S('documents.check.more')} <b style={{ color: 'var(--success)' }}>{kinds(differences.filter((value) => value > 0).length)}</b>
       </span>
       <span>
-        盘亏 <b style={{ color: 'var(--danger)' }}>{differences.filter((value) => value < 0).length} 款</b>
+        {S('documents.check.less')} <b style={{ color: 'var(--danger)' }}>{kinds(differences.filter((value) => value < 0).length)}</b>
       </span>
       <span>
-        差异数量 <Difference value={sum(differences)} />
+        {S('documents.check.difference_quantity')} <Difference value={sum(differences)} />
       </span>
       <span>
-        差异金额 <DifferenceAmount value={sum(lines.map((line) => difference(line) * soFar(line.price)))} />
+        {S('documents.check.difference_amount')} <DifferenceAmount value={sum(lines.map((line) => difference(line) * soFar(line.price)))} />
       </span>
     </>
   );

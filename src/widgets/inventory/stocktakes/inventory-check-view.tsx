@@ -1,5 +1,7 @@
+import { S } from '../../../l10n/localization-service';
 import { filledText, type JsonRecord, real, text } from '../../../models/read-json';
 import { documentKinds, facts, linesOf, said, statusOf } from '../../../services/inventory/document-kinds';
+import { Money } from '../../../utils/money';
 import type { TableColumn } from '../../kit/virtual-table';
 import { CheckCircleIcon } from '../../shell/icons';
 import type { PageProps } from '../../shell/layers/navigator';
@@ -19,36 +21,36 @@ const kind = documentKinds[type];
 const shown = (value: unknown): string => filledText(value) ?? '-';
 const isWaiting = (record: JsonRecord): boolean => statusOf(kind, record) === 'waiting';
 /** The server has more kinds than the form offers. */
-const typesInList: Readonly<Record<string, string>> = { full: '全盘盘点', partial: '单品盘点', category: '分类盘点' };
-const typeOf = ({ check_type }: JsonRecord): string => checkTypes[check_type === 'full' ? 0 : 1]!.label;
-const yuan = (value: unknown): string => `¥${(real(value) ?? 0).toFixed(2)}`;
+const typeInList = ({ check_type }: JsonRecord): string => (check_type === 'full' || check_type === 'partial' || check_type === 'category' ? S(`documents.check.types.${check_type}`) : S('documents.check.partial'));
+const typeOf = ({ check_type }: JsonRecord): string => checkTypes()[check_type === 'full' ? 0 : 1]!.label;
+const amountOf = ({ total_diff_amount, diff_amount }: JsonRecord): number => real(total_diff_amount ?? diff_amount) ?? 0;
 
-const columns: readonly TableColumn<InventoryRow>[] = [
-  { key: 'number', title: '盘点单号', width: '2fr', cell: ({ record }) => <b>{shown(record.check_no)}</b> },
-  { key: 'date', title: '盘点日期', width: '120px', cell: ({ record }) => shown(record.check_date) },
-  { key: 'type', title: '盘点类型', width: '100px', cell: ({ record }) => typesInList[text(record.check_type) ?? ''] ?? '抽盘' },
-  { key: 'operator', title: '盘点员工', width: '1fr', cell: ({ record }) => shown(record.operator_name) },
-  { key: 'quantity', title: '商品数量', width: '100px', align: 'end', cell: ({ record }) => `${text(record.total_products ?? record.item_count) ?? 0} 件` },
-  { key: 'amount', title: '差异金额', width: '120px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--danger)' }}>{yuan(record.total_diff_amount ?? record.diff_amount)}</b> },
+const columns = (): readonly TableColumn<InventoryRow>[] => [
+  { key: 'number', title: S('documents.check.number'), width: 'minmax(146px, 2fr)', cell: ({ record }) => <b>{shown(record.check_no)}</b> },
+  { key: 'date', title: S('documents.check.date'), width: '108px', cell: ({ record }) => shown(record.check_date) },
+  { key: 'type', title: S('documents.check.type'), width: '92px', cell: ({ record }) => typeInList(record) },
+  { key: 'operator', title: S('documents.check.staff'), width: 'minmax(64px, 1fr)', cell: ({ record }) => shown(record.operator_name) },
+  { key: 'quantity', title: S('documents.goods_count'), width: '92px', align: 'end', cell: ({ record }) => S('documents.pieces', { count: text(record.total_products ?? record.item_count) ?? 0 }) },
+  { key: 'amount', title: S('documents.check.difference_amount'), width: '108px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--danger)' }}>{amountOf(record) < 0 && '-'}¥{Money.format(Math.abs(amountOf(record)))}</b> },
 ];
 
-const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel="新增盘点" onAdd={() => may('inventory', 'stocktake', 'inventory.rights.stocktake') && editCheck({ record: null, onSaved: reload })} />;
+const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel={S('documents.check.add')} onAdd={() => may('inventory', 'stocktake', 'inventory.rights.stocktake') && editCheck({ record: null, onSaved: reload })} />;
 
 /** Stocktakes, page by page; their approval sets the stock to what was counted. */
 export const InventoryCheckView = ({ args }: PageProps) => (
-  <InventoryList title="库存盘点管理" action="getInventoryChecks" keyword={text(args.keyword) ?? ''} columns={columns} rowActions={rowActions} actionCount={5} actions={pageButtons} />
+  <InventoryList title={S('documents.check.title')} action="getInventoryChecks" keyword={text(args.keyword) ?? ''} columns={columns()} rowActions={rowActions} actionCount={5} actions={pageButtons} />
 );
 
 function rowActions({ record }: InventoryRow, reload: Reload): RowAction[] {
-  const see: RowAction = { label: '查看', run: () => show(record) };
-  const print: RowAction = { label: '打印', run: () => printDocument(type, record) };
+  const see: RowAction = { label: S('documents.see'), run: () => show(record) };
+  const print: RowAction = { label: S('wholesale.print'), run: () => printDocument(type, record) };
   if (!isWaiting(record)) return [see, print];
   return [
     see,
-    { label: '编辑', run: () => isOpen(type, record, 'edit') && editCheck({ record, onSaved: reload }) },
-    { label: '审核', run: () => approve(type, record, `确定要审核通过盘点单 "${text(record.check_no) ?? ''}" 吗？\n审核后将自动调整库存。`, reload) },
+    { label: S('common.edit'), run: () => isOpen(type, record, 'edit') && editCheck({ record, onSaved: reload }) },
+    { label: S('wholesale.audit'), run: () => approve(type, record, S('documents.check.approve', { number: text(record.check_no) ?? '' }), reload) },
     print,
-    { label: '删除', kind: 'softDanger', run: () => remove(type, record, reload) },
+    { label: S('common.delete'), kind: 'softDanger', run: () => remove(type, record, reload) },
   ];
 }
 
@@ -56,24 +58,24 @@ async function show(row: JsonRecord): Promise<void> {
   const check = await readDocument(type, row);
   if (!check) return;
   void showDetail({
-    title: `盘点详情 - ${shown(check.check_no)}`,
+    title: `${S('documents.check.detail')} - ${shown(check.check_no)}`,
     icon: <CheckCircleIcon />,
-    heading: '盘点信息',
+    heading: S('documents.check.info'),
     facts: [
-      ['盘点单号', shown(check.check_no)],
-      ['盘点日期', facts(kind, check).date || '-'],
-      ['盘点类型', typeOf(check)],
-      ['状态', <StatusBadge key="status" words={statusWords} status={said(kind, check)} />],
+      [S('documents.check.number'), shown(check.check_no)],
+      [S('documents.check.date'), facts(kind, check).date || '-'],
+      [S('documents.check.type'), typeOf(check)],
+      [S('wholesale.status'), <StatusBadge key="status" words={statusWords()} status={said(kind, check)} />],
     ],
-    linesHeading: '盘点商品',
+    linesHeading: S('documents.check.goods'),
     lines: linesOf(kind, check),
     columns: [
-      { key: 'name', title: '商品名称', width: '3fr', cell: ({ name }) => name || '-' },
-      { key: 'unit', title: '单位', width: '72px', cell: ({ unit }) => unit },
-      { key: 'book', title: '账面', width: '90px', align: 'end', cell: ({ formerQuantity }) => figureText(formerQuantity) },
-      { key: 'quantity', title: '实盘', width: '90px', align: 'end', cell: ({ quantity }) => figureText(quantity) },
-      { key: 'difference', title: '差异', width: '90px', align: 'end', cell: ({ quantity, formerQuantity }) => <Difference value={quantity - formerQuantity} /> },
-      { key: 'amount', title: '差异金额', width: '110px', align: 'end', cell: ({ amount }) => <DifferenceAmount value={amount} /> },
+      { key: 'name', title: S('inventory.product_name'), width: '3fr', cell: ({ name }) => name || '-' },
+      { key: 'unit', title: S('inventory.unit'), width: '72px', cell: ({ unit }) => unit },
+      { key: 'book', title: S('documents.check.book'), width: '90px', align: 'end', cell: ({ formerQuantity }) => figureText(formerQuantity) },
+      { key: 'quantity', title: S('documents.check.counted'), width: '90px', align: 'end', cell: ({ quantity }) => figureText(quantity) },
+      { key: 'difference', title: S('documents.check.difference'), width: '90px', align: 'end', cell: ({ quantity, formerQuantity }) => <Difference value={quantity - formerQuantity} /> },
+      { key: 'amount', title: S('documents.check.difference_amount'), width: '110px', align: 'end', cell: ({ amount }) => <DifferenceAmount value={amount} /> },
     ],
   });
 }

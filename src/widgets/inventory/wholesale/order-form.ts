@@ -54,7 +54,7 @@ export const orderRule: FormRule<OrderHead, OrderLine> = {
     if (!lines.length) return S('wholesale.please_add_product');
     const made = lines.filter(({ productId }) => productId === null);
     const unnamed = made.find(({ name }) => !name.trim());
-    if (unnamed) return `${S('inventory.enter_product_name_hint')}: ${unnamed.barcode}`;
+    if (unnamed) return `${S('inventory.enter_product_name')}: ${unnamed.barcode}`;
     // Other tills would sell it for nothing.
     const priceless = made.find(({ price, knownPrice }) => !(soFar(price) > 0 || knownPrice > 0));
     return priceless ? S('wholesale.price_missing', { name: priceless.name }) : null;

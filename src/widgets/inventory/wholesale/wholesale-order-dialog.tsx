@@ -1,12 +1,13 @@
 import { observer } from 'mobx-react-lite';
 import { S } from '../../../l10n/localization-service';
+import { Money } from '../../../utils/money';
 import { TextField } from '../../kit/fields';
 import type { LineColumn } from '../../kit/line-table';
 import { BoxIcon, EditIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { DocumentDialog } from '../documents/document-dialog';
 import { soFar } from '../documents/document-form';
-import { barcodeColumn, DayField, HeadRow, NameField, PriceField, QuantityField } from '../documents/document-head';
+import { barcodeColumn, DayField, HeadRow, NameField, PriceField, QuantityField, Total } from '../documents/document-head';
 import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
 import { NewTraderButton, TraderField, useTraders } from '../parties/party-field';
 import { type OrderForm, orderRule } from './order-form';
@@ -14,18 +15,18 @@ import { type OrderForm, orderRule } from './order-form';
 export const editWholesaleOrder = (props: DocumentProps): Promise<void> => ask(WholesaleOrderDialog, props, { dismissible: false });
 
 const columnsOf = (form: OrderForm): readonly LineColumn<OrderForm['lines'][number]>[] => [
-  { ...barcodeColumn, title: S('inventory.barcode') },
+  barcodeColumn(),
   { key: 'name', title: S('wholesale.product_name'), width: '1fr', cell: (line) => <NameField line={line} form={form} /> },
   { key: 'unit', title: S('inventory.unit'), width: '56px', cell: ({ unit }) => unit },
   { key: 'quantity', title: S('wholesale.quantity'), width: '92px', align: 'end', cell: (line) => <QuantityField label={S('wholesale.quantity')} line={line} form={form} /> },
   { key: 'price', title: S('wholesale.unit_price'), width: '116px', align: 'end', cell: (line) => <PriceField label={S('wholesale.unit_price')} line={line} form={form} /> },
-  { key: 'amount', title: S('wholesale.subtotal'), width: '108px', align: 'end', cell: ({ quantity, price }) => <b>¥{(soFar(quantity) * soFar(price)).toFixed(2)}</b> },
+  { key: 'amount', title: S('wholesale.subtotal'), width: '108px', align: 'end', cell: ({ quantity, price }) => <b>¥{Money.format(soFar(quantity) * soFar(price))}</b> },
 ];
 
 const totalsOf = (form: OrderForm) => (
-  <span>
-    {S('wholesale.total')}：<b style={{ color: 'var(--primary-dark)' }}>¥{form.amount.toFixed(2)}</b>
-  </span>
+  <Total label={S('wholesale.total')} color="primary-dark">
+    ¥{Money.format(form.amount)}
+  </Total>
 );
 
 const WholesaleOrderDialog = observer(function WholesaleOrderDialog(props: DocumentProps & DialogProps<void>) {

@@ -1,6 +1,7 @@
 import { S } from '../../../l10n/localization-service';
 import { type JsonRecord, text } from '../../../models/read-json';
 import { documentKinds, facts, linesOf, said, statusOf } from '../../../services/inventory/document-kinds';
+import { Money } from '../../../utils/money';
 import type { TableColumn } from '../../kit/virtual-table';
 import { ReceiptIcon, WarningIcon } from '../../shell/icons';
 import { confirm } from '../../shell/layers/confirm';
@@ -9,7 +10,8 @@ import { payDocument } from '../bills/pay-document-dialog';
 import { isOpen, may, readDocument, remove } from '../documents/document-actions';
 import { DocumentButtons } from '../documents/document-buttons';
 import { showDetail, StatusBadge } from '../documents/document-detail';
-import { InventoryList, type InventoryRow, type RowAction } from '../inventory-list';
+import { Total } from '../documents/document-head';
+import { InventoryList, type InventoryRow, type RowAction, widthOf } from '../inventory-list';
 import { printDocument } from '../paper/print-document';
 import { amountIn, lineColumns, orderWords } from './wholesale-words';
 import { editWholesaleOrder } from './wholesale-order-dialog';
@@ -21,12 +23,12 @@ const kind = documentKinds[type];
 const of = ({ record }: InventoryRow): ReturnType<typeof facts> => facts(kind, record);
 
 const columns = (): readonly TableColumn<InventoryRow>[] => [
-  { key: 'number', title: S('wholesale.order_no'), width: '2fr', cell: (row) => <b>{of(row).number || '-'}</b> },
-  { key: 'customer', title: S('wholesale.customer_name'), width: '2fr', cell: (row) => of(row).party || '-' },
-  { key: 'date', title: S('wholesale.order_date'), width: '112px', cell: (row) => of(row).date || '-' },
-  { key: 'amount', title: S('wholesale.order_amount'), width: '144px', align: 'end', cell: (row) => amountIn('primary-dark', of(row).total) },
-  { key: 'paid', title: S('wholesale.paid_amount'), width: '136px', align: 'end', cell: ({ record }) => amountIn('success', record.paid_amount) },
-  { key: 'status', title: S('wholesale.status'), width: '116px', cell: ({ record }) => <StatusBadge words={orderWords()} status={said(kind, record)} /> },
+  { key: 'number', title: S('wholesale.order_no'), width: 'minmax(146px, 2fr)', cell: (row) => <b>{of(row).number || '-'}</b> },
+  { key: 'customer', title: S('wholesale.customer_name'), width: 'minmax(72px, 2fr)', cell: (row) => of(row).party || '-' },
+  { key: 'date', title: S('wholesale.order_date'), width: '108px', cell: (row) => of(row).date || '-' },
+  { key: 'amount', title: S('wholesale.order_amount'), width: widthOf(100, 144), align: 'end', cell: (row) => amountIn('primary-dark', of(row).total) },
+  { key: 'paid', title: S('wholesale.paid_amount'), width: widthOf(100, 136), align: 'end', cell: ({ record }) => amountIn('success', record.paid_amount) },
+  { key: 'status', title: S('wholesale.status'), width: widthOf(88, 116), cell: ({ record }) => <StatusBadge words={orderWords()} status={said(kind, record)} /> },
 ];
 
 const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel={S('wholesale.add_order')} onAdd={() => may('wholesale', 'order', 'wholesale.add_order') && editWholesaleOrder({ record: null, onSaved: reload })} />;
@@ -67,9 +69,9 @@ async function show(row: JsonRecord): Promise<void> {
     lines: linesOf(kind, sent),
     columns: lineColumns('wholesale.subtotal', 'primary-dark'),
     total: (
-      <>
-        {S('wholesale.total_amount')}：{amountIn('primary-dark', total)}
-      </>
+      <Total label={S('wholesale.total_amount')} color="primary-dark">
+        ¥{Money.format(total)}
+      </Total>
     ),
   });
 }

@@ -4,6 +4,7 @@ import { S } from '../../../l10n/localization-service';
 import type { JsonRecord } from '../../../models/read-json';
 import { documentKinds, facts } from '../../../services/inventory/document-kinds';
 import { InventoryService } from '../../../services/inventory/inventory-service';
+import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
 import { Dropdown } from '../../kit/dropdown';
 import { Field, TextField } from '../../kit/fields';
@@ -13,7 +14,7 @@ import { EditIcon, UndoIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { DocumentDialog } from '../documents/document-dialog';
 import { figureText, soFar } from '../documents/document-form';
-import { barcodeColumn, DayField, HeadRow, NameField, PriceField, QuantityField } from '../documents/document-head';
+import { barcodeColumn, DayField, HeadRow, NameField, PriceField, QuantityField, Total } from '../documents/document-head';
 import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
 import { type Trader, TraderField, useTraders } from '../parties/party-field';
 import { linesOfOrder, type ReturnForm, returnRule } from './return-form';
@@ -21,22 +22,20 @@ import { linesOfOrder, type ReturnForm, returnRule } from './return-form';
 export const editWholesaleReturn = (props: DocumentProps): Promise<void> => ask(WholesaleReturnDialog, props, { dismissible: false });
 
 const columnsOf = (form: ReturnForm): readonly LineColumn<ReturnForm['lines'][number]>[] => [
-  { ...barcodeColumn, title: S('inventory.barcode') },
+  barcodeColumn(),
   { key: 'name', title: S('wholesale.product_name'), width: '1fr', cell: (line) => <NameField line={line} form={form} /> },
-  { key: 'price', title: S('wholesale.unit_price'), width: '116px', align: 'end', cell: (line) => (line.isPriceOpen ? <PriceField label={S('wholesale.unit_price')} line={line} form={form} /> : `¥${soFar(line.price).toFixed(2)}`) },
+  { key: 'price', title: S('wholesale.unit_price'), width: '116px', align: 'end', cell: (line) => (line.isPriceOpen ? <PriceField label={S('wholesale.unit_price')} line={line} form={form} /> : `¥${Money.format(soFar(line.price))}`) },
   { key: 'unit', title: S('inventory.unit'), width: '56px', cell: ({ unit }) => unit },
   { key: 'quantity', title: S('wholesale.return_quantity'), width: '92px', align: 'end', cell: (line) => <QuantityField label={S('wholesale.return_quantity')} line={line} form={form} /> },
-  { key: 'amount', title: S('wholesale.return_amount'), width: '108px', align: 'end', cell: ({ quantity, price }) => <b style={{ color: 'var(--danger)' }}>¥{(soFar(quantity) * soFar(price)).toFixed(2)}</b> },
+  { key: 'amount', title: S('wholesale.return_amount'), width: '108px', align: 'end', cell: ({ quantity, price }) => <b style={{ color: 'var(--danger)' }}>¥{Money.format(soFar(quantity) * soFar(price))}</b> },
 ];
 
 const totalsOf = (form: ReturnForm) => (
   <>
-    <span>
-      {S('wholesale.return_quantity')}：<b>{figureText(form.quantity)}</b>
-    </span>
-    <span>
-      {S('wholesale.return_amount')}：<b style={{ color: 'var(--danger)' }}>¥{form.amount.toFixed(2)}</b>
-    </span>
+    <Total label={S('wholesale.return_quantity')}>{figureText(form.quantity)}</Total>
+    <Total label={S('wholesale.return_amount')} color="danger">
+      ¥{Money.format(form.amount)}
+    </Total>
   </>
 );
 
@@ -63,17 +62,19 @@ const WholesaleReturnDialog = observer(function WholesaleReturnDialog(props: Doc
 });
 
 const Head = observer(function Head({ form }: { form: ReturnForm }) {
-  const { head, set, replaceLines } = form;
+  const { head, set, presume, replaceLines } = form;
   const { customer, customerName } = head;
   const { traders } = useTraders('customer');
   const orders = useOrders(customer);
   useEffect(() => {
     const named = !customer && customerName ? traders.find(({ name }) => name === customerName) : undefined;
-    if (named) set({ customer: named });
-  }, [customer, customerName, traders, set]);
+    if (named) presume({ customer: named });
+  }, [customer, customerName, traders, presume]);
   const choose = (chosen: Trader | null): void => {
+    if (chosen?.id === customer?.id) return;
     set({ customer: chosen, customerName: '', orderNo: '' });
-    replaceLines([]);
+    // What was scanned before anybody was chosen stays.
+    if (customer) replaceLines([]);
   };
   const chooseOrder = (orderNo: string): void => {
     set({ orderNo });
@@ -90,7 +91,7 @@ const Head = observer(function Head({ form }: { form: ReturnForm }) {
             label={S('wholesale.related_order')}
             width={320}
             disabled={!orders.length}
-            choices={orders.map((order) => ({ value: numberOf(order), label: `${numberOf(order)} (¥${facts(documentKinds.wholesale_order, order).total.toFixed(2)})` }))}
+            choices={orders.map((order) => ({ value: numberOf(order), label: `${numberOf(order)} (¥${Money.format(facts(documentKinds.wholesale_order, order).total)})` }))}
             value={head.orderNo}
             onChange={chooseOrder}
           />

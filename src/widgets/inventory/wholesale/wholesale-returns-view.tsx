@@ -1,13 +1,15 @@
 import { S } from '../../../l10n/localization-service';
 import { filledText, type JsonRecord, text } from '../../../models/read-json';
 import { documentKinds, facts, linesOf, said, statusOf } from '../../../services/inventory/document-kinds';
+import { Money } from '../../../utils/money';
 import type { TableColumn } from '../../kit/virtual-table';
 import { UndoIcon } from '../../shell/icons';
 import type { PageProps } from '../../shell/layers/navigator';
 import { approve, isOpen, may, readDocument, remove } from '../documents/document-actions';
 import { DocumentButtons } from '../documents/document-buttons';
 import { showDetail, StatusBadge } from '../documents/document-detail';
-import { InventoryList, type InventoryRow, type RowAction } from '../inventory-list';
+import { Total } from '../documents/document-head';
+import { InventoryList, type InventoryRow, type RowAction, widthOf } from '../inventory-list';
 import { printDocument } from '../paper/print-document';
 import { editWholesaleReturn } from './wholesale-return-dialog';
 import { amountIn, lineColumns, returnWords } from './wholesale-words';
@@ -19,12 +21,12 @@ const kind = documentKinds[type];
 const of = ({ record }: InventoryRow): ReturnType<typeof facts> => facts(kind, record);
 
 const columns = (): readonly TableColumn<InventoryRow>[] => [
-  { key: 'number', title: S('wholesale.return_no'), width: '2fr', cell: (row) => <b>{of(row).number || '-'}</b> },
-  { key: 'customer', title: S('wholesale.customer_name'), width: '2fr', cell: (row) => of(row).party || '-' },
-  { key: 'order', title: S('wholesale.original_order_no'), width: '2fr', cell: ({ record }) => filledText(record.original_order_no) ?? '-' },
-  { key: 'quantity', title: S('wholesale.return_quantity'), width: '92px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--warning)' }}>{text(record.return_quantity ?? record.item_count) ?? 0}</b> },
-  { key: 'amount', title: S('wholesale.return_amount'), width: '144px', align: 'end', cell: (row) => amountIn('danger', of(row).total) },
-  { key: 'status', title: S('wholesale.return_status'), width: '116px', cell: ({ record }) => <StatusBadge words={returnWords()} status={said(kind, record)} /> },
+  { key: 'number', title: S('wholesale.return_no'), width: 'minmax(146px, 2fr)', cell: (row) => <b>{of(row).number || '-'}</b> },
+  { key: 'customer', title: S('wholesale.customer_name'), width: 'minmax(64px, 2fr)', cell: (row) => of(row).party || '-' },
+  { key: 'order', title: S('wholesale.original_order_no'), width: 'minmax(146px, 2fr)', cell: ({ record }) => filledText(record.original_order_no) ?? '-' },
+  { key: 'quantity', title: S('wholesale.return_quantity'), width: widthOf(92, 112), align: 'end', cell: ({ record }) => <b style={{ color: 'var(--warning)' }}>{text(record.return_quantity ?? record.item_count) ?? 0}</b> },
+  { key: 'amount', title: S('wholesale.return_amount'), width: widthOf(100, 144), align: 'end', cell: (row) => amountIn('danger', of(row).total) },
+  { key: 'status', title: S('wholesale.return_status'), width: widthOf(88, 116), cell: ({ record }) => <StatusBadge words={returnWords()} status={said(kind, record)} /> },
 ];
 
 const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel={S('wholesale.add_return')} onAdd={() => may('wholesale', 'return', 'wholesale.add_return') && editWholesaleReturn({ record: null, onSaved: reload })} />;
@@ -69,9 +71,9 @@ async function show(row: JsonRecord): Promise<void> {
     lines: linesOf(kind, sent).filter(({ quantity }) => quantity > 0),
     columns: lineColumns('wholesale.amount', 'danger'),
     total: (
-      <>
-        {S('wholesale.return_total')}：{amountIn('danger', total)}
-      </>
+      <Total label={S('wholesale.return_total')} color="danger">
+        ¥{Money.format(total)}
+      </Total>
     ),
   });
 }

@@ -2,6 +2,7 @@ import { S } from '../../../l10n/localization-service';
 import type { TextKey } from '../../../l10n/text-keys';
 import { real } from '../../../models/read-json';
 import type { DocumentLine } from '../../../services/inventory/document-kinds';
+import { Money } from '../../../utils/money';
 import type { BadgeColor } from '../../kit/badge';
 import type { TableColumn } from '../../kit/virtual-table';
 import { figureText } from '../documents/document-form';
@@ -28,13 +29,13 @@ export const returnWords = (): Words => ({
 });
 
 /** In yuan, however the server sends them. */
-export const amountIn = (color: string, yuan: unknown) => <b style={{ color: `var(--${color})` }}>¥{(real(yuan) ?? 0).toFixed(2)}</b>;
+export const amountIn = (color: string, yuan: unknown) => <b style={{ color: `var(--${color})` }}>¥{Money.format(real(yuan) ?? 0)}</b>;
 
 /** The goods of an order or a return, as its details show them. */
 export const lineColumns = (amount: TextKey, color: string): readonly TableColumn<DocumentLine>[] => [
   { key: 'name', title: S('wholesale.product_name'), width: '3fr', cell: ({ name }) => name || '-' },
   { key: 'unit', title: S('common.unit'), width: '72px', cell: ({ unit }) => unit },
   { key: 'quantity', title: S('wholesale.quantity'), width: '100px', align: 'end', cell: ({ quantity }) => figureText(quantity) },
-  { key: 'price', title: S('wholesale.unit_price'), width: '100px', align: 'end', cell: ({ price }) => `¥${price.toFixed(2)}` },
+  { key: 'price', title: S('wholesale.unit_price'), width: '100px', align: 'end', cell: ({ price }) => `¥${Money.format(price)}` },
   { key: 'amount', title: S(amount), width: '120px', align: 'end', cell: (line) => amountIn(color, line.amount) },
 ];

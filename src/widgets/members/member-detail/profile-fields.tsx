@@ -103,7 +103,7 @@ export const ProfileFields = observer(function ProfileFields({ profile, onSelect
         <input className={styles.box} readOnly tabIndex={-1} aria-label={S('member_management.card_no_label')} value={member.memberNo || (isPhone(member.phone) ? member.phone! : '')} />
       </Fact>
       <Fact label="member_management.pay_password_label">
-        <Switch size="lg" color="green" checked={entry.hasPassword} aria-label={S('member_management.pay_password_label')} onChange={({ target }) => set({ hasPassword: target.checked, password: '' })} />
+        <Switch checked={entry.hasPassword} aria-label={S('member_management.pay_password_label')} onChange={({ target }) => set({ hasPassword: target.checked, password: '' })} />
         {input('password', 'member_management.password_hint')}
       </Fact>
       <Fact label="member_management.remark_label">{input('remarks', 'member_management.remark_hint')}</Fact>

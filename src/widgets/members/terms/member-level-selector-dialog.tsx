@@ -47,7 +47,7 @@ const MemberLevelSelectorDialog = observer(function MemberLevelSelectorDialog({ 
     </>
   );
   return (
-    <DialogFrame title={S('member_management.choose_level')} icon={<StarIcon size={24} />} actions={actions} onConfirm={confirm}>
+    <DialogFrame title={S('member_management.choose_level')} icon={<StarIcon size={24} />} width={560} actions={actions} onConfirm={confirm}>
       {levels ? (
         <TickList
           rows={levels}

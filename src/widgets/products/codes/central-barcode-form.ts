@@ -9,6 +9,7 @@ import { type ChoiceKind, findOrAddChoice, type ProductChoice, readChoices } fro
 import { priceFault } from '../../../services/products/product-prices';
 import { ProductService } from '../../../services/products/product-service';
 import { debugLog } from '../../../utils/debug-logger';
+import { shared } from '../../../utils/registry';
 
 export type PriceField = 'retail' | 'purchase';
 
@@ -106,7 +107,7 @@ export class CentralBarcodeForm {
     this.isSaving = true;
     try {
       const product = this.product(this.category);
-      const id = await new ProductService().createProduct(product);
+      const id = await shared(ProductService).createProduct(product);
       return id === null ? { kind: 'refused', message: S('dialogs.central_barcode.save_failed') } : { kind: 'saved', product: { ...product, id } };
     } catch (error) {
       return error instanceof DuplicateProductException ? { kind: 'taken', by: error } : { kind: 'refused', message: S('product.not_saved', { reason: String(error) }) };

@@ -142,7 +142,7 @@ export class ProductDraft implements EntryHolder {
     if (!code) return S('product_edit_form.extra_empty');
     if (code === this.entry.barcode.trim()) return S('product_edit_form.extra_is_own');
     if (this.entry.extraBarcodes.includes(code)) return S('product_edit_form.extra_is_there');
-    const holder = await new ProductService().getProductByBarcode(code);
+    const holder = await shared(ProductService).getProductByBarcode(code);
     if (holder && holder.id !== this.stored?.id) return S('product_edit_form.extra_taken', { name: holder.name });
     const { extraBarcodes, extraBarcode } = this.entry;
     // A scanner may have been quicker than the answer.
@@ -158,7 +158,7 @@ export class ProductDraft implements EntryHolder {
   /** At once where it is stored. Throws where that fails. */
   async unbindSmallPackage(): Promise<boolean> {
     const { stored } = this;
-    if (stored && !(await new ProductService().clearPackageRelation(stored.id!))) return false;
+    if (stored && !(await shared(ProductService).clearPackageRelation(stored.id!))) return false;
     if (stored) this.product = { ...stored, smallPackageBarcode: null, smallPackageName: null, smallPackagePrice: null, packagingQuantity: null };
     this.small.clear();
     return true;
@@ -166,7 +166,7 @@ export class ProductDraft implements EntryHolder {
 
   async unbindFromLarge(): Promise<boolean> {
     const id = this.large?.id;
-    if (!id || !(await new ProductService().clearPackageRelation(id))) return false;
+    if (!id || !(await shared(ProductService).clearPackageRelation(id))) return false;
     this.large = null;
     return true;
   }
@@ -216,7 +216,7 @@ export class ProductDraft implements EntryHolder {
     // What the form shows and nobody has changed stays as it is stored.
     const before = stored && { ...stored, ...recordOf(entryOf(stored)) };
     const linked = linkedProducts(links, entry, product);
-    const ids = await new ProductService().saveProducts([{ product, before }, ...linked]);
+    const ids = await shared(ProductService).saveProducts([{ product, before }, ...linked]);
     if (!ids) return { kind: 'refused', message: `${S('product_edit_form.save_failed')}: ${S('product_management.no_such_product')}` };
     for (const plu of this.numbers) plu.forget();
     return { kind: 'saved', product: { ...product, id: ids[0]! }, subCode: links.subCode && (links.subCode.target ? 'bound' : 'created') };
@@ -250,7 +250,7 @@ export class ProductDraft implements EntryHolder {
   private async findLinked(product: Product): Promise<void> {
     const { barcode, smallPackageBarcode, packagingQuantity, masterProductBarcode, extraBarcodes } = product;
     const [large] = await Promise.all([
-      barcode ? new ProductService().getLargeProductBySmallBarcode(barcode) : null,
+      barcode ? shared(ProductService).getLargeProductBySmallBarcode(barcode) : null,
       smallPackageBarcode && this.small.load(smallPackageBarcode),
       this.subCode.load(product),
     ]);
@@ -273,7 +273,7 @@ export class ProductDraft implements EntryHolder {
   /** A barcode that the shop does not know may be known to others: what they say of new goods fills what is still empty. */
   private async lookUp(barcode: string, isWanted: () => boolean): Promise<void> {
     if (barcode === this.stored?.barcode) return;
-    const known = await new ProductService().getProductByBarcode(barcode);
+    const known = await shared(ProductService).getProductByBarcode(barcode);
     if (!isWanted() || (known && known.id === this.product?.id)) return;
     if (known) return this.questions.tellKnown(known);
     if (!this.isNew) return;

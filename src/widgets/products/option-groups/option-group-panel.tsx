@@ -110,7 +110,7 @@ const Editor = observer(function Editor({ draft }: { draft: OptionGroupDraft }) 
         ))}
       </div>
       <div className={styles.rules}>
-        <Switch size="lg" label={S('option_groups.required')} checked={draft.isRequired} onChange={({ currentTarget }) => draft.set({ isRequired: currentTarget.checked })} />
+        <Switch label={S('option_groups.required')} checked={draft.isRequired} onChange={({ currentTarget }) => draft.set({ isRequired: currentTarget.checked })} />
         <label>
           {S('option_groups.count')}
           <input className={fields.box} inputMode="numeric" value={draft.count} placeholder="1" onChange={({ target }) => draft.set({ count: target.value })} />

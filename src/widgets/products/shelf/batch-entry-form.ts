@@ -3,6 +3,7 @@ import { S } from '../../../l10n/localization-service';
 import { expiryDate, ProductBatchService } from '../../../services/products/shelf/product-batch-service';
 import { localDateText } from '../../../utils/local-time';
 import { realText } from '../../../utils/real-text';
+import { shared } from '../../../utils/registry';
 
 export interface BatchSource {
   productName: string;
@@ -69,7 +70,7 @@ export class BatchEntryForm {
     const { supplierId = null, supplierName = null } = this.source;
     const price = this.purchasePrice.trim() ? Number(this.purchasePrice) : Number.NaN;
     return {
-      batch_no: new ProductBatchService().generateBatchNo(),
+      batch_no: shared(ProductBatchService).generateBatchNo(),
       production_date: localDateText(this.productionDate),
       expiry_date: this.expiryDate!,
       shelf_life: this.days,

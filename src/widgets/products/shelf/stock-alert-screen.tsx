@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { S } from '../../../l10n/localization-service';
 import { type StockAlertRow, StockAlertService, type StockStatus } from '../../../services/products/shelf/stock-alert-service';
+import { shared } from '../../../utils/registry';
 import type { TableColumn } from '../../kit/virtual-table';
 import { CheckCircleIcon, ErrorIcon, WarningIcon } from '../../shell/icons';
 import type { DialogProps } from '../../shell/layers/navigator';
@@ -40,7 +41,7 @@ const columnsNow = (): readonly TableColumn<StockAlertRow>[] => [
 /** Which products have run out or are running low. */
 export const StockAlertScreen = observer(function StockAlertScreen({ close }: DialogProps<void>) {
   const [list] = useState(() => {
-    const service = new StockAlertService();
+    const service = shared(StockAlertService);
     return new AlertList<StockStatus, StockAlertRow>(async (filter, search) => {
       const { total: _, ...counts } = await service.getStockAlertStats();
       return { counts, rows: await service.getStockAlertProducts(filter, search) };

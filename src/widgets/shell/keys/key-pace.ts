@@ -1,3 +1,5 @@
+import { pause } from '../../../utils/pause';
+
 /** Milliseconds. Nobody types two keys so close, one after another; a scanner always does. */
 export const scannerGap = 80;
 /** Fingers overlap now and then; so many quick keys in a row are a scanner's. */
@@ -36,6 +38,6 @@ export class KeyPace {
 
   /** Waits until no scanner is typing. */
   async pause(): Promise<void> {
-    for (let left; (left = this.last + scannerGap - performance.now()) > 0; ) await new Promise((resolve) => setTimeout(resolve, left));
+    for (let left; (left = this.last + scannerGap - performance.now()) > 0; ) await pause(left);
   }
 }

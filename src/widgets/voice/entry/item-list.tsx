@@ -3,6 +3,7 @@ import { S } from '../../../l10n/localization-service';
 import type { ImportStatus, VoiceProductItem } from '../../../services/voice/entry/spoken-items';
 import type { VoiceProductEntry } from '../../../services/voice/entry/voice-product-entry';
 import { Badge } from '../../kit/badge';
+import { Notice } from '../../kit/notice';
 import { TouchButton } from '../../kit/touch-button';
 import { Wheel } from '../../kit/wheel';
 import { CheckCircleIcon, ErrorIcon, MicrophoneIcon, TrashIcon } from '../../shell/icons';
@@ -12,14 +13,7 @@ import styles from './voice-product.module.css';
 /** What was named aloud, the newest first. */
 export const ItemList = observer(function ItemList({ entry }: { entry: VoiceProductEntry }) {
   const { items, mode } = entry;
-  if (!items.length) {
-    return (
-      <div className={styles.nothing}>
-        <MicrophoneIcon size={56} />
-        <span>{S(modes[mode].hint)}</span>
-      </div>
-    );
-  }
+  if (!items.length) return <Notice icon={<MicrophoneIcon size={56} />}>{S(modes[mode].hint)}</Notice>;
   return (
     <ul className={styles.items}>
       {items.map((item) => (

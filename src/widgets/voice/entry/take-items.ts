@@ -19,7 +19,7 @@ export const takers: Readonly<Record<EntryMode, (entry: VoiceProductEntry) => Ta
     const product = entry.productOf(item);
     const price = product && newPrice(item, product);
     if (!price) throw new Error(S('product_management.no_such_product'));
-    if (!(await new ProductService().updateProductPrice(product.id!, price))) throw new Error(S('dialogs.voice_product.price_failed'));
+    if (!(await shared(ProductService).updateProductPrice(product.id!, price))) throw new Error(S('dialogs.voice_product.price_failed'));
     return { before: product.price };
   },
   stock: (entry) => async (item) => {
@@ -55,7 +55,7 @@ async function createGoods({ name, price, unit, quantity, categoryId, categoryNa
     // The numbers may come when the till has gone over to another merchant.
     run?.check();
     const product = Product.create({ name, price, unit: unit ?? usualUnit, categoryId, categoryName, mnemonic: codes.generateMnemonicCode(name), pluCode: numbers?.plu, barcode: numbers?.barcode, stock: quantity ?? 0, status: 1, productType, isWeighed: Number(isWeighed) });
-    if (!(await new ProductService().createProduct(product))) throw new Error(S('product_edit_form.save_failed'));
+    if (!(await shared(ProductService).createProduct(product))) throw new Error(S('product_edit_form.save_failed'));
     plu.forget();
   } catch (error) {
     throw error instanceof DuplicateProductException ? new KnownGoods(error.message) : error;

@@ -11,7 +11,7 @@ import { Notice } from '../../kit/notice';
 import { TouchButton } from '../../kit/touch-button';
 import { type TableColumn, VirtualTable } from '../../kit/virtual-table';
 import { CardIcon, CheckCircleIcon } from '../../shell/icons';
-import { confirm } from '../../shell/layers/confirm';
+import { confirm, notice } from '../../shell/layers/confirm';
 import { DialogFrame } from '../../shell/layers/dialog-frame';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { CenteredToast } from '../../shell/messages/centered-toast';
@@ -55,12 +55,21 @@ const CreditOrdersDialog = observer(function CreditOrdersDialog({ member: given,
   const all = open.answer ?? [];
 
   const settle = async (): Promise<void> => {
-    const [count, amount] = [ticked.length, Money.display(sum)];
-    const question = S('traders.settle_question', { count, amount, method: paymentName(method) });
+    const [count, owed] = [ticked.length, sum];
+    const question = S('traders.settle_question', { count, amount: Money.display(owed), method: paymentName(method) });
     if (!(await confirm({ title: S('traders.settle_confirm'), content: question, yes: S('traders.settle_confirm') }))) return;
-    if (!(await orders.settle(askRepaid))) return CenteredToast.error(S('traders.settle_failed'));
+    let repaid = 0;
+    const wasRepaid: AskRepaid = async (order, rest) => {
+      const was = await askRepaid(order, rest);
+      if (was) repaid += Money.yuanToCents(rest);
+      return was;
+    };
+    if (!(await orders.settle(wasRepaid))) return CenteredToast.error(S('traders.settle_failed'));
     close();
-    CenteredToast.success(S('traders.settled', { count }));
+    const done = S('traders.settled', { count });
+    // Less is to be taken than the cashier was told before.
+    if (repaid > 0) await notice({ title: done, content: S('traders.settled_received', { repaid: Money.display(repaid), amount: Money.display(owed - repaid) }) });
+    else CenteredToast.success(done);
   };
   /** What becomes of the orders is told here. */
   const leave = (): void => {
@@ -96,7 +105,7 @@ const CreditOrdersDialog = observer(function CreditOrdersDialog({ member: given,
             onRetry={orders.load}
             empty={
               <Notice icon={<CheckCircleIcon size={44} />} title={S('traders.no_credit_orders')}>
-                {S('traders.no_credit_orders_hint')}
+                {member.debt > 0 ? S('traders.owed_elsewhere', { debt: Money.format(member.debt) }) : S('traders.no_credit_orders_hint')}
               </Notice>
             }
             ticks={{ isTicked: (order) => ticked.includes(order), isAllTicked: ticked.length === all.length, tick: orders.tick }}

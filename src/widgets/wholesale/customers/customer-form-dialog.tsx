@@ -66,7 +66,7 @@ const CustomerFormDialog = observer(function CustomerFormDialog({ customer, clos
       </FormRow>
       <FormRow>
         <Field label={S('traders.password_on')}>
-          <Switch className={styles.switch} size="lg" color="green" aria-label={S('traders.password_on')} label={S(entry.hasPassword ? 'traders.password_is_on' : 'traders.password_is_off')} checked={entry.hasPassword} onChange={({ target }) => set({ hasPassword: target.checked })} />
+          <Switch className={styles.switch} aria-label={S('traders.password_on')} label={S(entry.hasPassword ? 'traders.password_is_on' : 'traders.password_is_off')} checked={entry.hasPassword} onChange={({ target }) => set({ hasPassword: target.checked })} />
         </Field>
         <PasswordField state={state} />
         <TypedField form={form} name="creditLimit" unit="¥" placeholder={S('traders.no_limit_hint')} />

@@ -111,7 +111,7 @@ const WholesaleRechargeDialog = observer(function WholesaleRechargeDialog({ memb
               </button>
             </div>
           </Field>
-          <Switch size="lg" color="green" label={S('dialogs.quick_recharge.print_receipt')} checked={state.printsReceipt} onChange={state.togglePrinting} />
+          <Switch label={S('dialogs.quick_recharge.print_receipt')} checked={state.printsReceipt} onChange={state.togglePrinting} />
         </fieldset>
         <div className={styles.keys}>
           <NumberKeyboard {...state.keys} onConfirmPressed={() => void confirm()} />

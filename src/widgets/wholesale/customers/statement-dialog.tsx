@@ -44,6 +44,14 @@ const looks: Readonly<Record<string, EntryLook>> = {
   adjust: { label: 'traders.entry_adjust', sign: '+', Icon: TuneIcon },
 };
 
+/** Nobody has paid: the goods came back, and are owed no longer. */
+const returned: EntryLook = { label: 'traders.entry_returned', sign: '-', Icon: UndoIcon };
+
+const lookOf = ({ type, payment_method }: StatementEntry): EntryLook | undefined => {
+  if (type === 'repayment' && !payment_method) return returned;
+  return Object.hasOwn(looks, type) ? looks[type] : undefined;
+};
+
 /** The two parts of a balance. */
 const parts: Readonly<Record<string, { label: TextKey; recharge: TextKey }>> = {
   gift: { label: 'traders.part_gift', recharge: 'traders.entry_recharge_gift' },
@@ -91,8 +99,9 @@ const Figure = ({ label, value, color }: { label: TextKey; value: string; color?
   </span>
 );
 
-function entryRow({ type, amount, amount_type, balance_before, balance_after, remark, created_at }: StatementEntry, index: number) {
-  const look = Object.hasOwn(looks, type) ? looks[type] : undefined;
+function entryRow(entry: StatementEntry, index: number) {
+  const { type, amount, amount_type, balance_before, balance_after, remark, created_at } = entry;
+  const look = lookOf(entry);
   const part = amount_type && Object.hasOwn(parts, amount_type) ? parts[amount_type] : undefined;
   const label = look ? S(type === 'recharge' && part ? part.recharge : look.label) : type;
   const sign = type === 'adjust' && amount < 0 ? '' : (look?.sign ?? '');
