@@ -59,11 +59,15 @@ const phrases: Readonly<Record<string, TextKey>> = {
   订单不存在: 'phrases.order_gone',
   支付记录已变更: 'phrases.payment_changed',
   支付记录不存在: 'phrases.payment_gone',
+  老板: 'settings.log_owner',
+  未分类: 'label_scales.uncategorised',
+  无供应商: 'phrases.no_supplier',
+  未知商品: 'loss_alarms.unknown_goods',
 };
 
 /**
- * What payment channels and servers answer, and what is stored with a payment, is Chinese. The phrases of it that are known
- * are told in the language of the till; all else stays as it was said.
+ * What payment channels and servers answer, and what stands in the till's records or for a name that is missing there, is
+ * Chinese. The phrases of it that are known are told in the language of the till; all else stays as it was said.
  */
 export const inOwnWords = (message: string): string =>
   message.replace(/[^:：（）]+/g, (part) => {

@@ -71,6 +71,9 @@ function fraction(value: unknown): number | null {
   return rate !== null && rate > 1 ? rate / 100 : rate;
 }
 
+/** A database that knows no empty date writes zeros. */
+const date = (value: unknown): string | null => (text(value)?.startsWith('0000') ? null : text(value));
+
 /** A member's card; a wholesale customer has one too. Amounts are in yuan. */
 const list = {
   id: field(integer, { sent: 'id' }),
@@ -78,7 +81,7 @@ const list = {
   phone: field(filledText, { edited: true }),
   avatar: field(text, { sent: 'avatar' }),
   gender: field(text, { edited: true }),
-  birthday: field((value) => (value === '0000-00-00' ? null : filledText(value)), { edited: true }),
+  birthday: field((value) => date(value) || null, { edited: true }),
   idCard: field(text),
   email: field(text),
   address: field(text, { edited: true }),
@@ -99,7 +102,7 @@ const list = {
   memberNo: field(text, { names: ['member_no', 'card_no', 'cardNo'], edited: true }),
   cardType: field(text, { column: 'member_level', edited: true }),
   cardStatus: field(text, { column: [] }),
-  cardExpiryDate: field(text, { edited: true }),
+  cardExpiryDate: field(date, { edited: true }),
   totalConsumption: field(real, { column: 'total_amount', otherwise: 0, sent: 'total_amount' }),
   consumptionCount: field(integer, { column: 'total_times', otherwise: 0, sent: 'total_times' }),
   averageConsumption: field(real, { column: [], otherwise: 0 }),

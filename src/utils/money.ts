@@ -33,6 +33,8 @@ export const Money = {
     });
   },
 
+  /** Whole yuan without decimals: "20", "19.90". */
+  short: (yuan: number): string => Money.format(yuan).replace(/\.00$/, ''),
   display: (cents: number): string => Money.format(cents / 100),
   /** To the cent that would be charged: by itself `toFixed` writes 37.885 as 37.88. */
   format: (yuan: number): string => (Number.isFinite(yuan) ? nearest(yuan * 100) / 100 : yuan).toFixed(2).replace(/^-(?=0\.00$)/, ''),

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { inOwnWords } from '../../l10n/known-phrases';
 import { S } from '../../l10n/localization-service';
 import { AuthService } from '../../services/session/auth-service';
 import { SettingsService } from '../../services/shell/settings-service';
@@ -34,9 +35,9 @@ export const Header = observer(function Header({ state, isOnItsOwn }: HeaderProp
   return (
     <header className={styles.header}>
       <div className={styles.facts}>
-        <h1>【{currentEmployeeName || currentUser?.userName || 'tamsu收银系统'}】</h1>
+        <h1>【{inOwnWords(currentEmployeeName || currentUser?.userName || 'tamsu收银系统')}】</h1>
         <span>
-          {S('keyboard.cashier')}:{currentUser?.userName ?? S('keyboard.cashier')}
+          {S('keyboard.cashier')}:{inOwnWords(currentUser?.userName ?? S('keyboard.cashier'))}
         </span>
         <TimeDisplay format="YYYY-MM-DD HH:mm" />
         <span className={styles.orderNo}>

@@ -105,7 +105,7 @@ const timeText = (stored: string | null): string => {
 
 const listColumns = (edit: ActivitiesProps['edit']): readonly TableColumn<MarketingActivity>[] => [
   { key: 'name', title: S('marketing.activity_name'), width: 'minmax(0, 2fr)', cell: ({ name }) => <b>{name}</b> },
-  { key: 'type', title: S('marketing.activity_type'), width: 'minmax(0, 1fr)', cell: ({ type }) => <TypeMark type={type} /> },
+  { key: 'type', title: S('marketing.activity_type'), width: 'minmax(180px, 1fr)', cell: ({ type }) => <TypeMark type={type} /> },
   { key: 'status', title: S('marketing.status'), width: '110px', cell: ({ status }) => <Badge color={status === 1 ? 'success' : 'grey'}>{S(status === 1 ? 'marketing.enabled' : 'marketing.disabled')}</Badge> },
   { key: 'start', title: S('marketing.start_time'), width: '164px', cell: ({ startTime }) => <span dir="ltr">{timeText(startTime)}</span> },
   { key: 'end', title: S('marketing.end_time'), width: '164px', cell: ({ endTime }) => <span dir="ltr">{timeText(endTime)}</span> },

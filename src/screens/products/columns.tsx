@@ -23,7 +23,7 @@ const Change = ({ look, onClick, children }: { look: PriceKind | 'category'; onC
 const priceColumn = (goods: Goods, kind: PriceKind, title: string): TableColumn<Product> => ({
   key: kind,
   title,
-  width: '120px',
+  width: 'minmax(88px, 120px)',
   align: 'end',
   cell: (product) => (
     <Change look={kind} onClick={() => changePrice(goods, product, kind)}>
@@ -38,7 +38,7 @@ export const productColumns = (goods: Goods): readonly TableColumn<Product>[] =>
   {
     key: 'info',
     title: <span className={styles.infoHead}>{S('product_management.product_info')}</span>,
-    width: 'minmax(200px, 2fr)',
+    width: 'minmax(184px, 2fr)',
     cell: ({ image, name, barcode }) => (
       <div className={styles.info}>
         <SmartImage image={image} width={50} height={50} radius={8} />
@@ -49,16 +49,16 @@ export const productColumns = (goods: Goods): readonly TableColumn<Product>[] =>
       </div>
     ),
   },
-  { key: 'unit', title: S('product_management.unit'), width: '80px', cell: ({ unit }) => unit || '件' },
-  { key: 'type', title: S('product_management.type'), width: '80px', cell: ({ isWeighed }) => S(isWeighed === 1 ? 'product_management.weight' : 'product_management.normal') },
+  { key: 'unit', title: S('product_management.unit'), width: 'minmax(50px, 80px)', cell: ({ unit }) => unit || '件' },
+  { key: 'type', title: S('product_management.type'), width: 'minmax(70px, 80px)', cell: ({ isWeighed }) => S(isWeighed === 1 ? 'product_management.weight' : 'product_management.normal') },
   priceColumn(goods, 'price', S('product_management.price')),
   priceColumn(goods, 'memberPrice', S('product_management.member_price')),
   priceColumn(goods, 'wholesalePrice', S('product_management.wholesale_price')),
-  { key: 'stock', title: S('product_management.stock'), width: '80px', align: 'end', cell: (product) => <b style={{ color: stockColor(product.stock) }}>{stockText(product)}</b> },
+  { key: 'stock', title: S('product_management.stock'), width: 'minmax(58px, 80px)', align: 'end', cell: (product) => <b style={{ color: stockColor(product.stock) }}>{stockText(product)}</b> },
   {
     key: 'category',
     title: <span className={styles.gap}>{S('product_management.category')}</span>,
-    width: '120px',
+    width: 'minmax(84px, 120px)',
     cell: (product) => (
       <Change look="category" onClick={() => changeCategory(goods, product)}>
         {product.categoryName || S('product_management.default_category')}
@@ -68,13 +68,13 @@ export const productColumns = (goods: Goods): readonly TableColumn<Product>[] =>
   {
     key: 'status',
     title: S('product_management.status'),
-    width: '100px',
+    width: 'minmax(80px, 100px)',
     cell: ({ status }) => <Badge color={status === 1 ? 'success' : 'grey'}>{S(status === 1 ? 'product_management.online' : 'product_management.offline')}</Badge>,
   },
   {
     key: 'actions',
     title: S('product_management.operation'),
-    width: 'minmax(178px, 1fr)',
+    width: 'minmax(158px, 1fr)',
     cell: (product) => (
       <div className={styles.actions}>
         <TouchButton size="small" kind="soft" onClick={() => void editProduct(goods, product)}>

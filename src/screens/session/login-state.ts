@@ -1,5 +1,6 @@
 import { makeAutoObservable } from 'mobx';
 import { lastMerchantKey } from '../../database/database-helper';
+import { inOwnWords } from '../../l10n/known-phrases';
 import { S } from '../../l10n/localization-service';
 import { platform } from '../../platform';
 import { AuthService } from '../../services/session/auth-service';
@@ -32,7 +33,7 @@ export class LoginState {
 
   constructor(readonly isLockScreen: boolean) {
     const { userType, currentEmployeeId, currentEmployeeName, currentMerchantIdStr } = shared(AuthService);
-    this.lockedUserName = (userType && currentEmployeeName) || S('cashier.cashier');
+    this.lockedUserName = inOwnWords((userType && currentEmployeeName) || S('cashier.cashier'));
     this.lockedFor = currentMerchantIdStr;
     this.isOwnerLocked = isLockScreen && userType === 'phone';
     this.form.remember = isLoginRemembered();

@@ -41,5 +41,5 @@ function labelSize(labels: readonly string[], buttonWidth: number): number {
   const size = Math.min(Math.max(buttonWidth * 0.28, 14), 24);
   canvas.font = `700 ${trialSize}px ${getComputedStyle(document.body).fontFamily}`;
   const whole = labels.reduce((sum, label) => sum + canvas.measureText(label).width, 0) / trialSize;
-  return Math.min(size, (Math.max(buttonWidth - 4, 0) * labels.length) / whole);
+  return Math.min(size, (Math.max(buttonWidth - 3, 0) * labels.length) / whole);
 }

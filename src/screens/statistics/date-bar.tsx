@@ -13,7 +13,7 @@ interface DateBarProps {
   children?: ReactNode;
 }
 
-const look = { valueFormat: 'MM/DD', w: 76 };
+const look = { valueFormat: 'MM/DD', w: 76, styles: { input: { padding: 0, textAlign: 'center' } } } as const;
 
 /** Which days a report is about. */
 export const DateBar = observer(function DateBar({ range, choices, children }: DateBarProps) {

@@ -17,6 +17,8 @@ interface TillRules {
   points: boolean;
   /** Whether small change can go to the member's card. */
   changeToCard: boolean;
+  /** In cents: more change than this is a slip of the finger. Traders pay with bundles of notes. */
+  mostChange: number;
   /** Which codes that nobody knows can be those of new goods. */
   newGoods: 'barcodes' | 'any' | 'none';
   /** Whether a plain number can name a member, where the shop wants that. */
@@ -39,8 +41,8 @@ interface TillRules {
   drawer: 'receiptPrinter' | 'cash';
 }
 
-const retail = { asksRights: true, prices: 'retail', memberPrices: true, promotions: 'lines', standingRounding: true, points: true, changeToCard: true } as const;
-const trade = { asksRights: false, prices: 'wholesale', memberPrices: false, promotions: 'order', standingRounding: false, points: false, changeToCard: false } as const;
+const retail = { asksRights: true, prices: 'retail', memberPrices: true, promotions: 'lines', standingRounding: true, points: true, changeToCard: true, mostChange: 10_000 } as const;
+const trade = { asksRights: false, prices: 'wholesale', memberPrices: false, promotions: 'order', standingRounding: false, points: false, changeToCard: false, mostChange: Infinity } as const;
 const byTouch = { typedPrices: false, paysByCode: true, leavesParts: false, selectsNext: false, pointsForTemporary: true, drawer: 'cash' } as const;
 
 /** All that differs between the tills. */

@@ -240,6 +240,22 @@ test('the receipt tells what the card holds, though another till has used it', a
   expect(till.lastOrder?.memberBalanceAfter).toBe(20);
 });
 
+test('members get a text message for what they pay by code, not for what they pay at once in cash', async () => {
+  const { control, till, sell } = await openTill();
+  const member = (await getMemberByCardNo(String(control.shop().records('members').all()[0]!.member_no)))!;
+  const buy = async (pieces: number, pay: (due: number) => Promise<unknown>): Promise<string> => {
+    for (let piece = 0; piece < pieces; piece++) sell();
+    await chooseMember(till, member);
+    const { due } = till.totals;
+    expect(await pay(due)).toEqual({ state: 'settled' });
+    return Money.display(due);
+  };
+  await buy(1, (due) => payInCash(till, due));
+  const told = await buy(2, () => payByCode(till, code.pays, 'checkout'));
+  const messages = () => control.requests.filter(({ path }) => path.endsWith('/sms/send.php')).map(({ body }) => (body.params as { amount: string }).amount);
+  await expect.poll(messages).toEqual([told]);
+});
+
 test('at the end of a login no sale stands at the till without what was paid for it', async () => {
   const { control, till, sell } = await openTill();
   control.openShop({ merchantId: '100002', phone: '13900139000', password: '654321', name: '二店' });

@@ -54,7 +54,7 @@ export async function payFor(service: SaleService, { method, cents, place = 'che
   service.preparing = true;
   let taking: Promise<PendingPayment>;
   try {
-    const channel = charge ? await shared(UnifiedPaymentService).chooseChannel(place) : null;
+    const channel = charge ? await shared(UnifiedPaymentService).chooseChannel() : null;
     if (charge && !channel) return { state: 'noChannel' };
     // What the customer pays for is on disk before the money moves.
     await service.save();

@@ -111,7 +111,7 @@ async function factsOf({ id }: Sale, payments: readonly PaymentRecord[]): Promis
   return {
     orderNo: numbersOf(payments)[0] ?? numbers.get(id) ?? shared(OrderNumberGenerator).generate(),
     merchantId,
-    cashierId: Number.parseInt(auth.currentEmployeeId ?? '', 10) || 1001,
+    cashierId: auth.operatorNumber,
     cashierName: auth.currentUser?.userName ?? '收银员',
     storeName: (await shared(StorageService).getSetting('merchant_name')) ?? '',
     dailySerial: shared(DailySerialService).next(),

@@ -8,8 +8,10 @@ import { setting } from '../shell/stored-settings';
 import { SmsService } from './sms-service';
 import { WechatNotifyService } from './wechat-notify-service';
 
-/** Tells a member what was bought: in WeChat where the shop wants that, and by text message, which names what the balance has paid. */
+/** Tells a member what was bought: in WeChat where the shop wants that, and by text message, which names what the balance has paid. Who pays all at once in cash is told nothing. */
 export async function tellOfPurchase(member: Member, order: Order, payments: readonly PaymentRecord[]): Promise<void> {
+  // Only what was taken before the sale was complete bears a number.
+  if (payments.every(({ payOrderNo }) => !payOrderNo)) return;
   const shopName = (await shared(StorageService).getSetting('merchant_name')) ?? '门店';
   if (setting('send_consume_notify_enabled')) void shared(WechatNotifyService).sendConsumeNotify(member, order, shopName);
   const fromBalance = payments.reduce((cents, { method, amount }) => cents + (method === 'balance' ? Money.yuanToCents(amount) : 0), 0);

@@ -31,7 +31,7 @@ async function update(edited: Member, before: Member): Promise<string | null> {
   const changes = changesOf(edited, before);
   if (!Object.keys(changes).length) return null;
   if ('level_id' in changes) changes.level_id = currentId('member_levels', edited.levelId);
-  if (Number(changes.level_id) >= localFrom) return S('members.level_unsent', { name: edited.levelName ?? '' });
+  if (isUnsent(changes.level_id)) return S('members.level_unsent', { name: edited.levelName ?? '' });
   const books = await database().database();
   const { verdict, message } = await askMembers({ method: 'PUT', path: memberScript, query: { action: 'update' }, body: { id: currentId('members', edited.id), ...changes } });
   if (verdict !== 'accepted') return verdict === 'refused' ? message || S('members.not_changed') : S('members.change_unanswered', { reason: message });
@@ -41,7 +41,12 @@ async function update(edited: Member, before: Member): Promise<string | null> {
   return null;
 }
 
-async function add(member: Member): Promise<string | null> {
+/** The server would not know whose terms these are. */
+const isUnsent = (levelId: unknown): boolean => Number(levelId) >= localFrom;
+
+async function add(wanted: Member): Promise<string | null> {
+  const member = { ...wanted, levelId: currentId('member_levels', wanted.levelId) };
+  if (isUnsent(member.levelId)) return S('members.level_unsent', { name: member.levelName ?? '' });
   const books = await database().database();
   const answer = await askMembers({ method: 'POST', path: memberScript, query: { action: 'add' }, body: additionOf(member) });
   const { verdict, message } = answer;

@@ -25,10 +25,14 @@ test('missing pieces come out of opened packages, level by level, and no sale fa
   // Each is the other's package.
   await add(5, 'ring', 0, { small_package_barcode: 'round', packaging_quantity: 2 });
   await add(6, 'round', 0, { small_package_barcode: 'ring', packaging_quantity: 2 });
-  expect(await service.createOrder(orderOf('A1', [[1, 3, 2], [4, 0.5, 9], [5, 1, 1], [99, 1, 1]]), [])).toBe(true);
-  expect((await database().query('SELECT current_stock FROM products ORDER BY id')).map((row) => row.current_stock)).toEqual([10, 39, 1, -0.3, -1, 0]);
+  // Goods that are no longer sold have left their code to others.
+  await add(7, 'jam', 5, { status: 0 });
+  await add(8, 'jam', 5);
+  await add(9, 'jam, old label', 0, { master_product_barcode: 'jam' });
+  expect(await service.createOrder(orderOf('A1', [[1, 3, 2], [4, 0.5, 9], [5, 1, 1], [9, 2, 1], [99, 1, 1]]), [])).toBe(true);
+  expect((await database().query('SELECT current_stock FROM products ORDER BY id')).map((row) => row.current_stock)).toEqual([10, 39, 1, -0.3, -1, 0, 5, 3, 0]);
   const moves = await database().query("SELECT data ->> 'barcode' AS code, data ->> 'stock_change_type' AS type, data ->> 'stock_change_quantity' AS change FROM sync_queue WHERE table_name = 'products' ORDER BY id");
-  expect(moves.map(({ code, type, change }) => `${code} ${type} ${change}`)).toEqual(['pallet auto_unpack -1', 'case auto_unpack_in 40', 'case auto_unpack -1', 'bottle auto_unpack_in 12']);
+  expect(moves.map(({ code, type, change }) => `${code} ${type} ${change}`)).toEqual(['pallet auto_unpack -1', 'case auto_unpack_in 40', 'case auto_unpack -1', 'bottle auto_unpack_in 12', 'jam sale_multi_code -2']);
 });
 
 test('a member’s sale uses the coupon, counts, and pays cashback: the same here and on the server', async () => {

@@ -1,6 +1,5 @@
 import { currentId, database } from '../../database/database-helper';
 import type { Executor } from '../../database/executor';
-import { integer } from '../../models/read-json';
 import { debugLog } from '../../utils/debug-logger';
 import { localTimeText } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
@@ -33,10 +32,10 @@ export async function handOut(txn: Executor, { productId, quantity, changeType, 
   else shelves.moveAlone(product, -quantity, changeType);
   await txn.batch(shelves.changes());
   await queueMovements(txn, merchantId, referenceNo, shelves.movements);
-  const { currentEmployeeId, currentEmployeeName } = shared(AuthService);
+  const { operatorNumber, currentEmployeeName } = shared(AuthService);
   for (const { productId: moved, barcode, productName, change, stockAfter } of shelves.movements) {
     const stock = { quantity_change: change, stock_before: roundStock(stockAfter - change), stock_after: stockAfter };
-    const who = { operator_id: integer(currentEmployeeId) ?? 0, operator_name: currentEmployeeName };
+    const who = { operator_id: operatorNumber, operator_name: currentEmployeeName };
     await txn.insert('stock_records', { merchant_id: merchantId, product_id: moved, product_name: productName, barcode, record_type: 'out', ...stock, reason, reference_no: referenceNo, ...who, created_at: localTimeText() });
   }
 }

@@ -100,16 +100,18 @@ export async function queueMovements(txn: Executor, merchantId: number, referenc
 export class Shelves {
   readonly movements: StockMovement[] = [];
   private readonly changed = new Set<StockedProduct>();
-  readonly byId: ReadonlyMap<number, StockedProduct>;
-  private readonly byBarcode = new Map<string, StockedProduct>();
+  private readonly products: Map<number, StockedProduct>;
 
   private constructor(
     private readonly txn: Executor,
     private readonly merchantId: number,
     products: readonly StockedProduct[],
   ) {
-    this.byId = new Map(products.map((product) => [product.id, product]));
-    for (const product of products) if (product.barcode) this.byBarcode.set(product.barcode, product);
+    this.products = new Map(products.map((product) => [product.id, product]));
+  }
+
+  get byId(): ReadonlyMap<number, StockedProduct> {
+    return this.products;
   }
 
   static async load(txn: Executor, merchantId: number, ids: readonly number[]): Promise<Shelves> {
@@ -158,12 +160,12 @@ export class Shelves {
     return [...this.changed].map(({ id, stock }) => updateStatement('products', { current_stock: stock, updated_at }, 'id = ?', [id]));
   }
 
-  /** What was read once stays the same object: each line sees what the lines before it took. */
+  /** What was read once stays the same object: each line sees what the lines before it took. Goods that are no longer sold can have left their code to others. */
   private async find(column: 'barcode' | 'small_package_barcode', code: string): Promise<StockedProduct[]> {
-    const rows = await this.txn.query(`SELECT ${columns} FROM products WHERE ${column} = ? AND merchant_id = ?`, [code, this.merchantId]);
+    const rows = await this.txn.query(`SELECT ${columns} FROM products WHERE ${column} = ? AND merchant_id = ? ORDER BY status = 1 DESC, id`, [code, this.merchantId]);
     return rows.map((row) => {
-      const product = this.byId.get(Number(row.id)) ?? this.byBarcode.get(String(row.barcode)) ?? read(row);
-      if (product.barcode) this.byBarcode.set(product.barcode, product);
+      const product = this.products.get(Number(row.id)) ?? read(row);
+      this.products.set(product.id, product);
       return product;
     });
   }

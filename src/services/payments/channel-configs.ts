@@ -1,5 +1,7 @@
 import { text } from '../../models/read-json';
 import { platform } from '../../platform';
+import { isPrivateLine } from '../../platform/http';
+import { debugLog } from '../../utils/debug-logger';
 import { type JsonObject, objectOf } from '../../utils/json';
 
 /** What each aggregator's entry must hold before anything is sent to it, and what it may hold besides. */
@@ -35,12 +37,28 @@ export const channelNames: Readonly<Record<ChannelKey, string>> = {
 
 export const isEnabled = (document: JsonObject, key: ChannelKey): boolean => objectOf(document[key])?.enabled === true;
 
-/** Null unless the channel is switched on and complete. Where the merchant's entry names no address, the till's own setting does. */
+function isPrivate(address: string): boolean {
+  try {
+    return isPrivateLine(new URL(address));
+  } catch {
+    return false;
+  }
+}
+
+/** The merchant's entry names it, or else the till's own setting. Customers' codes go there: where others could read them on the way, there is none. */
+function addressOf(key: ChannelKey, entry: JsonObject): string {
+  const named = [text(entry.api_url), platform.preferences.getString(`payment_api_url_${key}`)].flatMap((address) => address || []);
+  const address = named.find(isPrivate);
+  if (named.length && !address) debugLog(`⚠️ [支付] ${channelNames[key]}: 通道地址必须以 https:// 开头`);
+  return address ?? '';
+}
+
+/** Null unless the channel is switched on and complete. */
 export function readChannelConfig<Key extends ChannelKey>(document: JsonObject, key: Key): ChannelConfig<Key> | null {
   if (!isEnabled(document, key)) return null;
   const entry = objectOf(document[key])!;
   const { needed, optional } = fields[key];
-  const config: Record<string, string> = { api_url: text(entry.api_url) || platform.preferences.getString(`payment_api_url_${key}`) || '' };
+  const config: Record<string, string> = { api_url: addressOf(key, entry) };
   for (const name of needed) config[name] = text(entry[name]) ?? '';
   if (Object.values(config).includes('')) return null;
   for (const [name, usual] of Object.entries(optional)) config[name] = text(entry[name]) ?? usual;

@@ -66,16 +66,21 @@ test('the first channel that is set up whole takes the next code, and wrong keys
   const place = async (...channels: DemoChannel[]) => {
     control.enablePaymentChannels(channels);
     await config().refreshConfig();
-    return Promise.all([shared(UnifiedPaymentService).chooseChannel('till'), shared(UnifiedPaymentService).chooseChannel('panel')]);
+    return shared(UnifiedPaymentService).chooseChannel();
   };
-  expect(await place('zhangyin', 'suixingfu')).toEqual(['suixingfu', 'zhangyin']);
-  expect(await place()).toEqual([null, null]);
-  expect(await place('leshua', 'haoda')).toEqual(['haoda', 'haoda']);
+  expect(await place('zhangyin', 'suixingfu')).toBe('suixingfu');
+  expect(await place()).toBeNull();
+  expect(await place('leshua', 'haoda')).toBe('haoda');
 
   const document = await config().getPaymentConfig();
-  const withWrongKey = { ...document, haoda: { ...objectOf(document.haoda), app_secret: 'wrong' } };
-  await shared(StorageService).saveSetting('payment_config_cache', JSON.stringify(withWrongKey));
-  config().clearCache();
+  const changeHaoda = async (changes: object) => {
+    await shared(StorageService).saveSetting('payment_config_cache', JSON.stringify({ ...document, haoda: { ...objectOf(document.haoda), ...changes } }));
+    config().clearCache();
+  };
+  // Nobody on the way may read a customer's code.
+  await changeHaoda({ api_url: 'http://pay.example' });
+  expect(await shared(UnifiedPaymentService).chooseChannel()).toBe('leshua');
+  await changeHaoda({ app_secret: 'wrong' });
   const payment = { payOrderNo: '1', method: 'scan', amount: 1, channel: 'haoda', transactionId: null, sxfUuid: null, memberCardNo: null, pointsUsed: null } as const;
   const { charge } = shared(UnifiedPaymentService).channelOf(payment);
   expect(await charge(payment, { code: '138001380001234501', wallet: 'WECHAT', subject: '' })).toEqual({ state: 'refused', message: '签名错误' });

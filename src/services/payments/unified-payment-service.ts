@@ -5,7 +5,7 @@ import { S } from '../../l10n/localization-service';
 import { shared } from '../../utils/registry';
 import { balanceChannel, creditChannel, pointsChannel } from '../members/money/member-channels';
 import { type ChannelKey, channelKeys, readChannelConfig } from './channel-configs';
-import { type ChargingPlace, refundWaits } from './channel-times';
+import { refundWaits } from './channel-times';
 import { type Aggregator, aggregatorChannel } from './channels/aggregator';
 import { AifuPayService } from './channels/aifu-pay-service';
 import { BichengfuPayService } from './channels/bichengfu-pay-service';
@@ -22,7 +22,6 @@ import { PaymentConfigService } from './payment-config-service';
 
 /** Which aggregator is charged, where several are set up: the first. */
 const order: readonly ChannelKey[] = ['aifu', 'haoda', 'leshua', 'shouqianba', 'jialian', 'suixingfu', 'bichengfu', 'zhangyin'];
-const panelOrder: readonly ChannelKey[] = [...order.filter((key) => key !== 'suixingfu'), 'suixingfu'];
 
 /** Made when they are asked for: services know each other in circles. */
 const clients = (): { readonly [Key in ChannelKey]: new () => Aggregator<Key> } => ({
@@ -51,14 +50,14 @@ const others = (): Partial<Readonly<Record<PaymentMethod, PaymentChannel>>> => (
 /** Finds the channel that will take a payment, or took it. */
 export class UnifiedPaymentService {
   /** The aggregator that the next code is charged through; null while none is set up. */
-  async chooseChannel(place: ChargingPlace): Promise<ChannelKey | null> {
+  async chooseChannel(): Promise<ChannelKey | null> {
     const document = await shared(PaymentConfigService).getPaymentConfig();
-    return (place === 'panel' ? panelOrder : order).find((key) => readChannelConfig(document, key)) ?? null;
+    return order.find((key) => readChannelConfig(document, key)) ?? null;
   }
 
   /** Why no code can be charged, in words for the cashier; null where one can. */
-  async whyNoChannel(place: ChargingPlace): Promise<string | null> {
-    if (await this.chooseChannel(place)) return null;
+  async whyNoChannel(): Promise<string | null> {
+    if (await this.chooseChannel()) return null;
     return S((await shared(PaymentConfigService).hasAvailablePaymentChannel()) ? 'payments.channel_incomplete' : 'checkout.payment_channel_not_configured');
   }
 

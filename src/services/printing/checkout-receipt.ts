@@ -132,7 +132,9 @@ function writeAmounts(slip: TemplateSlip, order: Order): void {
   const discount = Money.yuanToCents(saved) + Money.yuanToCents(priceAdjustment ?? 0);
   slip.elementPair('totalAmount', '原价', yuan(full));
   slip.elementPair('discount', '优惠', discount > 0 ? `-¥${Money.display(discount)}` : null);
-  slip.align('right').bold(true).whole('paidAmount', `实收: ${yuan(order.paidAmount)}`).bold(false).align('left');
+  // Whoever takes goods on credit is told what is owed.
+  const isOwed = paymentMethod === 'credit' && order.paidAmount === 0;
+  slip.align('right').bold(true).whole('paidAmount', isOwed ? `挂账: ${yuan(order.finalAmount)}` : `实收: ${yuan(order.paidAmount)}`).bold(false).align('left');
   slip.elementPair('changeAmount', '找零', changeAmount > 0 ? yuan(changeAmount) : null);
   slip.elementPair('paymentMethod', '支付方式', getPaymentMethodName(paymentMethod));
   if (slip.prints('paymentMethod') && paymentMethod === 'mixed') {

@@ -177,6 +177,11 @@ test.each([
   expect(amounts).toEqual(['原价 ￥123456.70', '优惠 -￥1234.50', '实收: ￥12345.00', '找零 ￥100.00', '现金 ￥40.00', '扫码 ￥2.00', '积分 ￥0.50', '改价 +￥10.50', '余额 ￥1000.00']);
 });
 
+test('who buys on credit reads what is owed', async () => {
+  const order = Order.create({ ...sale, paymentMethod: 'credit', status: 'pending', paidAmount: 0, changeAmount: 0 });
+  expect(await printed(80, (till) => till.printCheckoutReceipt(null, order))).toMatch(/挂账: ￥42\.50\n支付方式 +挂账/);
+});
+
 test('without a template the receipt is plain', async () => {
   const text = await printed(58, async (till) => {
     await shared(ReceiptTemplateService).initialize();

@@ -2,9 +2,11 @@ import { expect, test } from 'vitest';
 import { download, openShop } from '../../../test/shop';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
-import { LocalizationService } from '../../l10n/localization-service';
+import { LocalizationService, S } from '../../l10n/localization-service';
 import { MarketingActivity } from '../../models/marketing-activity';
 import { shared } from '../../utils/registry';
+import { MemberLevelService } from '../members/terms/member-level-service';
+import { NetworkManager } from '../sync/network-manager';
 import { MarketingActivityService } from './marketing-activity-service';
 import { getRuleDescription } from './rule-description';
 
@@ -44,6 +46,20 @@ test('an activity is made once though the first answer is lost, changes as a who
   expect([atServer(), await here()]).toEqual([[], []]);
   expect(await service.updateActivity(made!)).toBe(false);
   expect(service.refusal).toContain('不存在');
+});
+
+test('an offer for what was made a moment ago names it by the numbers of the server', async () => {
+  const control = await openShop();
+  await download();
+  await shared(NetworkManager).checkConnection();
+  const level = await shared(MemberLevelService).addMemberLevel({ levelName: '钻石' });
+  const offer = { ...halfPrice, promotionRule: { discountRate: 5, memberScope: ['level'], selectedMemberLevels: [level] } };
+  control.fail('drop', { action: 'add_level', times: 1 });
+  const service = new MarketingActivityService();
+  expect([await service.createActivity(offer), service.refusal]).toEqual([false, S('marketing.dialog.not_uploaded')]);
+  expect(await service.createActivity(offer)).toBe(true);
+  const { id } = control.shop().records('member_levels').find({ level_name: '钻石' })!;
+  expect(control.shop().records('promotions').find({ promotion_name: '半价' })).toMatchObject({ promotion_rule: { selectedMemberLevels: [id] } });
 });
 
 test('every activity is listed, however many there are: each of them takes part in the prices', async () => {

@@ -1,17 +1,22 @@
 import { compareStructural } from 'mobx';
-import { database } from '../../database/database-helper';
+import { currentId, database } from '../../database/database-helper';
 import type { DatabaseConnection } from '../../database/connection';
 import type { Values } from '../../database/executor';
+import { S } from '../../l10n/localization-service';
 import { activityFields, MarketingActivity } from '../../models/marketing-activity';
 import { integer, type JsonRecord, readList } from '../../models/read-json';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { objectOf, parseJson } from '../../utils/json';
 import { localTimeText } from '../../utils/local-time';
+import { isKnownToServer } from '../sync/known-to-server';
 import { callServer, type ServerRequest } from '../sync/server-client';
 import { readActivity } from './activity';
 
 const script = '/backend/merchant-backend/api/marketing.php';
+
+/** The lists of a rule that name records. */
+const namedInRules = { selectedProducts: 'products', comboProducts: 'products', giftProducts: 'products', selectedCategories: 'product_categories', selectedMemberLevels: 'member_levels', selectedMembers: 'members' } as const;
 
 /** The shop's marketing activities: changed on the server first, then here. The till prices by them at once. */
 export class MarketingActivityService {
@@ -26,8 +31,10 @@ export class MarketingActivityService {
     return readList(rows, MarketingActivity.fromJson, '营销活动');
   }
 
-  async createActivity(activity: MarketingActivity): Promise<boolean> {
+  async createActivity(wanted: MarketingActivity): Promise<boolean> {
     const books = await database().database();
+    const activity = await this.uploaded(wanted);
+    if (!activity) return false;
     const listed = await this.accepted('创建', { query: { action: 'get_list', page_size: '500' } });
     if (!listed) return false;
     // An earlier attempt may have made it without an answer; a second one would be taken off every order again.
@@ -48,8 +55,10 @@ export class MarketingActivityService {
   }
 
   /** Whether it runs, and how it is described, stays as the office has it: no editor here changes that. */
-  async updateActivity(activity: MarketingActivity): Promise<boolean> {
+  async updateActivity(wanted: MarketingActivity): Promise<boolean> {
     const books = await database().database();
+    const activity = await this.uploaded(wanted);
+    if (!activity) return false;
     const [known] = await books.query('SELECT promotion_rule FROM promotions WHERE id = ?', [activity.id]);
     const changed = known ? columnsFrom(activity.promotionRule, objectOf(parseJson(String(known.promotion_rule)))) : {};
     const { status: _status, description: _description, ...edited } = MarketingActivity.toJson(activity);
@@ -63,6 +72,16 @@ export class MarketingActivityService {
     const books = await database().database();
     if (!(await this.accepted('删除', { method: 'DELETE', query: { action: 'delete', id: String(id) } }))) return false;
     return mirrored(books, '删除', () => books.delete('promotions', 'id = ?', [id]));
+  }
+
+  /** The same with the server's numbers of what its rule names; null where the server does not know all of it yet. */
+  private async uploaded(activity: MarketingActivity): Promise<MarketingActivity | null> {
+    const rule = activity.promotionRule ?? {};
+    const lists = Object.entries(namedInRules).flatMap(([name, table]) => (Array.isArray(rule[name]) ? { name, table, entries: rule[name] as unknown[] } : []));
+    const records = lists.flatMap(({ table, entries }) => entries.flatMap((id) => (typeof id === 'number' ? { table, id } : [])));
+    if (!(await isKnownToServer(records))) return (this.refusal = S('marketing.dialog.not_uploaded')), null;
+    const numbered = lists.map(({ name, table, entries }) => [name, entries.map((id) => (typeof id === 'number' ? currentId(table, id) : id))]);
+    return { ...activity, promotionRule: activity.promotionRule && { ...rule, ...Object.fromEntries(numbered) } };
   }
 
   /** What the server said it has done; null where it has not, or where nobody knows. */

@@ -1,10 +1,8 @@
 import { S } from '../../l10n/localization-service';
 import type { MarketingActivity } from '../../models/marketing-activity';
 import type { JsonRecord } from '../../models/read-json';
+import { Money } from '../../utils/money';
 import { countNames, reductionSteps, ruleNumber, ruleRate } from './activity';
-
-/** Whole yuan without decimals, all else to the cent. */
-const yuan = (amount: number): string => (Number.isInteger(amount) ? String(amount) : amount.toFixed(2));
 
 const rate = (rule: JsonRecord, otherwise?: number): string => ruleRate(rule, otherwise).toFixed(1);
 
@@ -15,7 +13,7 @@ const descriptions: Readonly<Record<string, (rule: JsonRecord) => string>> = {
   full_reduction(rule) {
     const steps = reductionSteps(rule);
     const shown = steps.length ? steps : [{ threshold: 0, reduction: 0 }];
-    return shown.map(({ threshold, reduction }) => S('marketing.dialog.full_reduction_desc', { threshold: yuan(threshold), reduction: yuan(reduction) })).join('，');
+    return shown.map(({ threshold, reduction }) => S('marketing.dialog.full_reduction_desc', { threshold: Money.short(threshold), reduction: Money.short(reduction) })).join('，');
   },
   n_yuan_n_items: (rule) => S('marketing.dialog.nth_item_desc', { n: ruleNumber(rule, ['nthItem', 'items'], 2), price: ruleNumber(rule, ['price', 'nthPrice'], 0) }),
   n_items_m_yuan: (rule) => S('marketing.dialog.n_items_m_yuan_desc', { n: ruleNumber(rule, countNames, 3), m: ruleNumber(rule, ['totalPrice'], 10) }),

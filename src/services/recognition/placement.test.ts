@@ -11,7 +11,7 @@ import { Placement } from './placement';
 const apple = Product.fromJson({ id: 7, product_name: '苹果', barcode: '01001' });
 const offered = [{ sku: '01001', name: '苹果', score: 0.9 }];
 
-const scale = makeAutoObservable({ weight: 0, put(kilograms: number) { this.weight = kilograms; } });
+const scale = makeAutoObservable({ weight: 0, hasReading: true, put(kilograms: number, hasReading = true) { Object.assign(this, { weight: kilograms, hasReading }); } });
 const engine = { begin: vi.fn(async () => true), end: async () => undefined, recognise: vi.fn(async () => offered), looksAgainAfter: vi.fn((): number | null => null), judge: vi.fn(), learn: vi.fn(async () => true) };
 const sale = makeAutoObservable({ isPaying: false, pay(isPaying: boolean) { this.isPaying = isPaying; } });
 const take = vi.fn();
@@ -178,6 +178,17 @@ test('what was sold may lie there after its payment; goods of another weight in 
   expect(engine.recognise).toHaveBeenCalledTimes(2);
   shared(Placement).choose(apple);
   expect(engine.learn).toHaveBeenCalledTimes(2);
+});
+
+test('goods that were sold are not sold again when the scale is heard once more', async () => {
+  await put(0.5, 300);
+  shared(Placement).choose(apple);
+  scale.put(0, false);
+  await put(0.5, 5000);
+  expect([engine.recognise.mock.calls.length, take.mock.calls.length]).toEqual([1, 0]);
+  await put(0);
+  await put(0.5, 1300);
+  expect(take).toHaveBeenCalledOnce();
 });
 
 test('nobody sees the pan after recognition was turned off, though a camera was still being opened', async () => {

@@ -27,6 +27,8 @@ interface Reading {
   isReady: boolean;
   visits: number;
   grams: number;
+  /** A scale that breaks off says nothing of what lies there. */
+  isHeard: boolean;
   isPaused: boolean;
   isCovered: boolean;
 }
@@ -272,14 +274,16 @@ export class Placement {
 
   private read(): Reading | null {
     const { visits, place, recogniser, isOpening } = this;
-    return recogniser || isOpening ? { isReady: !!recogniser, visits, grams: gramsNow(), isPaused: place?.isPaused?.() ?? false, isCovered: place?.isCovered?.() ?? false } : null;
+    return recogniser || isOpening ? { isReady: !!recogniser, visits, grams: gramsNow(), isHeard: shared(TillScale).hasReading, isPaused: place?.isPaused?.() ?? false, isCovered: place?.isCovered?.() ?? false } : null;
   }
 
-  private weigh({ isReady, grams, isPaused, isCovered }: Reading, wasPaused = false): void {
+  private weigh({ isReady, grams, isHeard, isPaused, isCovered }: Reading, wasPaused = false): void {
     if (wasPaused && !isPaused) {
       this.restUntil = performance.now() + restAfterPayment;
       this.load.isPaidFor = this.state === 'handled';
     }
+    // What was sold may lie there still, and is not offered anew.
+    if (!isHeard && this.state === 'handled') return;
     const isStill = Math.abs(grams - this.grams) <= noise;
     if (this.load.isPaidFor && !isStill) this.empty();
     if (!isStill) this.grams = grams;

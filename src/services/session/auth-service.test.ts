@@ -83,6 +83,15 @@ test('whom the shop has dismissed, or who has a new password, the till lets in n
   expect(await loginAsManager()).toMatchObject({ success: false });
 });
 
+test('what staff do whose number has letters is not written down as the owner’s', async () => {
+  const { server } = await openShop();
+  const staff = server.control.shop().records('employees');
+  const cashier = staff.find({ employee_code: demoCashier.employeeNo })!;
+  staff.change(cashier, { employee_code: 'A7' });
+  await auth().loginWithEmployee(demoCashier.merchantId, 'A7', demoCashier.password);
+  expect(auth()).toMatchObject({ currentEmployeeId: 'A7', operatorNumber: Number(cashier.id) });
+});
+
 test('a merchant who never logged in here cannot without the server', async () => {
   const { server } = await openShop();
   server.control.fail('drop');

@@ -87,6 +87,11 @@ export class AuthService {
     return this.userType === 'employee' ? this.loginEmployeeNo || this.userId : ownerId;
   }
 
+  /** The operator as a number, for records that name nobody otherwise. Staff whose own number has letters go by that of their record, never by the owner's; 0 where the till has not heard it. */
+  get operatorNumber(): number {
+    return wholeNumber(this.currentEmployeeId) ?? wholeNumber(this.userId) ?? 0;
+  }
+
   get currentEmployeeName(): string | null {
     return this.userType === 'employee' ? this.userName : '老板';
   }

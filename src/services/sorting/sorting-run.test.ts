@@ -120,9 +120,11 @@ test('a recogniser chooses the line, and only its question records', () => {
   run.recognise([goods(1)]);
   run.answer(1);
   expect(recorded()).toEqual([[2, 1]]);
+  put(0.6);
   run.recognise([goods(1)]);
-  expect(run.question).toBeNull();
+  expect([run.question, run.status]).toEqual([null, 'weighing']);
   put(0);
+  expect(run.status).toBe('waiting');
   run.recognise([goods(3), goods(2)]);
   expect(run.question).toEqual({ kind: 'count', line: 1 });
 });

@@ -83,7 +83,7 @@ export class SortingRun {
     this.turnTo(this.firstOpen, 'sorting.begin');
     if (this.line) say(`${this.recorded.size ? '' : '第一个，'}${this.needed}`);
     // Whoever left the order comes back to goods that count for nothing.
-    if (this.line && this.isPanTaken && !this.question && !this.isGuided) this.stand('weighing', S('sorting.clear_pan'));
+    if (this.line && this.isPanTaken && !this.question) this.stand('weighing', S('sorting.clear_pan'));
   }
 
   /** Its goods are on their way: nothing of it is kept. */
@@ -102,9 +102,11 @@ export class SortingRun {
     if (Math.abs(change) <= noise) return;
     this.kilograms = kilograms;
     if (kilograms < emptyPan) this.isPanTaken = false;
-    if (!this.line || this.question || this.isGuided) return;
-    if (!this.isPanTaken) this.compare(this.line);
-    else if (change > 0) this.stand('weighing', S('sorting.clear_pan'));
+    if (!this.line || this.question) return;
+    if (this.isPanTaken) {
+      if (change > 0) this.stand('weighing', S('sorting.clear_pan'));
+    } else if (!this.isGuided) this.compare(this.line);
+    else if (this.status === 'weighing') this.stand('waiting', S('sorting.put_on_scale', { name: this.line.productName }));
   }
 
   /** Takes what may lie on the scale, the likeliest first, and asks about the line that it is for. Answers whether it did. */

@@ -141,7 +141,7 @@ test('the figures are those of a notebook, after random sales, returns, repaymen
   members.change(members.get(id)!, { debt: 9 });
   for (const kind of ['credit', 'repayment'] as const) {
     const move = { kind, cardNo: String(member_no), amount: 0.5, bonus: 0, packageId: null, orderNo: null, paidBy: kind === 'credit' ? null : 'cash', remark: null };
-    control.fail('drop', { action: 'update', times: 1 });
+    control.fail('drop', { when: ({ method, body }) => method === 'PUT' && body.debt !== undefined, times: 1 });
     expect((await moveMemberMoney(move, `half ${kind}`)).state).toBe('unknown');
     await database().execute('UPDATE member_moves SET sent_at = 0');
     expect((await withdrawMove(move, `half ${kind}`)).state).toBe('done');

@@ -1,5 +1,5 @@
 import type { SaleService } from '../../services/cart/sale-service';
-import { completeSale, payInCash } from '../../services/checkout/pay-sale';
+import { payInCash } from '../../services/checkout/pay-sale';
 import { isOpen } from '../../services/payments/open-payments';
 import { lookUpsOf } from '../cart/look-ups';
 import { tillMessages } from '../cart/till-messages';
@@ -28,11 +28,11 @@ export async function checkOut(service: SaleService, { inCash = false, take, ...
     const open = service.payments.find(isOpen);
     if (open) return await watchPayment(service, open);
     if (take) return void (await take());
-    // What was paid before counts: it has to be seen.
-    if (!inCash || service.payments.length) return void (await ask(CheckoutDialog, { service, ...opening }, { dismissible: false }));
+    // What was paid before counts, and for free goods nobody hands over cash: both have to be seen.
+    if (!inCash || service.payments.length || service.totals.due === 0) return void (await ask(CheckoutDialog, { service, ...opening }, { dismissible: false }));
     service.payWith('cash');
-    const { left } = service.totals;
-    await conclude(service, left > 0 ? await payInCash(service, left) : await completeSale(service));
+    // Whoever pays otherwise after all is not charged as for cash.
+    if (!(await conclude(service, await payInCash(service, service.totals.left)))) service.leaveCheckout();
   } finally {
     isOpening = false;
   }

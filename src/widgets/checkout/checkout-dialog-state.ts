@@ -4,6 +4,7 @@ import { methodOfWallet } from '../../models/payment-methods';
 import { codeSources } from '../../services/cart/code-sources';
 import type { SaleService } from '../../services/cart/sale-service';
 import { isMemberPayCode, readCode, walletOf } from '../../services/cart/scanned-code';
+import { tillRules } from '../../services/cart/till-rules';
 import { refreshBalance } from '../../services/checkout/card-figures';
 import { completeSale, payByCode, payInCash, type PayOutcome } from '../../services/checkout/pay-sale';
 import { isOpen } from '../../services/payments/open-payments';
@@ -22,9 +23,6 @@ export type CheckoutMethod = 'scan' | 'cash' | 'member' | 'points';
 
 /** What the shop's rounding goes by. */
 const paymentMethods: Readonly<Record<CheckoutMethod, string>> = { scan: 'scan', cash: 'cash', member: 'balance', points: 'points' };
-
-/** More than this in change is a slip of the finger. */
-const mostChange = 10_000;
 
 /** Milliseconds in which a second tap on the key that took a part still means that part. */
 const doubleTap = 500;
@@ -198,10 +196,9 @@ export class CheckoutDialogState {
     this.enter(String(yuan));
   }
 
-  /** So many yuan more than what stands there. Where nothing was typed yet, that is the price of all goods, in cents. */
+  /** So many yuan more than what stands there. */
   pressMore(yuan: number): void {
-    const { goods, paid } = this.service.totals;
-    this.enter(Money.display((this.typed === null && paid === 0 ? goods : this.entered) + Money.yuanToCents(yuan)));
+    this.enter(Money.display(this.entered + Money.yuanToCents(yuan)));
   }
 
   /** Answers how to bring back what is typed now. */
@@ -237,8 +234,9 @@ export class CheckoutDialogState {
 
   private enter(text: string, ofScan = false): void {
     const entered = Money.yuanToCents(Number(text));
-    const left = Math.max(0, this.service.totals.left);
-    if (entered - left <= mostChange) this.typed = text;
+    const { totals, sale } = this.service;
+    const left = Math.max(0, totals.left);
+    if (entered - left <= tillRules[sale.till].mostChange) this.typed = text;
     else if (!ofScan) void tellTooMuchChange(entered, left);
   }
 

@@ -22,7 +22,7 @@ const typeNames: Readonly<Record<string, TextKey>> = {
 function unusable({ status, minAmount, expiryDate }: MemberCoupon, cents: number): string | null {
   if (status === 0) return S('dialogs.coupon.used');
   if (status !== 1) return S('dialogs.coupon.expired');
-  if (minAmount !== null && cents < Money.yuanToCents(minAmount)) return S('dialogs.coupon.below_minimum', { amount: minAmount.toFixed(0) });
+  if (minAmount !== null && cents < Money.yuanToCents(minAmount)) return S('dialogs.coupon.below_minimum', { amount: Money.short(minAmount) });
   // Without a time of day it lasts to the end of its day, here as in the list of the member's coupons.
   const end = dateTime(expiryDate?.length === 10 ? `${expiryDate}T23:59:59` : expiryDate);
   return end && end.getTime() < Date.now() ? S('dialogs.coupon.expired') : null;
@@ -31,7 +31,7 @@ function unusable({ status, minAmount, expiryDate }: MemberCoupon, cents: number
 /** What the coupon is worth, as its badge says it. A till writes 0.85 for what the back-end calls 85. */
 export function couponValue({ type, discountValue }: MemberCoupon): string {
   const value = discountValue ?? 0;
-  if (type === 'cash') return `¥${value.toFixed(0)}`;
+  if (type === 'cash') return `¥${Money.short(value)}`;
   if (type === 'discount') return value > 1 ? S('dialogs.coupon.percent', { value: value.toFixed(0) }) : S('dialogs.coupon.tenths', { value: Number((value * 10).toFixed(1)) });
   return S(type === 'gift' ? 'dialogs.coupon.gift' : 'dialogs.coupon.other');
 }
@@ -59,7 +59,7 @@ export const CouponSelectDialog = observer(function CouponSelectDialog({ coupons
         </span>
         <span className={styles.name}>
           <b>{coupon.name}</b>
-          {!!coupon.minAmount && <small>{S('dialogs.coupon.from_amount', { amount: coupon.minAmount.toFixed(0) })}</small>}
+          {!!coupon.minAmount && <small>{S('dialogs.coupon.from_amount', { amount: Money.short(coupon.minAmount) })}</small>}
           {coupon.expiryDate && <small>{S('dialogs.coupon.lasts_until', { date: coupon.expiryDate.slice(0, 16).replace('T', ' ') })}</small>}
         </span>
         {reason ? <i>{reason}</i> : off > 0 && <em>-¥{Money.display(off)}</em>}

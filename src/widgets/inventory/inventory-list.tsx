@@ -50,6 +50,9 @@ export const InventoryList = observer(function InventoryList({ title, action, ke
 /** Chinese heads, statuses and buttons are short: on a small screen names get what that leaves. */
 export const widthOf = (chinese: number, others: number): string => `${shared(LocalizationService).currentLanguage.code === 'zh' ? chinese : others}px`;
 
+/** In two lines where its column is too narrow: nobody knows a document by half its number. */
+export const Words = ({ children }: { children: ReactNode }) => <span className={styles.words}>{children}</span>;
+
 const actionColumn = (rowActions: InventoryListProps['rowActions'], count: number, reload: () => Promise<void>): TableColumn<InventoryRow> => ({
   key: 'actions',
   title: S('common.actions'),

@@ -4,7 +4,6 @@ import 'dayjs/locale/zh-cn';
 import { DatePickerInput, type DatePickerInputProps } from '@mantine/dates';
 import dayjs from 'dayjs';
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
 import { type AppLanguage, LocalizationService } from '../../l10n/localization-service';
 import { shared } from '../../utils/registry';
 
@@ -21,14 +20,13 @@ interface DayPickerProps extends Omit<DatePickerInputProps, 'value' | 'onChange'
 
 /** A day up to today. */
 export const DayPicker = observer(function DayPicker({ value, onPick, ...look }: DayPickerProps) {
-  const [today] = useState(() => new Date());
   return (
     <DatePickerInput
       w={96}
       value={value}
       valueFormat="MM-DD"
       minDate="2024-01-01"
-      maxDate={today}
+      maxDate={new Date()}
       {...calendars[shared(LocalizationService).currentLanguage.code]}
       onChange={(day) => day && onPick(dayjs(day).toDate())}
       {...look}

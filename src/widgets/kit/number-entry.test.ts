@@ -26,6 +26,7 @@ test.each<[keys: string, text: string, proposed?: string, limits?: NumberLimits]
   ['1.5', '15', '', { decimals: 0 }],
   ['1.2345', '1.234', '', { decimals: 3 }],
   ['1001', '100', '', { max: 100 }],
+  ['2000', '1500', '', { most: 1500 }],
   ['123456789012', '1234567890'],
 ])('the keys %s leave %s', (keys, text, proposed, limits) => {
   expect(type(keys, proposed, limits)).toBe(text);

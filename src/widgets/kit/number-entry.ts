@@ -5,6 +5,8 @@ export interface NumberLimits {
   decimals?: number;
   /** A key that would lead above it is refused. */
   max?: number;
+  /** A key that would lead above it leads to it. */
+  most?: number;
   /** Characters, the point included. */
   maxLength?: number;
 }
@@ -80,7 +82,8 @@ export class NumberEntry {
   }
 
   private enter(text: string): boolean {
-    const { max = Infinity, maxLength = 10 } = this.limits;
+    const { max = Infinity, most = Infinity, maxLength = 10 } = this.limits;
+    if (Number(text) > most) return this.enter(String(most));
     if (text.length > maxLength || Number(text) > max || (text.split('.')[1] ?? '').length > this.decimals) return false;
     this.text = text;
     this.isProposed = false;

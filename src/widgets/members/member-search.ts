@@ -4,7 +4,7 @@ import type { Member } from '../../models/member';
 interface SearchWay {
   /** Milliseconds after the last key. */
   after: number;
-  /** Fewer characters find nobody. */
+  /** Fewer digits find nobody. */
   fewest: number;
   find: (text: string) => Promise<readonly Member[]>;
 }
@@ -28,7 +28,7 @@ export class MemberSearch {
   type(text: string): void {
     this.text = text;
     this.dispose();
-    this.isSearching = text.trim().length >= this.way.fewest;
+    this.isSearching = this.isEnough(text.trim());
     if (this.isSearching) this.timer = setTimeout(() => void this.searchNow(), this.way.after);
     else this.show(null);
   }
@@ -41,7 +41,7 @@ export class MemberSearch {
 
   async searchNow(): Promise<void> {
     const text = this.text.trim();
-    if (text.length < this.way.fewest) return;
+    if (!this.isEnough(text)) return;
     this.dispose();
     this.isSearching = true;
     const { question } = this;
@@ -57,6 +57,11 @@ export class MemberSearch {
   dispose(): void {
     clearTimeout(this.timer);
     this.question += 1;
+  }
+
+  /** Most names have two or three characters. */
+  private isEnough(text: string): boolean {
+    return text.length >= (/^\d*$/.test(text) ? this.way.fewest : Math.min(2, this.way.fewest));
   }
 
   private show(found: readonly Member[] | null): void {

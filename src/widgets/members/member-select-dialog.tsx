@@ -54,7 +54,7 @@ export const MemberSelectDialog = observer(function MemberSelectDialog({ current
           <input ref={field} value={text} placeholder={S('checkout.search_member_hint')} onChange={({ target }) => state.type(target.value)} />
           <div ref={list} className={styles.list}>
             {isSearching && <p>…</p>}
-            {!isSearching && !results.length && <p>{S(text ? 'checkout.member_not_found' : 'checkout.search_member_empty')}</p>}
+            {!isSearching && !results.length && <p>{S(state.results ? 'checkout.member_not_found' : 'checkout.search_member_empty')}</p>}
             {!isSearching &&
               results.map((member, index) => (
                 <Row key={member.memberNo ?? member.id} member={member} isCurrent={member.id !== null && member.id === currentMember?.id} isSelected={index === selected} onChoose={() => choose(member)} />

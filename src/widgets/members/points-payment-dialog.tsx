@@ -25,7 +25,7 @@ export interface PointsPaymentDialogProps {
 /** Asks how many points pay; answers that number. */
 export const PointsPaymentDialog = observer(function PointsPaymentDialog({ member, level, config, owed, paid = 0, close }: PointsPaymentDialogProps & DialogProps<number>) {
   const most = mostPoints(config, member, owed, paid);
-  const [entry] = useState(() => new NumberEntry(String(most), { decimals: 0, max: most }));
+  const [entry] = useState(() => new NumberEntry(String(most), { decimals: 0, most }));
   const points = entry.value;
   const [forYuan, yuan] = pointsForYuan(config);
   const confirm = () => {

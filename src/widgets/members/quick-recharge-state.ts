@@ -50,7 +50,17 @@ export class QuickRechargeState {
       this.select(box);
       type(...args);
     };
-    return { allowDecimal: true, onNumberPressed: typed(press), onDotPressed: typed(pressDot), onBackspacePressed: typed(backspace), onClearPressed: typed(clear) };
+    return { allowDecimal: true, onNumberPressed: typed(press), onDotPressed: typed(pressDot), onBackspacePressed: typed(backspace), onClearPressed: typed(clear), remember: this.remember };
+  }
+
+  /** Answers how to bring back what stands now, with its package. */
+  remember(): () => void {
+    const { chosen, box } = this;
+    const putBack = [this.amount.remember(), this.gift.remember()];
+    return () => {
+      putBack.forEach((entry) => entry());
+      runInAction(() => Object.assign(this, { chosen, box }));
+    };
   }
 
   select(box: RechargeBox): void {

@@ -17,10 +17,12 @@ interface RechargePanelProps {
   onEnd: RechargeEnd;
   /** What the keys do while no amount has them. */
   otherKeys?: NumberKeyboardProps | null;
+  /** Whether a real keyboard types the amounts too. */
+  hardwareKeys?: boolean;
 }
 
 /** Package, amounts and way to pay of a recharge, with the keys to type it; then the customer's code. It fills its place. */
-export const RechargePanel = observer(function RechargePanel({ state, onEnd, otherKeys }: RechargePanelProps) {
+export const RechargePanel = observer(function RechargePanel({ state, onEnd, otherKeys, hardwareKeys = false }: RechargePanelProps) {
   useEffect(() => void state.load(), [state]);
   const { scanning, member } = state;
 
@@ -65,7 +67,7 @@ export const RechargePanel = observer(function RechargePanel({ state, onEnd, oth
       </div>
       {/* The cursor stays in its field. */}
       <div className={styles.keys} onPointerDown={(event) => event.preventDefault()}>
-        <NumberKeyboard {...(state.box === null && otherKeys ? otherKeys : { ...state.keys, onConfirmPressed: confirm })} hardwareKeys={false} />
+        <NumberKeyboard {...(state.box === null && otherKeys ? otherKeys : { ...state.keys, onConfirmPressed: confirm })} hardwareKeys={hardwareKeys && state.box !== null} />
       </div>
     </div>
   );

@@ -74,6 +74,8 @@ const statuses: Readonly<Record<string, [TextKey, string]>> = {
   paid: ['order_detail.status_paid', '#3B82F6'],
   refunded: ['order_detail.status_refunded', '#EF4444'],
   pending: ['order_detail.status_pending', '#F59E0B'],
+  sorting_pending: ['sorting.waiting', '#F59E0B'],
+  sorting_completed: ['sorting.picked', '#3B82F6'],
 };
 
 const ownNames = { wechat: 'order_detail.pay_wechat', card: 'order_detail.pay_unionpay', scan: 'order_detail.pay_unionpay', mixed: 'order_detail.pay_mixed' } as const;

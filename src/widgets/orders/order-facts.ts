@@ -13,8 +13,10 @@ export function savingOf({ isGift, subtotal, quantity }: OrderItem, unitPrice: n
 }
 
 /** Whether its customer has still to pay. One that was paid for later, by a repayment, is owed no longer. */
-export const isOwed = ({ paymentMethod, status, createdAt, paidAt }: Order): boolean =>
-  paymentMethod === 'credit' && status !== 'refunded' && !(createdAt && Number(paidAt) > epochSeconds(createdAt));
+export function isOwed({ paymentMethod, status, paidAmount, finalAmount, createdAt, paidAt }: Order): boolean {
+  if (status.startsWith('sorting_')) return paidAmount < finalAmount;
+  return paymentMethod === 'credit' && status !== 'refunded' && !(createdAt && Number(paidAt) > epochSeconds(createdAt));
+}
 
 /** What an order in several ways was paid with, in yuan. */
 export const partsOf = (order: Order): [CountedMethod, number][] => (order.paymentMethod === 'mixed' ? paidWith(order) : []);

@@ -59,5 +59,7 @@ export function statusLook(status: string): StatusLook {
   if (status === 'unpaid') return { name: S('order_management.status_unpaid'), color: '#F59E0B' };
   if (status === 'pending') return { name: S('order_facts.unpaid'), color: '#EF4444' };
   if (status === 'refunded') return { name: S('order_management.status_refunded'), color: '#EF4444' };
+  if (status === 'sorting_pending') return { name: S('sorting.waiting'), color: '#F59E0B' };
+  if (status === 'sorting_completed') return { name: S('sorting.picked'), color: '#3B82F6' };
   return { name: S('common.unknown'), color: '#9E9E9E' };
 }

@@ -42,7 +42,7 @@ export const ScanPaymentWidget = observer(function ScanPaymentWidget({ cents, ch
   }, [busy]);
   useEffect(() => () => clearTimeout(burst.current.timer), []);
   // No customer has to hold out a phone in vain.
-  useEffect(() => void shared(UnifiedPaymentService).whyNoChannel('panel').then((reason) => reason && setError(reason)), []);
+  useEffect(() => void shared(UnifiedPaymentService).whyNoChannel().then((reason) => reason && setError(reason)), []);
 
   const submit = async (text: string) => {
     clearTimeout(burst.current.timer);

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { CSSProperties, ReactNode } from 'react';
 import { Wheel } from '../kit/wheel';
 import styles from './status-pill.module.css';
 
@@ -15,8 +15,9 @@ interface StatusPillProps {
 
 /** A state that reads at a glance: the colour tells it without the text. */
 export function StatusPill({ color, icon, iconSize, text, label, onClick }: StatusPillProps) {
+  const shades = { '--on-dark': `var(--mantine-color-${color}-3)`, '--on-light': `var(--mantine-color-${color}-8)` } as CSSProperties;
   return (
-    <button type="button" className={text ? styles.labelled : styles.pill} style={{ color: `var(--mantine-color-${color}-3)` }} aria-label={label} onClick={onClick}>
+    <button type="button" className={text ? styles.labelled : styles.pill} style={shades} aria-label={label} onClick={onClick}>
       {icon ?? <Wheel size={iconSize} />}
       {text && <span className={styles.text}>{text}</span>}
     </button>

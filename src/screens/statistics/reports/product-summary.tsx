@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { useCallback, useState } from 'react';
+import { inOwnWords } from '../../../l10n/known-phrases';
 import { S } from '../../../l10n/localization-service';
 import { readSoldGoods, type SoldGoods } from '../../../services/statistics/sold-goods';
 import type { Period } from '../../../services/shifts/takings';
@@ -45,7 +46,7 @@ export const ProductSummary = observer(function ProductSummary() {
 
 const columns = (): readonly TableColumn<SoldGoods>[] => [
   { key: 'rank', title: S('stats.ranking'), width: '72px', cell: (_, index) => <Rank index={index} /> },
-  { key: 'name', title: S('stats.product_name'), width: 'minmax(0, 3fr)', cell: ({ name }) => name },
+  { key: 'name', title: S('stats.product_name'), width: 'minmax(0, 3fr)', cell: ({ name }) => inOwnWords(name) },
   { key: 'barcode', title: S('stats.barcode'), width: 'minmax(0, 2fr)', cell: ({ barcode }) => <span className={styles.soft}>{barcode}</span> },
   { key: 'quantity', title: S('stats.sales_volume'), width: '110px', align: 'end', cell: (row) => <strong>{quantity(row.quantity)}</strong> },
   { key: 'sales', title: S('statistics.sales_amount'), width: '140px', align: 'end', cell: ({ sales }) => <span className={styles.gain}>{money(sales)}</span> },

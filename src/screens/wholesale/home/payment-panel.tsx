@@ -29,7 +29,7 @@ export const PaymentPanel = observer(function PaymentPanel({ state }: { state: H
   const { method, choose } = state.payment;
   return (
     <section className={styles.panel}>
-      <header className={styles.window}>
+      <header className={styles.window} data-ground="light">
         <SyncIndicatorWithLabel onTap={() => void showSyncStatus()} />
         <TouchButton size="small" kind="softDanger" onClick={() => void leaveTill()}>
           {S('common.close')}

@@ -34,15 +34,23 @@ test('after a sale that a card has paid, the next customer pays in the usual way
   await shared(NetworkManager).checkConnection();
   await moveMemberMoney({ kind: 'recharge', cardNo: String(member_no), amount: 100, bonus: 0, packageId: null, orderNo: null, paidBy: null, remark: null }, 'RC1');
   await expect.poll(() => till.sale.member?.balance).toBe(5100);
-  const paying = payment.choose('balance');
-  await expect.poll(() => navigator().top?.asked?.Dialog).toBe(BalancePaymentDialog);
-  navigator().top!.close(till.totals.due);
-  await paying;
+  const payFromBalance = async (cents: number): Promise<void> => {
+    const paying = payment.choose('balance');
+    await expect.poll(() => navigator().top?.asked?.Dialog).toBe(BalancePaymentDialog);
+    navigator().top!.close(cents);
+    await paying;
+  };
+  await payFromBalance(100);
+  expect([till.totals.left, payment.method]).toEqual([till.totals.due - 100, 'cash']);
+  await payFromBalance(till.totals.left);
   expect([till.isEmpty, payment.method]).toEqual([true, 'scan']);
 
   sell();
   await payment.choose('cash');
-  payment.cash.pressNote(100);
-  expect(payment.cash.change).toBe(10_000 - till.totals.due);
+  till.change('orderPrice', (sale) => ({ ...sale, amount: 8 }));
+  payment.cash.pressMore(50);
+  expect([payment.cash.text, payment.cash.change]).toEqual(['58.00', 5000]);
+  payment.cash.pressNote(500);
+  expect(payment.cash.change).toBe(49_200);
   stop();
 });

@@ -1,7 +1,8 @@
-import { makeAutoObservable, reaction } from 'mobx';
+import { compareStructural, makeAutoObservable, reaction } from 'mobx';
 import { S } from '../../../l10n/localization-service';
 import type { SaleService } from '../../../services/cart/sale-service';
 import { followCard } from '../../../services/checkout/card-figures';
+import { isOpen } from '../../../services/payments/open-payments';
 import { setting } from '../../../services/shell/stored-settings';
 import { Money } from '../../../utils/money';
 import { lookUpsOf } from '../../../widgets/cart/look-ups';
@@ -31,9 +32,14 @@ export class PaymentState {
     makeAutoObservable<this, 'service'>(this, { service: false, cash: false }, { autoBind: true });
   }
 
-  /** What was chosen and typed ends with its sale: the next customer pays otherwise. Answers what ends it. */
+  /**
+   * What was chosen and typed ends with its sale: the next customer pays otherwise. What a payment leaves over is mostly
+   * handed over in notes. Answers what ends it.
+   */
   follow(): () => void {
-    const ends = [this.cash.follow(), followCard(this.service), reaction(() => this.service.sale.id, () => (this.method = usualMethod()))];
+    const { service, cash } = this;
+    const taken = () => ({ sale: service.sale.id, parts: service.payments.filter((payment) => !isOpen(payment)).length });
+    const ends = [cash.follow(), followCard(service), reaction(taken, ({ parts }) => (this.method = parts > 0 ? 'cash' : usualMethod()), { equals: compareStructural })];
     return () => ends.forEach((end) => end());
   }
 

@@ -18,7 +18,10 @@ interface Told {
   hasFollowed: boolean | null;
 }
 
-/** The statement is written first: what it does not tell has not happened. Of the rest, the member's next entry knows with what debt it began. */
+/**
+ * The statement is written first: what it does not tell has not happened. Of all else the member's next entry knows, which
+ * began with the debt as it then was.
+ */
 export async function readStatement({ move, no }: Pick<Sending, 'move' | 'no'>, options?: { mustBeWhole: boolean }): Promise<Told> {
   const entries: JsonRecord[] = [];
   await findOnServer('get_member_transactions', { member_no: move.cardNo, pageSize: '500' }, (entry) => !entries.push(entry), options);
@@ -28,6 +31,8 @@ export async function readStatement({ move, no }: Pick<Sending, 'move' | 'no'>, 
   if (!last) return { stands: false, hasFollowed: entries.some(({ order_no }) => text(order_no)) ? false : null };
   const idOf = ({ id }: JsonRecord): number => integer(id) ?? 0;
   const later = entries.filter((entry) => text(entry.member_id) === text(last.member_id) && idOf(entry) > idOf(last));
-  const begun = later.length ? real(later.reduce((one, other) => (idOf(other) < idOf(one) ? other : one)).balance_before) : null;
-  return { stands: true, hasFollowed: begun === null ? null : begun === real(last.balance_after) || (begun === real(last.balance_before) ? false : null) };
+  const [next] = later.toSorted((one, other) => idOf(one) - idOf(other));
+  const begun = real(next?.balance_before);
+  if (begun === null) return { stands: true, hasFollowed: null };
+  return { stands: true, hasFollowed: begun === real(last.balance_after) || (begun === real(last.balance_before) ? false : null) };
 }

@@ -44,7 +44,7 @@ export async function recharge(wanted: Recharge, payOrderNo: string, code?: stri
   if (refusal) return { state: 'refused', message: refusal };
   // Whoever pays a recharge from the card's own balance would earn its gift for nothing.
   if (code && isMemberPayCode(code)) return { state: 'refused', message: S('members.no_balance_for_recharge') };
-  const channel = code ? await shared(UnifiedPaymentService).chooseChannel('panel') : null;
+  const channel = code ? await shared(UnifiedPaymentService).chooseChannel() : null;
   if (code && !channel) return { state: 'refused', message: S('members.channel_missing') };
   const wallet: Wallet | null = code ? (walletOf(code) ?? 'WECHAT') : null;
   const charge: Charge | undefined = code ? { code, wallet, subject: '会员充值' } : undefined;

@@ -102,7 +102,7 @@ async function store(payment: PendingPayment, sale: TimesCardSale, id: number | 
 /** Its line names no product: the template's number would be that of some goods. */
 async function orderOf({ payOrderNo, amount, method, channel, transactionId, sxfUuid }: PendingPayment, { memberId, memberNo, templateId, cardName }: TimesCardSale): Promise<Order> {
   const member = await getMemberById(currentId('members', memberId));
-  const { currentEmployeeId, currentEmployeeName } = shared(AuthService);
+  const { operatorNumber, currentEmployeeName } = shared(AuthService);
   const counted = countedAs(method);
   return Order.create({
     orderNo: payOrderNo,
@@ -118,7 +118,7 @@ async function orderOf({ payOrderNo, amount, method, channel, transactionId, sxf
     status: 'paid',
     items: [OrderItem.create({ productId: 0, productName: cardName, price: amount, quantity: 1, subtotal: amount, barcode: `TC${currentId('member_times_card_config', templateId)}`, unit: '张', paidAmount: amount })],
     remarks: `购买次卡: ${cardName}`,
-    employeeId: integer(currentEmployeeId) ?? 0,
+    employeeId: operatorNumber,
     employeeName: currentEmployeeName ?? '系统',
     ...(counted && { [orderColumns[counted].field]: amount }),
     paymentChannel: channel,

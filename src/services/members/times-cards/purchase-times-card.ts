@@ -55,7 +55,7 @@ export async function purchaseTimesCard({ member, template, method, code }: Time
   if (refusal !== null) return { state: 'refused', message: refusal };
   const amount = template.salePrice;
   const wallet = code ? (walletOf(code) ?? 'WECHAT') : null;
-  const channel = code ? await shared(UnifiedPaymentService).chooseChannel('panel') : null;
+  const channel = code ? await shared(UnifiedPaymentService).chooseChannel() : null;
   if (code && !channel) return { state: 'refused', message: S('members.channel_missing') };
   const payment = await takeForMember(
     {

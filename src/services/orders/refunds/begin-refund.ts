@@ -30,7 +30,8 @@ export async function beginRefund(txn: Executor, orderId: number, wish: RefundWi
   if (planned.some(({ method, inCash, payOrderNo }) => movedBy(method) === 'account' && !inCash && !cards.get(payOrderNo))) return 'no card';
   const refundNo = uniqueNumber('RF');
   const steps = numbered(planned, refundNo);
-  const operator = { operatorId: Number.parseInt(shared(AuthService).currentEmployeeId ?? '', 10) || 1001, operatorName: shared(AuthService).currentUser?.userName || '系统' };
+  const { operatorNumber, currentUser } = shared(AuthService);
+  const operator = { operatorId: operatorNumber, operatorName: currentUser?.userName || '系统' };
   const pointsRefund = steps.reduce((sum, { points }) => sum + points, 0);
   return storeRefund(txn, { ...plan, ...operator, refundNo, orderId, orderNo: order.orderNo, steps, status: 'pending', memberCardRefund: toBalance(steps), pointsRefund }, order.memberId);
 }

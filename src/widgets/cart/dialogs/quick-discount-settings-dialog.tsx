@@ -15,7 +15,7 @@ const isValid = ({ value }: NumberEntry): boolean => value >= 1 && value <= 10;
 
 /** Sets the four discounts that are one tap away; answers them as they were stored. */
 export const QuickDiscountSettingsDialog = observer(function QuickDiscountSettingsDialog({ values, close }: { values: readonly number[] } & DialogProps<readonly number[]>) {
-  const [slots] = useState(() => defaults.map((value, index) => new NumberEntry(String(values[index] ?? value), { decimals: 1, max: 10, maxLength: 4 })));
+  const [slots] = useState(() => defaults.map((value, index) => new NumberEntry(String(values[index] ?? value), { decimals: 1, most: 10, maxLength: 4 })));
   const [current, setCurrent] = useState(0);
   const [error, setError] = useState('');
 

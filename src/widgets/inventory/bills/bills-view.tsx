@@ -10,7 +10,7 @@ import { DownloadIcon, PrinterIcon, ReceiptIcon } from '../../shell/icons';
 import type { PageProps } from '../../shell/layers/navigator';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import { showDetail } from '../documents/document-detail';
-import { InventoryList, type InventoryRow, type RowAction, widthOf } from '../inventory-list';
+import { InventoryList, type InventoryRow, type RowAction, widthOf, Words } from '../inventory-list';
 import { type PreviewColumn, previewPage } from '../page-preview';
 import { yuan } from './bill-words';
 import { payParty } from './pay-party-dialog';
@@ -44,14 +44,14 @@ const countOf = ({ bill_count, inbound_count, order_count }: JsonRecord): string
 function viewOf(side: BillSide) {
   const amount = (key: keyof Sum, title: string, color: string): TableColumn<InventoryRow> => ({ key, title, width: '116px', align: 'end', cell: ({ record }) => <b style={{ color: `var(--${color})` }}>{yuan(sumOf(record)[key])}</b> });
   const columns = (): readonly TableColumn<InventoryRow>[] => [
-    { key: 'name', title: S(`bills.${side}.party`), width: 'minmax(96px, 2fr)', cell: ({ record }) => <b>{nameOf(record) || '-'}</b> },
-    { key: 'contact', title: S('wholesale.contact_person'), width: 'minmax(64px, 1fr)', cell: ({ record }) => text(record.contact_person) || '-' },
+    { key: 'name', title: S(`bills.${side}.party`), width: 'minmax(96px, 2fr)', cell: ({ record }) => <Words><b>{nameOf(record) || '-'}</b></Words> },
+    { key: 'contact', title: S('wholesale.contact_person'), width: 'minmax(64px, 1fr)', cell: ({ record }) => <Words>{text(record.contact_person) || '-'}</Words> },
     { key: 'phone', title: S('wholesale.contact_phone'), width: '136px', cell: ({ record }) => text(record.phone) || '-' },
     { key: 'count', title: S('bills.count'), width: '92px', align: 'end', cell: ({ record }) => <Badge color="info">{countOf(record)}</Badge> },
     amount('total', S(`bills.${side}.total`), 'primary-dark'),
     amount('paid', S(`bills.${side}.paid`), 'success'),
     amount('unpaid', S(`bills.${side}.unpaid`), 'danger'),
-    { key: 'status', title: S('bills.status'), width: widthOf(88, 116), cell: ({ record }) => <Status sum={sumOf(record)} /> },
+    { key: 'status', title: S('bills.status'), width: widthOf(100, 116), cell: ({ record }) => <Status sum={sumOf(record)} /> },
   ];
   const printed = (): readonly PreviewColumn<InventoryRow>[] => [
     { title: S(`bills.${side}.party`), share: 2, cell: ({ record }) => nameOf(record) || '-' },

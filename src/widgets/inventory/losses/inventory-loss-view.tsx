@@ -10,7 +10,7 @@ import { DocumentButtons } from '../documents/document-buttons';
 import { showDetail, StatusBadge, statusWords } from '../documents/document-detail';
 import { figureText } from '../documents/document-form';
 import { Total } from '../documents/document-head';
-import { InventoryList, type InventoryRow, type RowAction, widthOf } from '../inventory-list';
+import { InventoryList, type InventoryRow, type RowAction, widthOf, Words } from '../inventory-list';
 import { printDocument } from '../paper/print-document';
 import { editLoss } from './inventory-loss-dialog';
 
@@ -23,11 +23,11 @@ const statusOf = ({ audit_status }: JsonRecord): string => text(audit_status) ??
 const numberOf = ({ loss_no }: JsonRecord): string => text(loss_no) ?? '';
 
 const columns = (): readonly TableColumn<InventoryRow>[] => [
-  { key: 'number', title: S('documents.loss.number'), width: 'minmax(146px, 2fr)', cell: ({ record }) => <b>{shown(record.loss_no)}</b> },
-  { key: 'date', title: S('documents.loss.date'), width: '108px', cell: ({ record }) => shown(record.loss_date) },
-  { key: 'operator', title: S('documents.staff'), width: 'minmax(64px, 1fr)', cell: ({ record }) => shown(record.operator_name) },
+  { key: 'number', title: S('documents.loss.number'), width: 'minmax(104px, 2fr)', cell: ({ record }) => <Words><b>{shown(record.loss_no)}</b></Words> },
+  { key: 'date', title: S('documents.loss.date'), width: '112px', cell: ({ record }) => shown(record.loss_date) },
+  { key: 'operator', title: S('documents.staff'), width: 'minmax(64px, 1fr)', cell: ({ record }) => <Words>{shown(record.operator_name)}</Words> },
   { key: 'quantity', title: S('documents.goods_count'), width: '92px', align: 'end', cell: ({ record }) => S('documents.pieces', { count: text(record.total_quantity ?? record.item_count) ?? 0 }) },
-  { key: 'amount', title: S('documents.loss.amount'), width: '108px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--danger)' }}>¥{Money.format(facts(kind, record).total)}</b> },
+  { key: 'amount', title: S('documents.loss.amount'), width: '116px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--danger)' }}>¥{Money.format(facts(kind, record).total)}</b> },
   { key: 'status', title: S('wholesale.status'), width: widthOf(88, 116), cell: ({ record }) => <StatusBadge words={statusWords()} status={statusOf(record)} /> },
 ];
 

@@ -10,7 +10,7 @@ import type { PageProps } from '../../shell/layers/navigator';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import { may } from '../documents/document-actions';
 import { type Fact, showFacts } from '../documents/document-detail';
-import { InventoryList, type InventoryRow, type RowAction } from '../inventory-list';
+import { InventoryList, type InventoryRow, type RowAction, Words } from '../inventory-list';
 import { type PreviewColumn, previewPage } from '../page-preview';
 import { editParty } from './edit-party';
 import { partyTexts } from './party-texts';
@@ -26,10 +26,10 @@ const since = ({ create_time, created_at }: JsonRecord): string => shown(create_
 function viewOf(party: Party) {
   const texts = partyTexts[party];
   const columns = (): readonly TableColumn<InventoryRow>[] => [
-    { key: 'name', title: S(texts.name), width: '2fr', cell: ({ record }) => <b>{nameOf(party, record) || '-'}</b> },
-    { key: 'contact', title: S('wholesale.contact_person'), width: '1fr', cell: ({ record }) => shown(record.contact_person) },
+    { key: 'name', title: S(texts.name), width: '2fr', cell: ({ record }) => <Words><b>{nameOf(party, record) || '-'}</b></Words> },
+    { key: 'contact', title: S('wholesale.contact_person'), width: '1fr', cell: ({ record }) => <Words>{shown(record.contact_person)}</Words> },
     { key: 'phone', title: S('wholesale.contact_phone'), width: '148px', cell: ({ record }) => shown(record.phone) },
-    { key: 'address', title: S(texts.address), width: '2fr', cell: ({ record }) => shown(record.address) },
+    { key: 'address', title: S(texts.address), width: '2fr', cell: ({ record }) => <Words>{shown(record.address)}</Words> },
     { key: 'owed', title: S(texts.owed), width: '120px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--danger)' }}>{owed(record)}</b> },
     { key: 'since', title: S('wholesale.create_time'), width: '196px', cell: ({ record }) => since(record) },
   ];

@@ -11,7 +11,7 @@ import { DocumentButtons } from '../documents/document-buttons';
 import { showDetail, StatusBadge, type StatusWords } from '../documents/document-detail';
 import { figureText } from '../documents/document-form';
 import { Total } from '../documents/document-head';
-import { InventoryList, type InventoryRow, type RowAction, widthOf } from '../inventory-list';
+import { InventoryList, type InventoryRow, type RowAction, widthOf, Words } from '../inventory-list';
 import { printDocument } from '../paper/print-document';
 import { editPurchaseInbound } from './purchase-inbound-dialog';
 
@@ -29,11 +29,11 @@ function words(): StatusWords {
 }
 
 const columns = (): readonly TableColumn<InventoryRow>[] => [
-  { key: 'number', title: S('documents.inbound.number'), width: 'minmax(146px, 2fr)', cell: ({ record }) => <b style={{ color: 'var(--primary-dark)' }}>{shown(record.inbound_no)}</b> },
-  { key: 'supplier', title: S('inventory.suppliers.name'), width: 'minmax(72px, 2fr)', cell: ({ record }) => shown(record.supplier_name) },
-  { key: 'date', title: S('documents.inbound.date'), width: '108px', cell: ({ record }) => shown(record.inbound_date) },
-  { key: 'amount', title: S('documents.inbound.amount'), width: '100px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--primary-dark)' }}>{yuan(record.total_amount)}</b> },
-  { key: 'paid', title: S('wholesale.paid_amount'), width: '100px', align: 'end', cell: ({ record }) => <span style={{ color: 'var(--success)' }}>{yuan(record.paid_amount)}</span> },
+  { key: 'number', title: S('documents.inbound.number'), width: 'minmax(104px, 2fr)', cell: ({ record }) => <Words><b style={{ color: 'var(--primary-dark)' }}>{shown(record.inbound_no)}</b></Words> },
+  { key: 'supplier', title: S('inventory.suppliers.name'), width: 'minmax(72px, 2fr)', cell: ({ record }) => <Words>{shown(record.supplier_name)}</Words> },
+  { key: 'date', title: S('documents.inbound.date'), width: '112px', cell: ({ record }) => shown(record.inbound_date) },
+  { key: 'amount', title: S('documents.inbound.amount'), width: '116px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--primary-dark)' }}>{yuan(record.total_amount)}</b> },
+  { key: 'paid', title: S('wholesale.paid_amount'), width: '108px', align: 'end', cell: ({ record }) => <span style={{ color: 'var(--success)' }}>{yuan(record.paid_amount)}</span> },
   { key: 'status', title: S('wholesale.status'), width: widthOf(88, 116), cell: ({ record }) => <StatusBadge words={words()} status={said(kind, record)} /> },
 ];
 

@@ -11,7 +11,7 @@ import { DocumentButtons } from '../documents/document-buttons';
 import { showDetail, StatusBadge, statusWords } from '../documents/document-detail';
 import { figureText } from '../documents/document-form';
 import { Total } from '../documents/document-head';
-import { InventoryList, type InventoryRow, type RowAction, widthOf } from '../inventory-list';
+import { InventoryList, type InventoryRow, type RowAction, widthOf, Words } from '../inventory-list';
 import { printDocument } from '../paper/print-document';
 import { editPurchaseReturn } from './purchase-return-dialog';
 
@@ -22,8 +22,8 @@ const kind = documentKinds[type];
 const shown = (value: unknown): string => filledText(value) ?? '-';
 
 const columns = (): readonly TableColumn<InventoryRow>[] => [
-  { key: 'number', title: S('wholesale.return_no'), width: 'minmax(146px, 2fr)', cell: ({ record }) => <b>{shown(record.return_no)}</b> },
-  { key: 'supplier', title: S('inventory.suppliers.name'), width: 'minmax(72px, 2fr)', cell: ({ record }) => shown(record.supplier_name) },
+  { key: 'number', title: S('wholesale.return_no'), width: 'minmax(104px, 2fr)', cell: ({ record }) => <Words><b>{shown(record.return_no)}</b></Words> },
+  { key: 'supplier', title: S('inventory.suppliers.name'), width: 'minmax(72px, 2fr)', cell: ({ record }) => <Words>{shown(record.supplier_name)}</Words> },
   { key: 'quantity', title: S('wholesale.return_quantity'), width: '100px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--warning)' }}>{text(record.total_quantity ?? record.return_quantity) ?? 0}</b> },
   { key: 'amount', title: S('wholesale.return_amount'), width: '120px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--danger)' }}>¥{Money.format(facts(kind, record).total)}</b> },
   { key: 'status', title: S('wholesale.return_status'), width: widthOf(88, 116), cell: ({ record }) => <StatusBadge words={statusWords()} status={said(kind, record)} /> },

@@ -1,10 +1,10 @@
-const weightUnits = new Set(['斤', '公斤', 'kg', 'KG', 'g', 'G', '克', '千克', '两', 'lb', 'oz']);
+import { isWeightUnit } from '../../../utils/weight-units';
 
 /** Weights keep one decimal at least: 2.0, 2.25. */
 const weight = (amount: number): string => amount.toFixed(2).replace(/(\.\d)0$/, '$1');
 
 export function stockText(amount: number, unit: string): string {
-  if (weightUnits.has(unit)) return weight(amount);
+  if (isWeightUnit(unit)) return weight(amount);
   return Number.isInteger(amount) ? String(amount) : amount.toFixed(2);
 }
 

@@ -9,7 +9,7 @@ import { approve, isOpen, may, readDocument, remove } from '../documents/documen
 import { DocumentButtons } from '../documents/document-buttons';
 import { showDetail, StatusBadge, statusWords } from '../documents/document-detail';
 import { figureText } from '../documents/document-form';
-import { InventoryList, type InventoryRow, type RowAction } from '../inventory-list';
+import { InventoryList, type InventoryRow, type RowAction, Words } from '../inventory-list';
 import { printDocument } from '../paper/print-document';
 import { Difference, DifferenceAmount } from './difference';
 import { checkTypes, editCheck } from './inventory-check-dialog';
@@ -26,12 +26,12 @@ const typeOf = ({ check_type }: JsonRecord): string => checkTypes()[check_type =
 const amountOf = ({ total_diff_amount, diff_amount }: JsonRecord): number => real(total_diff_amount ?? diff_amount) ?? 0;
 
 const columns = (): readonly TableColumn<InventoryRow>[] => [
-  { key: 'number', title: S('documents.check.number'), width: 'minmax(146px, 2fr)', cell: ({ record }) => <b>{shown(record.check_no)}</b> },
-  { key: 'date', title: S('documents.check.date'), width: '108px', cell: ({ record }) => shown(record.check_date) },
+  { key: 'number', title: S('documents.check.number'), width: 'minmax(104px, 2fr)', cell: ({ record }) => <Words><b>{shown(record.check_no)}</b></Words> },
+  { key: 'date', title: S('documents.check.date'), width: '112px', cell: ({ record }) => shown(record.check_date) },
   { key: 'type', title: S('documents.check.type'), width: '92px', cell: ({ record }) => typeInList(record) },
-  { key: 'operator', title: S('documents.check.staff'), width: 'minmax(64px, 1fr)', cell: ({ record }) => shown(record.operator_name) },
+  { key: 'operator', title: S('documents.check.staff'), width: 'minmax(64px, 1fr)', cell: ({ record }) => <Words>{shown(record.operator_name)}</Words> },
   { key: 'quantity', title: S('documents.goods_count'), width: '92px', align: 'end', cell: ({ record }) => S('documents.pieces', { count: text(record.total_products ?? record.item_count) ?? 0 }) },
-  { key: 'amount', title: S('documents.check.difference_amount'), width: '108px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--danger)' }}>{amountOf(record) < 0 && '-'}¥{Money.format(Math.abs(amountOf(record)))}</b> },
+  { key: 'amount', title: S('documents.check.difference_amount'), width: '116px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--danger)' }}>{amountOf(record) < 0 && '-'}¥{Money.format(Math.abs(amountOf(record)))}</b> },
 ];
 
 const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel={S('documents.check.add')} onAdd={() => may('inventory', 'stocktake', 'inventory.rights.stocktake') && editCheck({ record: null, onSaved: reload })} />;

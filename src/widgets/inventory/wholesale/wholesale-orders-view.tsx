@@ -11,7 +11,7 @@ import { isOpen, may, readDocument, remove } from '../documents/document-actions
 import { DocumentButtons } from '../documents/document-buttons';
 import { showDetail, StatusBadge } from '../documents/document-detail';
 import { Total } from '../documents/document-head';
-import { InventoryList, type InventoryRow, type RowAction, widthOf } from '../inventory-list';
+import { InventoryList, type InventoryRow, type RowAction, widthOf, Words } from '../inventory-list';
 import { printDocument } from '../paper/print-document';
 import { amountIn, lineColumns, orderWords } from './wholesale-words';
 import { editWholesaleOrder } from './wholesale-order-dialog';
@@ -23,11 +23,11 @@ const kind = documentKinds[type];
 const of = ({ record }: InventoryRow): ReturnType<typeof facts> => facts(kind, record);
 
 const columns = (): readonly TableColumn<InventoryRow>[] => [
-  { key: 'number', title: S('wholesale.order_no'), width: 'minmax(146px, 2fr)', cell: (row) => <b>{of(row).number || '-'}</b> },
-  { key: 'customer', title: S('wholesale.customer_name'), width: 'minmax(72px, 2fr)', cell: (row) => of(row).party || '-' },
-  { key: 'date', title: S('wholesale.order_date'), width: '108px', cell: (row) => of(row).date || '-' },
-  { key: 'amount', title: S('wholesale.order_amount'), width: widthOf(100, 144), align: 'end', cell: (row) => amountIn('primary-dark', of(row).total) },
-  { key: 'paid', title: S('wholesale.paid_amount'), width: widthOf(100, 136), align: 'end', cell: ({ record }) => amountIn('success', record.paid_amount) },
+  { key: 'number', title: S('wholesale.order_no'), width: 'minmax(104px, 2fr)', cell: (row) => <Words><b>{of(row).number || '-'}</b></Words> },
+  { key: 'customer', title: S('wholesale.customer_name'), width: 'minmax(72px, 2fr)', cell: (row) => <Words>{of(row).party || '-'}</Words> },
+  { key: 'date', title: S('wholesale.order_date'), width: '112px', cell: (row) => of(row).date || '-' },
+  { key: 'amount', title: S('wholesale.order_amount'), width: widthOf(116, 144), align: 'end', cell: (row) => amountIn('primary-dark', of(row).total) },
+  { key: 'paid', title: S('wholesale.paid_amount'), width: widthOf(108, 136), align: 'end', cell: ({ record }) => amountIn('success', record.paid_amount) },
   { key: 'status', title: S('wholesale.status'), width: widthOf(88, 116), cell: ({ record }) => <StatusBadge words={orderWords()} status={said(kind, record)} /> },
 ];
 

@@ -9,7 +9,7 @@ import { approve, isOpen, may, readDocument, remove } from '../documents/documen
 import { DocumentButtons } from '../documents/document-buttons';
 import { showDetail, StatusBadge } from '../documents/document-detail';
 import { Total } from '../documents/document-head';
-import { InventoryList, type InventoryRow, type RowAction, widthOf } from '../inventory-list';
+import { InventoryList, type InventoryRow, type RowAction, widthOf, Words } from '../inventory-list';
 import { printDocument } from '../paper/print-document';
 import { editWholesaleReturn } from './wholesale-return-dialog';
 import { amountIn, lineColumns, returnWords } from './wholesale-words';
@@ -21,11 +21,11 @@ const kind = documentKinds[type];
 const of = ({ record }: InventoryRow): ReturnType<typeof facts> => facts(kind, record);
 
 const columns = (): readonly TableColumn<InventoryRow>[] => [
-  { key: 'number', title: S('wholesale.return_no'), width: 'minmax(146px, 2fr)', cell: (row) => <b>{of(row).number || '-'}</b> },
-  { key: 'customer', title: S('wholesale.customer_name'), width: 'minmax(64px, 2fr)', cell: (row) => of(row).party || '-' },
-  { key: 'order', title: S('wholesale.original_order_no'), width: 'minmax(146px, 2fr)', cell: ({ record }) => filledText(record.original_order_no) ?? '-' },
+  { key: 'number', title: S('wholesale.return_no'), width: 'minmax(104px, 2fr)', cell: (row) => <Words><b>{of(row).number || '-'}</b></Words> },
+  { key: 'customer', title: S('wholesale.customer_name'), width: 'minmax(64px, 2fr)', cell: (row) => <Words>{of(row).party || '-'}</Words> },
+  { key: 'order', title: S('wholesale.original_order_no'), width: 'minmax(104px, 2fr)', cell: ({ record }) => <Words>{filledText(record.original_order_no) ?? '-'}</Words> },
   { key: 'quantity', title: S('wholesale.return_quantity'), width: widthOf(92, 112), align: 'end', cell: ({ record }) => <b style={{ color: 'var(--warning)' }}>{text(record.return_quantity ?? record.item_count) ?? 0}</b> },
-  { key: 'amount', title: S('wholesale.return_amount'), width: widthOf(100, 144), align: 'end', cell: (row) => amountIn('danger', of(row).total) },
+  { key: 'amount', title: S('wholesale.return_amount'), width: widthOf(116, 144), align: 'end', cell: (row) => amountIn('danger', of(row).total) },
   { key: 'status', title: S('wholesale.return_status'), width: widthOf(88, 116), cell: ({ record }) => <StatusBadge words={returnWords()} status={said(kind, record)} /> },
 ];
 

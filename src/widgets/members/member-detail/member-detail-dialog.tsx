@@ -54,7 +54,7 @@ export const MemberDetailDialog = observer(function MemberDetailDialog({ member:
         </footer>
       </div>
       <div className={styles.charge}>
-        <RechargePanel state={recharge} onEnd={tell} otherKeys={keysOf(profile)} />
+        <RechargePanel state={recharge} onEnd={tell} otherKeys={keysOf(profile)} hardwareKeys />
       </div>
     </section>
   );

@@ -5,6 +5,7 @@ import { dateTime } from '../../../models/read-json';
 import { GiftClaimService, MemberGiftProduct } from '../../../services/members/terms/gift-claim-service';
 import { printHandoverSlip } from '../../../services/printing/after-sale';
 import { AuthService } from '../../../services/session/auth-service';
+import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
 import { Badge } from '../../kit/badge';
 import { Notice } from '../../kit/notice';
@@ -48,7 +49,7 @@ function Gift({ gift, member }: { gift: MemberGiftProduct; member: Member }) {
       <span className={styles.two}>
         <b>{productName}</b>
         <small>
-          {S('member_management.gift_recharged', { amount: rechargeAmount.toFixed(0), date: MemberGiftProduct.rechargeTimeStr(gift) })} · <span data-color={MemberGiftProduct.isExpiringSoon(gift) ? 'low' : undefined}>{MemberGiftProduct.expireText(gift)}</span>
+          {S('member_management.gift_recharged', { amount: Money.short(rechargeAmount), date: MemberGiftProduct.rechargeTimeStr(gift) })} · <span data-color={MemberGiftProduct.isExpiringSoon(gift) ? 'low' : undefined}>{MemberGiftProduct.expireText(gift)}</span>
           {limit && ` · ${S(limit)} ${limitQuantity}`}
         </small>
       </span>

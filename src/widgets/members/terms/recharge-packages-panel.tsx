@@ -50,7 +50,7 @@ async function remove({ id, name }: RechargePackage): Promise<void> {
 }
 
 /** "¥100", and "¥99.50" where there are cents. */
-export const yuan = (amount: number): string => `¥${Number.isInteger(amount) ? amount : amount.toFixed(2)}`;
+export const yuan = (amount: number): string => `¥${Money.short(amount)}`;
 
 function PackageCard({ offer, color }: { offer: RechargePackage; color: string }) {
   const { name, rechargeAmount, bonusAmount, giftProducts } = offer;

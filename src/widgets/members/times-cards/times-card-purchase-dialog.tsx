@@ -124,7 +124,7 @@ const Templates = observer(function Templates({ state }: { state: TimesCardSaleS
             </strong>
             <small>{TimesCardTemplate.validityText(template)}</small>
             <footer>
-              {S('times_cards.price')} <bdi dir="ltr">¥{template.salePrice.toFixed(0)}</bdi>
+              {S('times_cards.price')} <bdi dir="ltr">¥{Money.short(template.salePrice)}</bdi>
             </footer>
           </button>
         );
