@@ -23,6 +23,8 @@ interface Download {
   /** A sale reads and writes all the while: how long one of its steps had to wait. */
   longestWait: number;
   memory: number;
+  /** Until the stock of thirty of them has been asked for, the processor slowed six times. */
+  stocks: number;
 }
 
 async function downloadShop(): Promise<Download> {
@@ -64,7 +66,15 @@ async function downloadShop(): Promise<Download> {
     if (!isDone || row!.products < 50_000 || row!.members < 10_000) throw new Error(`only ${JSON.stringify(row)} came`);
     return { time, longestFrame, longestWait };
   });
-  return { ...figures, memory: memory / 1000 };
+  await browser.send('Emulation.setCPUThrottlingRate', { rate: 6 });
+  const stocks = await page.evaluate(async () => {
+    const { database, shared, ServerStock } = await (await window.machine).sync();
+    const goods = await database().query<{ id: number }>('SELECT id FROM products ORDER BY id DESC LIMIT 30');
+    const start = performance.now();
+    if (!(await shared(ServerStock).learnStocks(goods.map(({ id }) => id)))) throw new Error('the server does not tell its stock');
+    return performance.now() - start;
+  });
+  return { ...figures, memory: memory / 1000, stocks };
 }
 
 let download: Promise<Download> | undefined;
@@ -74,6 +84,7 @@ measure('first download of 50,000 products and 10,000 members', '20000 ms', figu
 measure('the longest frame meanwhile', '50 ms', figure('longestFrame'));
 measure('the longest wait of a sale for the database meanwhile', '100 ms', figure('longestWait'));
 measure('the heap of the page meanwhile', '500000 kB', figure('memory'));
+measure('the stock of a delivery of 30 lines asked for before its approval, slowed six times', '1000 ms', figure('stocks'));
 
 measure("a queued change sent, beside the server's own answer", '5 ms', async () => {
   const page = await openShop({});

@@ -119,7 +119,7 @@ export class SortingState {
     const { order } = current;
     void shared(TtsService).speak(`${order.memberName || '散客'}分拣完成，共${order.items.length}种商品`);
     run.end(order);
-    if (this.current === current) this.current = null;
+    if (this.current === current) runInAction(() => (this.current = null));
     // Orders of the mini-program have no row whose change could be followed.
     void this.load();
   }

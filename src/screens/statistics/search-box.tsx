@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { TouchButton } from '../../widgets/kit/touch-button';
 import { SearchIcon } from '../../widgets/shell/icons';
+import { allowSystemKeyboard } from '../../widgets/shell/keys/system-keyboard-gate';
 import styles from './search-box.module.css';
 
 /** Looks only when it is told to. */
@@ -15,7 +16,7 @@ export function SearchBox({ hint, onSearch }: { hint: string; onSearch: (text: s
         onSearch(text);
       }}
     >
-      <input type="text" data-codes value={text} placeholder={hint} aria-label={hint} onChange={({ currentTarget }) => setText(currentTarget.value)} />
+      <input ref={allowSystemKeyboard} type="text" data-codes value={text} placeholder={hint} aria-label={hint} onChange={({ currentTarget }) => setText(currentTarget.value)} />
       <TouchButton size="small" icon={<SearchIcon size={20} />} onClick={() => onSearch(text)}>{S('stats.search')}</TouchButton>
     </form>
   );

@@ -8,7 +8,7 @@ import { OperationLogService } from '../logs/operation-log-service';
 import { PromotionCalculatorService } from '../promotions/promotion-calculator-service';
 import { PermissionService } from '../session/permission-service';
 import { sellPiece, sellWeight } from './add-product';
-import { applyEdit, giveLine, stepQuantity, takeLineOut } from './edit-line';
+import { applyEdit, changeForGood, giveLine, stepQuantity, takeLineOut } from './edit-line';
 import { clearSale, holdSale, recallSale } from './hold-sale';
 import { changeOrderAmount, discountOrder, roundOrder } from './order-amount';
 import { saleAt, type SaleService } from './sale-service';
@@ -51,6 +51,15 @@ test.each<Till>(['touch', 'keyboard', 'wholesale'])('whatever lowers what is pai
     '删除商品 苹果 x2.0，金额¥12.00',
     '删除商品 茶 x1.0，金额¥5.00',
   ]);
+});
+
+test('a price for good is that of the line too, and the log knows what it was', async () => {
+  const id = await database().insert('products', { merchant_id: '100001', product_name: '茶', retail_price: 10, barcode: '690', status: 1 });
+  const service = saleAt('touch');
+  sellPiece(service, { ...tea, id });
+  expect(await changeForGood(service, lineOf(service), 6)).toBe(true);
+  expect([service.totals.due, service.totals.saved]).toEqual([600, 0]);
+  expect(await logged()).toContain('茶 改价 ¥10.00 → ¥6.00');
 });
 
 test('a cart that is held, taken back or cleared is logged; nothing that has gone is changed', async () => {

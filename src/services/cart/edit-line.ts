@@ -66,12 +66,14 @@ export function giveLine(service: SaleService, { id }: Pick<CartItem, 'id'>, cou
   service.selectLine(id);
 }
 
-/** Also that of a line, which a cashier may not change everywhere. A discount of the line, or a gift taken back, starts from the new price. */
+/** The price of the product, and of this line, which a cashier may not change everywhere. A gift taken back costs the new one too. */
 export async function changeForGood(service: SaleService, { id, product }: Pick<CartItem, 'id' | 'product'>, price: number): Promise<boolean> {
   service.check('changePrice');
   if (!(await changeListPrice(service, product, price))) return false;
+  const line = find(service, { id });
+  if (line && !isPrepaid(line)) applyEdit(service, line, { kind: 'price', value: price });
   const changed = tillRules[service.sale.till].prices === 'retail' ? { price } : { wholesalePrice: price };
-  service.change('changeLine', (sale) => ({ ...sale, lines: replaceLine(sale.lines, id, (line) => ({ ...line, product: { ...line.product, ...changed } })) }));
+  service.change('changeLine', (sale) => ({ ...sale, lines: replaceLine(sale.lines, id, (each) => ({ ...each, product: { ...each.product, ...changed } })) }));
   return true;
 }
 

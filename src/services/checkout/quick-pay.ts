@@ -5,17 +5,21 @@ import type { SaleService } from '../cart/sale-service';
 import { walletOf } from '../cart/scanned-code';
 import { balanceLimits } from '../members/terms/balance-rules';
 import { MemberService } from '../members/member-service';
+import { refreshMembersFromCloud } from '../members/server-member';
 import { prepareBalancePayment } from '../members/terms/prepare-balance-payment';
 import { PayerOpenidService } from '../payments/payer-openid-service';
 import { AuthService } from '../session/auth-service';
 
-/** Who owns a WeChat payment code, with the balance as the server has it; null where nobody can say. */
-export async function memberBehindCode(code: string, timeout?: number): Promise<Member | null> {
+/** Who owns a WeChat payment code, with the balance as the server has it; null where nobody can say. `fetches`: also one whom this till does not know yet. */
+export async function memberBehindCode(code: string, { timeout, fetches = false }: { timeout?: number; fetches?: boolean } = {}): Promise<Member | null> {
   const merchantId = shared(AuthService).currentMerchantId;
   if (walletOf(code) !== 'WECHAT' || merchantId === null) return null;
   const { success, member } = await shared(PayerOpenidService).getOpenidByAuthCode(code, String(merchantId), { timeout });
-  const known = success && member?.memberNo ? await shared(MemberService).getMemberByCardNo(member.memberNo) : null;
-  return known && { ...known, balance: member!.balance };
+  if (!success || !member?.memberNo) return null;
+  const { memberNo, balance } = member;
+  const find = (): Promise<Member | null> => shared(MemberService).getMemberByCardNo(memberNo);
+  const known = (await find()) ?? (fetches ? await refreshMembersFromCloud(memberNo).then(find) : null);
+  return known && { ...known, balance };
 }
 
 /** Finds the customer's card by the code, puts it on the sale, and answers what the card may pay of it, in cents. */

@@ -102,7 +102,7 @@ test('an update or an announcement of the wrong make is none', async () => {
   await startTill();
   answering({ check_update: () => json({ success: true, has_update: 1 }), get_ads: () => json({ success: true, data: [{ id: 1 }, { id: '2' }] }) });
   expect(await device().checkUpdate('8')).toBeNull();
-  expect(await device().getAdvertisements()).toEqual([]);
+  expect(await device().getAdvertisements()).toBeNull();
 
   answering({ check_update: () => json({ success: true }), get_ads: () => json({ success: true, data: [{ id: 1, title: '通知' }] }) });
   expect(await device().checkUpdate()).toMatchObject({ hasUpdate: false, currentVersion: await device().getAppVersion(), fileMd5: '' });

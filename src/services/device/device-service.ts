@@ -107,13 +107,14 @@ export class DeviceService {
     }
   }
 
-  async getAdvertisements(): Promise<Advertisement[]> {
+  /** Null in the same cases. */
+  async getAdvertisements(): Promise<Advertisement[] | null> {
     try {
       const { success, data } = await this.ask('get_ads', { merchant_id: 0 });
-      return success === true && data ? (data as JsonObject[]).map(advertisement) : [];
+      return success === true ? ((data as JsonObject[] | null) ?? []).map(advertisement) : null;
     } catch (error) {
       debugLog(`❌ 获取广告失败: ${error}`);
-      return [];
+      return null;
     }
   }
 

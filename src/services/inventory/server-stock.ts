@@ -7,6 +7,7 @@ import { shared } from '../../utils/registry';
 import { hasFetched } from '../sync/download/completeness';
 import { SyncManager } from '../sync/sync-manager';
 import { unclearStocks, unsentMovements } from '../sync/unsent-stock';
+import { fetchStocks } from './fetch-stocks';
 
 /** As long as another conversation with the server gets on, it is waited for. */
 const patience = { wait: 15_000 };
@@ -43,12 +44,23 @@ export class ServerStock {
     if (name !== undefined) throw new Error(S('inventory.goods_missing', { name }));
   }
 
-  /** After an approval. */
-  moved(): void {
-    void this.fetch().catch(() => undefined);
+  /** Whether this till knows by now what documents and other tills have moved of these: what it adds to an older figure would undo that. */
+  async learnStocks(productIds: readonly number[]): Promise<boolean> {
+    const ids = productIds.map((id) => currentId('products', id));
+    const books = await database().database();
+    const answer = await shared(SyncManager).exclusive('download', (run) => fetchStocks(run, ids), patience).catch(() => null);
+    if (!books.isOpen) throw new Error(inOwnWords('登录已变更'));
+    if (!answer || 'refusal' in answer) return false;
+    return answer.result || this.fetch();
   }
 
-  /** Whether this till knows by now what documents and other tills have moved: what it adds to an older figure would undo that. */
+  /** After an approval, which may name the goods that it moved: a large shop takes many seconds to be fetched whole. */
+  moved(productIds: readonly number[] = []): void {
+    const follow = async (): Promise<unknown> => (productIds.length > 0 && (await this.learnStocks(productIds))) || this.fetch();
+    follow().catch(() => undefined);
+  }
+
+  /** Whether everything has come that documents and other tills have moved. */
   async fetch(): Promise<boolean> {
     return (await exchange('syncDownload')) && (await hasFetched('products'));
   }

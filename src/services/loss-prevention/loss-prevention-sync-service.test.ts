@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { demoMerchant } from '../../../demo/logins';
 import { openShop } from '../../../test/shop';
+import { database } from '../../database/database-helper';
 import { platform } from '../../platform';
 import { shared } from '../../utils/registry';
 import { AuthService } from '../session/auth-service';
@@ -24,4 +25,13 @@ test('a till has a station number of its own in each shop, unless staff have giv
 
   control.fail({ status: 200, body: { success: true, data: {} } }, { action: 'register_device' });
   expect(await shared(LossPreventionSyncService).registerDevice()).toBe(false);
+});
+
+test('the summary of a day counts the labels of this till alone', async () => {
+  const control = await openShop();
+  const label = { barcode13: '2201000012342', device_seq: 1, print_date: '2026-05-01', print_time: 1, amount: 8, status: 2 };
+  await database().insert('label_print_log', { ...label, trace_no: 'own' });
+  await database().insert('label_print_log', { ...label, trace_no: 'theirs', is_mirror: 1 });
+  expect(await shared(LossPreventionSyncService).uploadDailySummary('2026-05-01')).toBe(true);
+  expect(control.requests.at(-1)!.body).toMatchObject({ summaries: [{ stat_date: '2026-05-01', print_count: 1, overtime_count: 1, overtime_amount: 8 }] });
 });

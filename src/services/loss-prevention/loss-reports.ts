@@ -58,7 +58,7 @@ export async function summaryOf(books: Executor, day: string): Promise<Summary> 
   const [summary] = await books.query<Summary>(
     `SELECT COUNT(*) AS print_count, COUNT(*) FILTER (WHERE status = 1) AS settled_count, COUNT(*) FILTER (WHERE status = 2) AS overtime_count,
       COUNT(*) FILTER (WHERE status = 3) AS void_count, COALESCE(SUM(amount), 0) AS print_amount, COALESCE(SUM(amount) FILTER (WHERE status = 2), 0) AS overtime_amount
-    FROM label_print_log WHERE print_date = ?`,
+    FROM label_print_log WHERE print_date = ? AND is_mirror = 0`,
     [day],
   );
   return summary!;

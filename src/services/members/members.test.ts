@@ -19,6 +19,7 @@ import { CouponService } from './terms/coupon-service';
 import { deleteMember } from './delete-member';
 import { findMembers } from './find-members';
 import { GiftClaimService } from './terms/gift-claim-service';
+import { MemberLevelService } from './terms/member-level-service';
 import { letPass } from './terms/group-price-login';
 import { getMemberByCardNo } from './member-lookups';
 import { moveMemberMoney } from './money/member-money';
@@ -84,6 +85,19 @@ test('a member is added once, and an edit changes neither money nor what it did 
   expect(await saveMember({ ...here, name: '改名', remarks: '', debt: 99, balance: 99 }, here)).toBeNull();
   expect(members.get(there.id)).toMatchObject({ member_name: '改名', remarks: '', debt: 30, tags: 'vip', total_balance: 5, credit_limit: 300 });
   expect(await getMemberByCardNo('90000001')).toMatchObject({ name: '改名', balance: 0, debt: 0 });
+});
+
+test('nobody joins on a level that the server does not know yet, and then by its number', async () => {
+  const { control, members } = await openMembers();
+  control.fail('drop', { action: 'add_level' });
+  const levelId = await shared(MemberLevelService).addMemberLevel({ levelName: '钻石' });
+  const member = Member.create({ name: '新会员', memberNo: '90000001', phone: '13700000001', levelId, levelName: '钻石' });
+  expect(await saveMember(member)).toBe('members.level_unsent');
+  control.heal();
+  await upload();
+  expect(await saveMember(member)).toBeNull();
+  const { id } = control.shop().records('member_levels').find({ level_name: '钻石' })!;
+  expect([members.find({ member_no: '90000001' }), await getMemberByCardNo('90000001')]).toMatchObject([{ level_id: id }, { levelId: id, levelName: '钻石' }]);
 });
 
 test('an answer that comes after the end of the login changes nobody in the next merchant\'s shop', async () => {

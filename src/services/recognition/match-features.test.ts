@@ -34,6 +34,7 @@ test('the empty pan is nothing, and what all goods have in common tells none of 
   expect(look(false)).toEqual(['apple', 'pear']);
   expect(look(true)).toEqual(['apple']);
   expect(look(true, common(1, 0.1))).toEqual([]);
+  expect(look(true, common(0, 0))).toEqual(['apple']);
 });
 
 test('of damaged samples only those are kept that can be compared', () => {

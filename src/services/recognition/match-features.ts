@@ -189,8 +189,8 @@ export function decideKeepCount(scores: readonly number[], { confirm, lead, leas
 
 /** Best first. Nothing where the pan is empty, or shows what nobody has taught. */
 export function matchFeatures(picture: Float32Array, { goods, mean }: Gallery, { similarity: wanted, emptyPan }: Matching): AiRecognitionResult[] {
-  if (emptyPan && similarity(picture, emptyPan) >= isEmptyPan) return [];
   const seen = centre(picture, mean);
+  if (emptyPan && similarity(seen, centre(emptyPan, mean)) >= isEmptyPan) return [];
   const scored = bestOf(seen, goods, leastOf(wanted, mean !== null));
   const [first] = scored;
   if (!first) return [];

@@ -54,5 +54,5 @@ export const afterLoginSteps: AfterLoginStep[] = [
   { name: '人脸识别', delay: 2000, offline: false, run: async () => setting('face_recognition_enabled') && shared((await import('../cameras/baidu-face-service')).BaiduFaceService).initialize() },
   { name: '学习数据同步', delay: 3000, offline: true, run: async () => (await learningExchange()).start(), end: async () => (await learningExchange()).stop() },
   { name: '支付配置', delay: 2000, offline: false, run: async () => (await import('../payments/prepare-payments')).preparePayments() },
-  { name: '抖音团购', delay: 2000, offline: false, run: async () => shared((await import('../cloud-orders/douyin-verify-service')).DouyinVerifyService).loadBoundCache() },
+  { name: '抖音团购', delay: 2000, offline: true, run: async () => shared((await import('../cloud-orders/douyin-verify-service')).DouyinVerifyService).loadBoundCache() },
 ];

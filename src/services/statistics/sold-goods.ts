@@ -51,7 +51,7 @@ const sumsByProduct = (counted: Counted, counts: string): string => `
   SELECT product_id, product_name, ${['quantity', 'sales', 'orders', 'known', 'uncosted'].map((column) => `ROUND(SUM(${column}), 6) AS ${column}`).join(', ')}
   FROM (
     ${sumsOf('order_items item WHERE +item.order_id BETWEEN ? AND ?', counted)}
-    UNION ALL ${sumsOf(`(SELECT id FROM orders sale WHERE id BETWEEN ? AND ? AND NOT (${counts})) other CROSS JOIN order_items item ON item.order_id = other.id`, counted, '-')}
+    UNION ALL ${sumsOf(`(SELECT id FROM orders sale WHERE id BETWEEN ? AND ? AND (${counts}) IS NOT TRUE) other CROSS JOIN order_items item ON item.order_id = other.id`, counted, '-')}
   ) GROUP BY 1, 2 HAVING SUM(orders) > 0`;
 
 /** Only these rows, and not every line, have to look the product up. */

@@ -97,8 +97,7 @@ export class DataSyncSession {
         [String(this.merchantId)],
       );
     } catch (error) {
-      const hints = '请检查：\n1. 磁盘空间是否充足\n2. 是否有写入权限\n3. 数据库文件是否被占用';
-      throw new Error(`数据库准备失败: ${errorText(error)}\n\n${hints}`, { cause: error });
+      throw new Error(S('sync.database_failed', { error: errorText(error) }), { cause: error });
     }
   }
 
@@ -158,7 +157,7 @@ export class DataSyncSession {
     this.noteMovement();
     clearTimeout(this.stalled);
     this.stalled = setTimeout(() => {
-      this.errorMessage = phase === 'uploading' ? '上传数据超时' : '下载数据超时';
+      this.errorMessage = S(phase === 'uploading' ? 'sync.upload_stalled' : 'sync.download_stalled');
       this.run?.cancel();
     }, patience[phase]);
   }

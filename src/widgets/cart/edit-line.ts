@@ -23,10 +23,11 @@ export async function editLine(service: SaleService, line: CartItem): Promise<vo
     return CartItem.subtotalOf(price, quantity ?? line.quantity, 1);
   };
   const edit = await ask(EditLineDialog, { line, changeForGood: (price: number) => changeForGood(service, line, price), price, costOf });
-  if (!edit) return;
+  // A price for good was changed while the dialog stood.
+  if (!edit || edit.kind === 'permanentPrice') return;
   if (edit.kind === 'remove') return void takeLinesOut(service, [line]);
   if (edit.kind === 'quantity' && edit.value > line.quantity && !(await isInStock(service, line.product))) return;
-  attemptChange(() => lines.applyEdit(service, line, edit.kind === 'permanentPrice' ? { kind: 'price', value: edit.value } : edit));
+  attemptChange(() => lines.applyEdit(service, line, edit));
 }
 
 export async function stepQuantity(service: SaleService, line: CartItem, by: 1 | -1): Promise<void> {

@@ -3,7 +3,9 @@ import { demoNewBarcode } from '../../../demo/server';
 import { download, openShop } from '../../../test/shop';
 import { Product } from '../../models/product';
 import { saleAt } from '../../services/cart/sale-service';
+import { DouyinVerifyService } from '../../services/cloud-orders/douyin-verify-service';
 import { ProductService } from '../../services/products/product-service';
+import { NetworkManager } from '../../services/sync/network-manager';
 import { shared } from '../../utils/registry';
 import { navigator } from '../shell/layers/navigator';
 import { takeCode } from './take-code';
@@ -21,6 +23,20 @@ test('of two new pieces scanned in a hurry the cashier describes the first, and 
   navigator().top!.close({ ...product, id: await shared(ProductService).createProduct(product) });
   await scans;
   expect(service.sale.lines.map(({ product: { name }, quantity }) => [name, quantity])).toEqual([['杏汁', 2]]);
+}, 20_000);
+
+test('while the server is away, new goods are not taken for a coupon', async () => {
+  const control = await openShop();
+  await download();
+  navigator().replaceAll('/');
+  shared(DouyinVerifyService).isBound = true;
+  control.fail('drop');
+  // A check that began before may still say otherwise.
+  await vi.waitFor(async () => expect(await shared(NetworkManager).checkConnection().then(() => shared(NetworkManager).isOnline)).toBe(false));
+  const scan = takeCode({ service: saleAt('touch'), openCheckout: async () => undefined }, demoNewBarcode);
+  await vi.waitFor(() => expect(navigator().top?.kind).toBe('dialog'), 10_000);
+  navigator().top!.close();
+  await scan;
 }, 20_000);
 
 test('goods that were taken off sale are named, and not asked for as new ones', async () => {

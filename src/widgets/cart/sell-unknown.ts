@@ -6,6 +6,7 @@ import { DouyinVerifyService } from '../../services/cloud-orders/douyin-verify-s
 import { CentralBarcodeService } from '../../services/products/codes/central-barcode-service';
 import { nameOffSale } from '../../services/products/product-lookups';
 import { ProductService } from '../../services/products/product-service';
+import { NetworkManager } from '../../services/sync/network-manager';
 import { shared } from '../../utils/registry';
 import { speakToTrader } from '../wholesale/voice';
 import { lookUpsOf } from './look-ups';
@@ -37,10 +38,13 @@ export function sellUnknown(service: SaleService, code: string, sell: (product: 
     const offSale = await nameOffSale(code);
     if (offSale !== null) return tillMessages.error(S('cashier.off_sale', { name: offSale })), false;
     const isBarcode = /^\d{13}$/.test(code);
+    const mayBeNew = isBarcode || tillRules[till].newGoods === 'any';
     if (isBarcode) tillMessages.info(S('cashier.querying_cloud'));
     const found = isBarcode ? await Promise.race([shared(CentralBarcodeService).queryByBarcode(code), silence()]) : null;
-    if (!found && shared(DouyinVerifyService).isCouponCode(code) && !hasEnded(code) && (await (await import('../cloud-orders/take-coupon')).takeCoupon(service, code))) return false;
-    if (!isBarcode && tillRules[till].newGoods === 'barcodes') return tillMessages.info(S('cashier.code_unknown', { code })), false;
+    // Coupons are redeemed at the server alone; goods are sold without it.
+    const mayBeCoupon = shared(DouyinVerifyService).isCouponCode(code) && (!mayBeNew || shared(NetworkManager).isOnline);
+    if (!found && mayBeCoupon && !hasEnded(code) && (await (await import('../cloud-orders/take-coupon')).takeCoupon(service, code))) return false;
+    if (!mayBeNew) return tillMessages.info(S('cashier.code_unknown', { code })), false;
     const blank = { product_name: '', retail_price: 0, unit_name: S('common.piece'), category_name: '' };
     const { CentralBarcodeDialog } = await import('../products/codes/central-barcode-dialog');
     return whenFree(async () => {

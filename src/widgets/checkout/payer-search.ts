@@ -23,7 +23,7 @@ export class PayerSearch {
   async find(code: string): Promise<PayerVerdict> {
     this.isRunning = true;
     const timer = setTimeout(() => this.end(true), patience);
-    const member = await memberBehindCode(code, askFor).catch(() => null);
+    const member = await memberBehindCode(code, { timeout: askFor, fetches: true }).catch(() => null);
     clearTimeout(timer);
     const found = member !== null && (await takeMember(this.service, member, 'memberFollows'));
     this.end(this.isLate);

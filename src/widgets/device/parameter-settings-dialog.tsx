@@ -23,7 +23,8 @@ export const ParameterSettingsDialog = observer(function ParameterSettingsDialog
   const [code, setCode] = useState(pending);
   const [failure, setFailure] = useState('');
   const [version, setVersion] = useState(pending);
-  const [news, setNews] = useState<readonly Advertisement[] | null>(null);
+  /** Undefined until they have come, null where they did not. */
+  const [news, setNews] = useState<readonly Advertisement[] | null>();
   useEffect(() => {
     const device = shared(DeviceService);
     device.getDeviceCode().then(setCode, (error: unknown) => setFailure(S('settings.params_device_code_failed', { error: errorText(error) })));
@@ -64,6 +65,7 @@ export const ParameterSettingsDialog = observer(function ParameterSettingsDialog
             </TouchButton>
           </Section>
           <Section title={S('settings.params_announcement')}>
+            {news === null && <small>{S('common.load_failed')}</small>}
             {news?.length === 0 && <small>{S('settings.params_no_announcement')}</small>}
             {news?.map((item) => <Announcement key={item.id} {...item} />)}
           </Section>

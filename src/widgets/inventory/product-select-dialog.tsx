@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { filledText, integer, type JsonRecord, real, text } from '../../models/read-json';
+import { listedStock } from '../../services/inventory/fetch-stocks';
 import { callServer } from '../../services/sync/server-client';
 import { objectOf } from '../../utils/json';
 import { Money } from '../../utils/money';
@@ -67,9 +68,6 @@ async function readPage({ filter: { search, category }, page, size }: PageQuesti
   return { rows: rows.filter(({ id }) => id), total: integer(total ?? objectOf(pagination)?.total) ?? rows.length };
 }
 
-/** Some servers mark a low stock up for their own pages. */
-const stockOf = (value: unknown): number => Number((text(value) ?? '').replace(/<[^>]*>/g, '').trim()) || 0;
-
 function pickedOf(record: JsonRecord): Row {
   const [wholesalePrice, retailPrice] = [real(record.wholesale_price) ?? 0, real(record.retail_price ?? record.price) ?? 0];
   const id = integer(record.id) ?? 0;
@@ -85,7 +83,7 @@ function pickedOf(record: JsonRecord): Row {
       wholesalePrice,
       retailPrice,
       costPrice: real(record.purchase_price ?? record.cost_price) ?? 0,
-      stock: stockOf(record.current_stock ?? record.stock),
+      stock: listedStock(record) ?? 0,
     },
   };
 }

@@ -64,13 +64,16 @@ interface TextFieldProps extends Omit<FieldProps, 'children' | 'label'>, Omit<In
   unit?: string;
   /** Stands behind it: `%`. */
   suffix?: string;
-  /** Figures stand at the right, and are typed on the till's own keypad. */
+  /** Figures stand at the right, and are typed on the form's keypad where it has one. */
   isFigure?: boolean;
   inputRef?: Ref<HTMLInputElement>;
 }
 
+/** Forms with a `FieldKeypad` are marked with `data-keypad`. */
+const allowWithoutKeypad = (field: HTMLInputElement | null) => (field?.closest('[data-keypad]') ? undefined : allowSystemKeyboard(field));
+
 /** `<TextField label={S('…')} value={draft.name} onChange={(name) => draft.set({ name })} />` */
-export const TextField = ({ label, value, onChange, unit, suffix, isFigure = false, isRequired, fault, inputRef = isFigure ? undefined : allowSystemKeyboard, ...attributes }: TextFieldProps) => (
+export const TextField = ({ label, value, onChange, unit, suffix, isFigure = false, isRequired, fault, inputRef = isFigure ? allowWithoutKeypad : allowSystemKeyboard, ...attributes }: TextFieldProps) => (
   <Field label={label} isRequired={isRequired} fault={fault}>
     <label className={styles.typed} data-figure={isFigure || undefined}>
       {unit && <small>{unit}</small>}

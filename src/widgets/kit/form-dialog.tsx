@@ -39,7 +39,7 @@ export const FormDialog = observer(function FormDialog({ title, icon, width = 86
   );
   return (
     <DialogFrame title={title} icon={icon} width={width} actions={actions} onConfirm={save} onClose={onClose}>
-      <div ref={form} className={styles.form}>
+      <div ref={form} className={styles.form} data-keypad>
         <fieldset className={styles.fields} disabled={isSaving}>
           {children}
         </fieldset>

@@ -31,7 +31,7 @@ export const OperationLogDialog = observer(function OperationLogDialog() {
       <div className={styles.body}>
         <Filters list={list} />
         <div className={styles.list}>
-          <VirtualTable columns={columns()} rows={list.rows} isLoading={list.loading} empty={<Empty />} rowHeight={60} rowColor={groundOf} onRowClick={(log) => void ask(OperationLogDetailDialog, { log }, { name: 'OperationLogDetailDialog' })} />
+          <VirtualTable columns={columns()} rows={list.rows} isLoading={list.found.isLoading} error={list.found.error} onRetry={list.load} empty={<Empty />} rowHeight={60} rowColor={groundOf} onRowClick={(log) => void ask(OperationLogDetailDialog, { log }, { name: 'OperationLogDetailDialog' })} />
         </div>
       </div>
     </DialogFrame>

@@ -23,11 +23,11 @@ test('the rows are those of the filter that was chosen last, however the answers
   await list.choose({ type: 'open_drawer' });
   await slow;
   expect(list.rows.map(({ description }) => description)).toEqual(['手动开钱箱']);
-  expect(list.loading).toBe(false);
+  expect(list.found.isLoading).toBe(false);
 
   vi.spyOn(shared(OperationLogService), 'queryLogs').mockRejectedValueOnce(new Error('no answer'));
   await list.load();
-  expect(list).toMatchObject({ loading: false, rows: { length: 1 } });
+  expect(list).toMatchObject({ found: { isLoading: false, error: { message: 'no answer' } }, rows: [] });
 });
 
 test('stored texts are told in the language of the till', async () => {

@@ -1,9 +1,9 @@
 import dayjs from 'dayjs';
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, observableRef } from 'mobx';
 import type { OperationCode, OperationLog } from '../../models/operation-log';
 import { OperationLogService } from '../../services/logs/operation-log-service';
-import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
+import { Latest } from '../kit/latest';
 
 interface Filter {
   type: OperationCode | null;
@@ -15,12 +15,15 @@ interface Filter {
 
 /** The rows of the operation log that a filter lets through, newest first. */
 export class OperationLogList {
-  rows: readonly OperationLog[] = [];
-  loading = true;
+  readonly found = new Latest<readonly OperationLog[]>();
   filter: Readonly<Filter> = { type: null, start: dayjs().subtract(7, 'day').toDate(), end: new Date(), sensitiveOnly: false };
 
   constructor() {
-    makeAutoObservable(this, { rows: observableRef, filter: observableRef }, { deep: false });
+    makeAutoObservable(this, { found: false, filter: observableRef }, { deep: false, autoBind: true });
+  }
+
+  get rows(): readonly OperationLog[] {
+    return this.found.answer ?? [];
   }
 
   choose(change: Partial<Filter>): Promise<void> {
@@ -28,16 +31,8 @@ export class OperationLogList {
     return this.load();
   }
 
-  async load(): Promise<void> {
-    const { filter } = this;
-    this.loading = true;
-    try {
-      const rows = await read(filter);
-      runInAction(() => this.filter === filter && (this.rows = rows));
-    } catch (error) {
-      debugLog(`❌ 加载操作日志失败: ${String(error)}`);
-    }
-    if (this.filter === filter) this.loading = false;
+  load(): Promise<void> {
+    return this.found.ask(() => read(this.filter));
   }
 }
 

@@ -150,7 +150,7 @@ function GroupCard({ kind, group, onChanged }: { kind: GroupKind; group: Group; 
           {S(unitType === '称重' ? 'unit_panel.weighed' : 'unit_panel.ordinary')}
         </button>
       )}
-      <input className={styles.sorting} readOnly={!allowed} value={sorting} inputMode="numeric" aria-label={S('category_panel.sorting')} onChange={({ target }) => setSorting(target.value.replace(/\D/g, ''))} />
+      <input ref={allowSystemKeyboard} className={styles.sorting} readOnly={!allowed} value={sorting} inputMode="numeric" aria-label={S('category_panel.sorting')} onChange={({ target }) => setSorting(target.value.replace(/\D/g, ''))} />
       <TouchButton kind={allowed ? 'go' : 'plain'} aria-label={S('category_panel.save_btn')} icon={<CheckIcon size={22} />} onClick={press(save)} />
       <TouchButton kind={allowed ? 'danger' : 'plain'} aria-label={S('category_panel.delete_btn')} icon={<TrashIcon size={22} />} onClick={press(remove)} />
     </li>

@@ -1,6 +1,7 @@
 import { Progress } from '@mantine/core';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { inOwnWords } from '../../l10n/known-phrases';
 import { S } from '../../l10n/localization-service';
 import { DataSyncSession, listedProgress, rowsOf } from '../../services/sync/data-sync-session';
 import type { SyncProgress } from '../../services/sync/data-sync-type';
@@ -44,7 +45,7 @@ const DataSyncDialog = observer(function DataSyncDialog({ merchantId, close }: {
         <div className={styles.failure}>
           <ErrorIcon size={56} />
           <strong>{S('sync.sync_failed_title')}</strong>
-          <p>{session.errorMessage}</p>
+          <p>{inOwnWords(session.errorMessage)}</p>
         </div>
       ) : (
         <>

@@ -3,6 +3,7 @@ import dayjs from 'dayjs';
 import { makeAutoObservable } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
+import { inOwnWords } from '../../l10n/known-phrases';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import { type OrderRange, OrderService, type ReuploadResult } from '../../services/orders/order-service';
@@ -42,7 +43,7 @@ export async function reuploadOrders(): Promise<void> {
   const progress = new ReuploadProgress();
   const dialog = navigator().openDialog(ProgressDialog, { progress }, { dismissible: false });
   const result = await send(range, progress).finally(() => dialog.close());
-  if (result.error) MessageBar.show(S('resend.trouble', { reason: result.error }), { kind: 'error' });
+  if (result.error) MessageBar.show(S('resend.trouble', { reason: inOwnWords(result.error) }), { kind: 'error' });
   else if (!result.total) CenteredToast.show(S('resend.nothing'));
   else await ask(ResultDialog, { result });
 }
@@ -123,7 +124,7 @@ function ResultDialog({ result: { total, success, duplicate, failed, failed_orde
           <h3 className={styles.heading}>{S('resend.failures')}</h3>
           <div className={styles.failures}>
             {failures.slice(0, 10).map(({ order_no: orderNo, error }) => (
-              <div key={orderNo}>{`${orderNo}  ${error}`}</div>
+              <div key={orderNo}>{`${orderNo}  ${inOwnWords(error)}`}</div>
             ))}
           </div>
         </>

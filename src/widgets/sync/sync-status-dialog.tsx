@@ -2,6 +2,7 @@ import { Badge, Progress } from '@mantine/core';
 import { reaction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useCallback, useEffect, useState } from 'react';
+import { inOwnWords } from '../../l10n/known-phrases';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import { type SyncTask, syncTaskStatus } from '../../models/sync-task';
@@ -160,7 +161,7 @@ function TaskList({ title, tasks, color }: { title: string; tasks: readonly Sync
             <Badge color={color} variant="light">{nameOf(operation)}</Badge>
             <span className={styles.task}>{tableDisplayName(tableName)} #{recordId}</span>
             {retryCount > 0 && <small>{S('sync.retried', { count: retryCount })}</small>}
-            {errorMessage && <p className={styles.error}>{errorMessage}</p>}
+            {errorMessage && <p className={styles.error}>{inOwnWords(errorMessage)}</p>}
           </li>
         ))}
       </ul>

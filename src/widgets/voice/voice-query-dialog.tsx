@@ -8,6 +8,7 @@ import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
 import { MicrophoneIcon } from '../shell/icons';
 import { useKeys } from '../shell/keys/keyboard';
+import { allowSystemKeyboard } from '../shell/keys/system-keyboard-gate';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import { MicrophoneButton } from './microphone-button';
 import styles from './voice-query.module.css';
@@ -59,7 +60,7 @@ export const VoiceQueryDialog = observer(function VoiceQueryDialog() {
           </p>
         )}
         <div className={styles.entry}>
-          <input value={typed} onChange={({ target }) => setTyped(target.value)} placeholder={S('voice.enter')} aria-label={S('voice.enter')} />
+          <input ref={allowSystemKeyboard} value={typed} onChange={({ target }) => setTyped(target.value)} placeholder={S('voice.enter')} aria-label={S('voice.enter')} />
           <TouchButton onClick={send}>{S('voice.send')}</TouchButton>
           <MicrophoneButton />
         </div>

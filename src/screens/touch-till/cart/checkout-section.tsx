@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import type { CSSProperties } from 'react';
 import { S } from '../../../l10n/localization-service';
 import { SaleService } from '../../../services/cart/sale-service';
 import { PermissionService } from '../../../services/session/permission-service';
@@ -13,6 +14,7 @@ export const CheckoutSection = observer(function CheckoutSection() {
   const { sale, totals, isEmpty } = shared(SaleService);
   const allowed = shared(PermissionService).hasPosPermission('cashier', 'process_sale');
   const count = sale.lines.reduce((sum, { quantity }) => sum + (quantity < 1 ? 1 : Math.trunc(quantity)), 0);
+  const due = Money.display(totals.due);
   return (
     <div className={styles.section}>
       <button type="button" className={styles.panel} data-allowed={allowed} onClick={() => !isEmpty && void openCheckout()}>
@@ -20,8 +22,8 @@ export const CheckoutSection = observer(function CheckoutSection() {
           <span>{S('cashier.total_items', { count })}</span>
           <span>{S('cashier.discount_amount', { amount: Money.display(totals.saved) })}</span>
         </span>
-        <span className={styles.due}>
-          ¥{Money.display(totals.due)} <small>{S(allowed ? 'cashier.checkout' : 'cashier.no_right')}</small>
+        <span className={styles.due} style={{ '--characters': due.length + 1 } as CSSProperties}>
+          ¥{due} <small>{S(allowed ? 'cashier.checkout' : 'cashier.no_right')}</small>
         </span>
       </button>
       {allowed && setting('quick_cash_pay_enabled') && (

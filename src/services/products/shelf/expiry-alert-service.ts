@@ -38,32 +38,27 @@ const activeBatches = `WITH active AS (
 
 const activeArgs = (alertDays: number): (string | null)[] => [localDateText(), localDateText(), `+${Math.trunc(alertDays)} days`, database().currentMerchantIdStr];
 
-/** Tells which deliveries have expired or soon will. */
+/** Tells which deliveries have expired or soon will. Throws where they can't be read: that none has expired must be true. */
 export class ExpiryAlertService {
   /** The first to expire first; all kinds when none is given. */
   getAllBatches(alertDays: number, status: ExpiryStatus | null = null, search: string | null = null): Promise<BatchRow[]> {
     const conditions = [...(status ? ['b.status_type = ?'] : []), ...(search ? ["(p.product_name LIKE ? ESCAPE '\\' OR p.barcode LIKE ? ESCAPE '\\' OR b.batch_no LIKE ? ESCAPE '\\')"] : [])];
     const args = [...(status ? [status] : []), ...(search ? Array<string>(3).fill(containing(search)) : [])];
-    return attempt('获取批次列表失败', [], () =>
-      database().query<BatchRow>(
-        `${activeBatches}
-         SELECT b.id, b.batch_no, b.product_id, b.production_date, b.expiry_date, b.shelf_life, b.quantity, b.remaining_quantity, b.purchase_price, b.supplier_name, b.remark,
-           p.product_name, p.barcode, p.plu_code, p.unit, p.retail_price, b.status_type,
-           (julianday(?) - julianday(b.expiry_date)) * CASE b.status_type WHEN 'expired' THEN 1 ELSE -1 END AS days_diff
-         FROM active b LEFT JOIN products p ON p.id = b.product_id
-         ${conditions.length ? `WHERE ${conditions.join(' AND ')}` : ''}
-         ORDER BY b.expiry_date, b.id LIMIT ?`,
-        [...activeArgs(alertDays), localTimeText(), ...args, listedAtMost],
-      ),
+    return database().query<BatchRow>(
+      `${activeBatches}
+       SELECT b.id, b.batch_no, b.product_id, b.production_date, b.expiry_date, b.shelf_life, b.quantity, b.remaining_quantity, b.purchase_price, b.supplier_name, b.remark,
+         p.product_name, p.barcode, p.plu_code, p.unit, p.retail_price, b.status_type,
+         (julianday(?) - julianday(b.expiry_date)) * CASE b.status_type WHEN 'expired' THEN 1 ELSE -1 END AS days_diff
+       FROM active b LEFT JOIN products p ON p.id = b.product_id
+       ${conditions.length ? `WHERE ${conditions.join(' AND ')}` : ''}
+       ORDER BY b.expiry_date, b.id LIMIT ?`,
+      [...activeArgs(alertDays), localTimeText(), ...args, listedAtMost],
     );
   }
 
-  getExpiryStats(alertDays: number): Promise<ExpiryStats> {
-    const none: ExpiryStats = { expired: 0, expiring: 0, normal: 0 };
-    return attempt('获取保质期统计失败', none, async () => {
-      const rows = await database().query<{ status: ExpiryStatus; count: number }>(`${activeBatches} SELECT status_type AS status, COUNT(*) AS count FROM active GROUP BY status_type`, activeArgs(alertDays));
-      return { ...none, ...Object.fromEntries(rows.map(({ status, count }) => [status, count])) };
-    });
+  async getExpiryStats(alertDays: number): Promise<ExpiryStats> {
+    const rows = await database().query<{ status: ExpiryStatus; count: number }>(`${activeBatches} SELECT status_type AS status, COUNT(*) AS count FROM active GROUP BY status_type`, activeArgs(alertDays));
+    return { expired: 0, expiring: 0, normal: 0, ...Object.fromEntries(rows.map(({ status, count }) => [status, count])) };
   }
 
   /** Takes a batch off sale; the product's stock stays as it is. */

@@ -1,3 +1,4 @@
+import { integer } from '../../../models/read-json';
 import { type DataSyncType, type ProgressListener, typeName } from '../data-sync-type';
 import { askServer } from '../server-line';
 import type { SyncRun } from '../sync-run';
@@ -30,7 +31,7 @@ export async function readPages(run: SyncRun, type: DataSyncType, onProgress: Pr
     const list = rowsOf(body.data, type);
     if (!list) return { rows, complete: false };
     const source = isObject(body.data) ? (isObject(body.data.pagination) ? body.data.pagination : body.data) : body;
-    const total = Number.isInteger(source.total) ? (source.total as number) : 0;
+    const total = integer(source.total) ?? 0;
     totals.add(source.total);
     // A server that knows no pages sends the same list again.
     const sameAgain = list.length > 0 && begins === (begins = JSON.stringify(list[0]));

@@ -10,12 +10,20 @@ import { isOwnBarcode } from '../../products/codes/own-codes';
 import { askServer } from '../server-line';
 import type { SyncRun } from '../sync-run';
 import { roundStock, unclearStocks, unsentMovements } from '../unsent-stock';
-import { byOperation, changedFields, type ChangeData, type Fields, first, recordExists, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
+import { byOperation, type Change, changedFields, type ChangeData, type Fields, first, recordExists, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
+
+/** The server takes a category or a unit whole, while a change speaks only of what is new. */
+async function storedOf({ connection }: SyncRun, table: 'product_categories' | 'product_units', { operation, data }: Change): Promise<ChangeData> {
+  const [row] = operation === 'UPDATE' ? await connection.query(`SELECT * FROM ${table} WHERE id = ?`, [Number(data.id)]) : [];
+  return row ?? {};
+}
 
 const categories: UploadRule = {
-  request({ operation, data }) {
+  async request(change, run) {
+    const { operation, data } = change;
     const { id, merchant_id } = data;
-    const fields = { name: first(data.category_name, data.name), sort_order: first(data.sort_order, 0), merchant_id };
+    const stored = await storedOf(run, 'product_categories', change);
+    const fields = { name: first(data.category_name, data.name, stored.category_name), sort_order: first(data.sort_order, stored.sort_order, 0), merchant_id };
     if (operation === 'INSERT') return { kind: 'add', action: 'add-category', body: fields };
     if (operation === 'DELETE') return { kind: 'delete', action: 'delete-category', query: { id } };
     return { kind: 'update', action: 'update-category', body: { id, ...fields } };
@@ -25,9 +33,10 @@ const categories: UploadRule = {
 };
 
 const units: UploadRule = {
-  request({ operation, data }) {
+  async request(change, run) {
+    const { operation, data } = change;
     const { id, merchant_id } = data;
-    const name = first(data.unit_name, data.name);
+    const name = first(data.unit_name, data.name, (await storedOf(run, 'product_units', change)).unit_name);
     if (operation === 'INSERT') return { kind: 'add', action: 'add-unit', body: { name, merchant_id } };
     if (operation === 'UPDATE') return { kind: 'update', action: 'update-unit', body: { id, name, merchant_id } };
     return { kind: 'delete', method: 'DELETE', path: '/api/merchant/products', action: 'delete-unit', query: { id } };

@@ -2,6 +2,7 @@ import { localFrom } from '../../../database/adopt-server-id';
 import type { Executor, Row } from '../../../database/executor';
 import { isNumberedByServer, namedRecords } from '../../../database/references';
 import { joinLaterChange } from '../../../database/sync-queue-writer';
+import { S } from '../../../l10n/localization-service';
 import { syncTaskStatus } from '../../../models/sync-task';
 import { parseJson } from '../../../utils/json';
 import { tableLabel } from '../data-sync-type';
@@ -49,7 +50,7 @@ export async function takeUp(run: SyncRun, id: number): Promise<{ row: Row; isRe
   const awaited = missing.find(({ isRefused, table }) => !isRefused || !isToldOtherwise(row, table));
   if (!awaited) return { row: withoutNumbers(row, missing), isRepetition };
   if (!isRepetition) await putBack(run, id);
-  return hold(run, id, `等待${tableLabel(awaited.table)}先上传${awaited.reason ? `: ${awaited.reason}` : ''}`);
+  return hold(run, id, S('sync.waits_for', { table: tableLabel(awaited.table) }) + (awaited.reason ? `: ${awaited.reason}` : ''));
 }
 
 /** The change waits for the next run; whoever looks at the queue sees why. */

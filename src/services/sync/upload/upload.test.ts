@@ -243,6 +243,17 @@ test('what fails for good rests after five times, and holds up no other record',
   expect(control.timesApplied('createWholesaleReturn', { return_no: 'R1' })).toBe(1);
 });
 
+test('a category and a unit keep what a change does not speak of', async () => {
+  await download();
+  const [category, unit] = (['product_categories', 'product_units'] as const).map((table) => control.shop().records(table).all()[0]!);
+  const { category_name: name } = category!;
+  const { unit_name } = unit!;
+  await queue('product_categories', Number(category!.id), 'UPDATE', { sort_order: 9 });
+  await queue('product_units', Number(unit!.id), 'UPDATE', { sort_order: 9 });
+  await upload();
+  expect([control.shop().records('product_categories').get(category!.id), control.shop().records('product_units').get(unit!.id)]).toMatchObject([{ category_name: name, sort_order: 9 }, { unit_name }]);
+});
+
 test('a unit that was deleted here goes at the server too', async () => {
   const { id } = control.shop().records('product_units').all()[0]!;
   await queue('product_units', id, 'DELETE', {});

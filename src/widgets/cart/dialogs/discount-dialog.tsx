@@ -21,7 +21,7 @@ interface DiscountDialogProps {
 
 /** Takes a discount off the whole order; answers what is left to pay, in cents. */
 export const DiscountDialog = observer(function DiscountDialog({ eligible, excluded, close }: DiscountDialogProps & DialogProps<number>) {
-  const [entry] = useState(() => new NumberEntry('10', { decimals: 1, max: 10 }));
+  const [entry] = useState(() => new NumberEntry('10', { decimals: 1, most: 10 }));
   const [quick, setQuick] = useState(QuickDiscountService.values);
   const discounted = Money.discountCents(eligible, entry.value / 10) + excluded;
 

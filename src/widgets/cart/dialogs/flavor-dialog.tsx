@@ -8,16 +8,12 @@ import { Money } from '../../../utils/money';
 import { TouchButton } from '../../kit/touch-button';
 import { DialogFrame } from '../../shell/layers/dialog-frame';
 import type { DialogProps } from '../../shell/layers/navigator';
+import { earlierChoice, resultOf } from './flavor-choice';
 import styles from './flavor-dialog.module.css';
-
-type Chosen = ReadonlyMap<FlavorGroup, FlavorOption>;
-
-/** 2.50 is 2.5. */
-const labelOf = ({ name, extra }: FlavorOption): string => (extra > 0 ? `${name}+${Money.centsToYuan(Money.yuanToCents(extra))}元` : name);
 
 /** Asks how a product is wanted: at most one option of each group. */
 export const FlavorDialog = observer(function FlavorDialog({ line, groups, close }: { line: CartItem; groups: readonly FlavorGroup[] } & DialogProps<FlavorResult>) {
-  const [chosen, setChosen] = useState<Chosen>(() => earlierChoice(line, groups));
+  const [chosen, setChosen] = useState(() => earlierChoice(line, groups));
   const extra = [...chosen.values()].reduce((cents, option) => cents + Money.yuanToCents(option.extra), 0);
   const choose = (group: FlavorGroup, option: FlavorOption) => {
     const next = new Map(chosen);
@@ -50,28 +46,3 @@ export const FlavorDialog = observer(function FlavorDialog({ line, groups, close
     </DialogFrame>
   );
 });
-
-/** By the options' ids; older lines have only the note. */
-function earlierChoice({ flavorItemIds, note }: CartItem, groups: readonly FlavorGroup[]): Chosen {
-  const names = new Set(flavorItemIds.length ? [] : (note ?? '').split(/[+＋\s,，、|]+/).filter((piece) => piece && !/^\d+(\.\d+)?元$/.test(piece)));
-  const chosen = new Map<FlavorGroup, FlavorOption>();
-  for (const group of groups) {
-    const option = group.options.find(({ id, name }) => flavorItemIds.includes(id) || names.has(name));
-    if (!option) continue;
-    names.delete(option.name);
-    chosen.set(group, option);
-  }
-  return chosen;
-}
-
-function resultOf(groups: readonly FlavorGroup[], chosen: Chosen): FlavorResult {
-  const picks = groups.flatMap((group) => (chosen.has(group) ? { kind: group.kind, option: chosen.get(group)! } : []));
-  const names = (kind: FlavorGroup['kind']): string | null => picks.filter((pick) => pick.kind === kind).map(({ option }) => option.name).join('+') || null;
-  return {
-    spec: names('spec'),
-    practice: names('practice'),
-    extraPrice: Money.centsToYuan(picks.reduce((cents, { option }) => cents + Money.yuanToCents(option.extra), 0)),
-    itemIds: picks.map(({ option }) => option.id),
-    note: picks.map(({ option }) => labelOf(option)).join('+'),
-  };
-}

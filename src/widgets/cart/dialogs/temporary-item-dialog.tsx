@@ -43,6 +43,7 @@ export const TemporaryItemDialog = observer(function TemporaryItemDialog({ first
   const select = (field: Field) => {
     fields[field].propose(fields[field].text);
     setCurrent(field);
+    if (field === 'w_weight') scale.follow();
   };
   const changeUnit = (next: (typeof units)[number]) => {
     fields.w_weight.propose(fromKilograms(toKilograms(fields.w_weight.value, unit), next).toFixed(3));

@@ -223,7 +223,7 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   }
 
   async pick(): Promise<void> {
-    const picked = await selectProducts({ title: this.rule.picking, chosen: this.lines.flatMap(({ productId }) => productId ?? []) });
+    const picked = await selectProducts({ title: this.rule.picking, chosen: this.productIds });
     const known = new Set(this.lines.map(({ productId }) => productId));
     this.add(...(picked ?? []).filter(({ productId }) => !known.has(productId)).map(this.rule.ofPicked));
   }
@@ -249,6 +249,10 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
     return shared(InventoryService).detail(detail, key === 'id' ? this.id : facts(this.kind, record).number);
   }
 
+  private get productIds(): readonly number[] {
+    return this.lines.flatMap(({ productId }) => productId ?? []);
+  }
+
   private async saveOnce(): Promise<void> {
     // What was scanned a moment ago belongs to it.
     await this.codes;
@@ -269,7 +273,7 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   private async send(): Promise<void> {
     const { type } = this.rule;
     await this.rule.prepare?.(this);
-    await shared(ServerStock).hearFirst(this.lines.flatMap(({ productId }) => productId ?? []), type === 'inventory_check');
+    await shared(ServerStock).hearFirst(this.productIds, type === 'inventory_check');
     // What was made here has the server's numbers by now.
     runInAction(() => (this.lines = this.lines.map((line) => ({ ...line, productId: currentId('products', line.productId) }))));
     const body = this.rule.body(this);
@@ -281,14 +285,14 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
       return this.end(outcome.message, 'warning');
     }
     if (this.rule.isApprovedAfterwards?.(this)) await this.approve(outcome.data);
-    else if (statusOf(this.kind, body) === 'approved') shared(ServerStock).moved();
+    else if (statusOf(this.kind, body) === 'approved') shared(ServerStock).moved(this.productIds);
     this.end(this.rule.saved?.(this) ?? (this.isNew ? S('wholesale.add_success') : S('wholesale.update_success')), 'success');
   }
 
   private async approve(saved: JsonRecord): Promise<void> {
     const id = idOf(saved) ?? this.id;
     const outcome = id === null ? null : await approveDocument(crypto.randomUUID(), this.rule.type, { id, number: facts(this.kind, saved).number });
-    if (outcome?.state === 'done') shared(ServerStock).moved();
+    if (outcome?.state === 'done') shared(ServerStock).moved(this.productIds);
     else tell(S('inventory.saved_unapproved', { name: calledOf(this.kind.type), why: outcome?.message ?? '' }), { kind: 'warning' });
   }
 

@@ -122,13 +122,14 @@ async function complete(lines: readonly InboundLine[], { id, here }: JsonRecord)
 
 /** New goods get their product before the document names them; once made, they are not made again. */
 async function prepare(form: InboundForm): Promise<void> {
-  // What this till adds to the stock, it adds to a figure that the server knows.
-  if (form.head.status === 'approved' && !(await shared(ServerStock).fetch())) throw new Error(S('inventory.stock_behind'));
   for (const { key, productId, name, barcode, unit, price, retailPrice } of form.lines) {
     if (productId !== null) continue;
     form.setLine(key, { productId: await makeGoods({ name: name.trim(), barcode, unit, price: soFar(retailPrice), cost: soFar(price), supplier: form.head.supplier }) });
   }
-  await shared(ServerStock).learnOf(form.lines.map(({ productId, name }) => ({ productId: productId!, name })));
+  const goods = form.lines.map(({ productId, name }) => ({ productId: productId!, name }));
+  await shared(ServerStock).learnOf(goods);
+  // What this till adds to the stock, it adds to a figure that the server knows.
+  if (form.head.status === 'approved' && !(await shared(ServerStock).learnStocks(goods.map(({ productId }) => productId)))) throw new Error(S('inventory.stock_behind'));
 }
 
 function body({ id, head: { supplier, date, operator, remark, status }, lines, amount }: InboundForm): JsonRecord {

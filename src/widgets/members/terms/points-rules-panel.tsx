@@ -32,7 +32,7 @@ export const PointsRulesPanel = observer(function PointsRulesPanel() {
   if (!answer && error) return <FailureNotice error={error} retry={reload} />;
   const isResting = !answer || form.isSaving;
   return (
-    <div ref={fields} className={styles.panel}>
+    <div ref={fields} className={styles.panel} data-keypad>
       <fieldset disabled={isResting}>
         <div>
           <Earning form={form} />

@@ -75,7 +75,7 @@ function Cards({ draft }: { draft: ProductDraft }) {
   // Whatever is scanned is the product's barcode, wherever the cursor stands; the fields for other codes take theirs.
   useLayerRules({ scans: (code) => draft.type('barcode', code) });
   return (
-    <div className={styles.cards} ref={form}>
+    <div className={styles.cards} ref={form} data-keypad>
       <ProductBasics draft={draft} />
       <div>
         <ProductPrices draft={draft} />

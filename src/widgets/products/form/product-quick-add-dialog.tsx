@@ -79,7 +79,7 @@ function QuickAddDialog({ kind, close }: { kind: ChoiceKind } & DialogProps<stri
         {isSorted && (
           <label>
             {S('product_edit_form.choice_sorting')}
-            <input className={fields.box} value={sorting} onChange={({ target }) => setSorting(target.value.replace(/\D/g, ''))} />
+            <input className={fields.box} ref={allowSystemKeyboard} value={sorting} onChange={({ target }) => setSorting(target.value.replace(/\D/g, ''))} />
           </label>
         )}
       </div>

@@ -113,7 +113,7 @@ const Editor = observer(function Editor({ draft }: { draft: OptionGroupDraft }) 
         <Switch label={S('option_groups.required')} checked={draft.isRequired} onChange={({ currentTarget }) => draft.set({ isRequired: currentTarget.checked })} />
         <label>
           {S('option_groups.count')}
-          <input className={fields.box} inputMode="numeric" value={draft.count} placeholder="1" onChange={({ target }) => draft.set({ count: target.value })} />
+          <input ref={allowSystemKeyboard} className={fields.box} inputMode="numeric" value={draft.count} placeholder="1" onChange={({ target }) => draft.set({ count: target.value })} />
         </label>
       </div>
       <div className={styles.lines}>

@@ -63,7 +63,7 @@ export const AlertBoard = observer(function AlertBoard<Status extends string, Ro
       <div className={styles.body}>
         <Cards {...props} />
         <div className={styles.table}>
-          <VirtualTable columns={props.columns} rows={list.rows} isLoading={list.loading} empty={<div className={styles.message}>{props.empty}</div>} rowHeight={60} rowColor={props.tint} />
+          <VirtualTable columns={props.columns} rows={list.rows} isLoading={list.loading} error={list.error} onRetry={list.load} empty={<div className={styles.message}>{props.empty}</div>} rowHeight={60} rowColor={props.tint} />
         </div>
       </div>
     </DialogFrame>
@@ -71,17 +71,17 @@ export const AlertBoard = observer(function AlertBoard<Status extends string, Ro
 });
 
 const Cards = observer(function Cards<Status extends string, Row>({ list, looks, total }: AlertBoardProps<Status, Row>) {
-  const card = (filter: Status | null, { label, color, Icon }: Look, count: number) => (
+  const card = (filter: Status | null, { label, color, Icon }: Look) => (
     <button type="button" key={label} className={styles.card} style={colored(color)} aria-pressed={list.filter === filter} onClick={() => void list.choose(filter)}>
       <Icon size={30} />
       {label}
-      <strong>{count}</strong>
+      <strong>{list.countOf(filter) ?? '-'}</strong>
     </button>
   );
   return (
     <div className={styles.cards}>
-      {Object.entries<Look>(looks).map(([status, look]) => card(status as Status, look, list.counts?.[status as Status] ?? 0))}
-      {card(null, total, list.total)}
+      {Object.entries<Look>(looks).map(([status, look]) => card(status as Status, look))}
+      {card(null, total)}
     </div>
   );
 });

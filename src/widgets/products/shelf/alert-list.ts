@@ -1,4 +1,6 @@
 import { makeAutoObservable } from 'mobx';
+import { sum } from '../../../utils/sum';
+import { Latest } from '../../kit/latest';
 
 export interface AlertAnswer<Status extends string, Row> {
   /** How many there are of each state, whatever is searched for. */
@@ -10,20 +12,32 @@ type Read<Status extends string, Row> = (filter: Status | null, search: string) 
 
 /** What an alert screen lists: the answer to what was asked last, however the answers come. */
 export class AlertList<Status extends string, Row> {
-  counts: Readonly<Record<Status, number>> | null = null;
-  rows: readonly Row[] = [];
-  loading = true;
   /** Null lists all states. */
   filter: Status | null = null;
   search = '';
-  private asked = 0;
+  private readonly found = new Latest<AlertAnswer<Status, Row>>();
 
   constructor(private readonly read: Read<Status, Row>) {
-    makeAutoObservable<this, 'read' | 'asked'>(this, { read: false, asked: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'read' | 'found'>(this, { read: false, found: false }, { deep: false, autoBind: true });
   }
 
-  get total(): number {
-    return Object.values<number>(this.counts ?? {}).reduce((sum, count) => sum + count, 0);
+  get rows(): readonly Row[] {
+    return this.found.answer?.rows ?? [];
+  }
+
+  get loading(): boolean {
+    return this.found.isLoading;
+  }
+
+  get error(): unknown {
+    return this.found.error;
+  }
+
+  /** Of one state, or of all; null until it is known. */
+  countOf(status: Status | null): number | null {
+    const counts = this.found.answer?.counts;
+    if (!counts) return null;
+    return status ? counts[status] : sum(Object.values<number>(counts));
   }
 
   choose(filter: Status | null): Promise<void> {
@@ -31,11 +45,7 @@ export class AlertList<Status extends string, Row> {
     return this.load();
   }
 
-  async load(): Promise<void> {
-    const number = ++this.asked;
-    this.loading = true;
-    const { counts, rows } = await this.read(this.filter, this.search);
-    if (number !== this.asked) return;
-    Object.assign(this, { counts, rows, loading: false });
+  load(): Promise<void> {
+    return this.found.ask(() => this.read(this.filter, this.search));
   }
 }

@@ -1,7 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { speakChinese } from '../../../../test/chinese';
+import { startTill } from '../../../../test/till';
+import { database } from '../../../database/database-helper';
 import { AlertList } from './alert-list';
 import { BatchEntryForm } from './batch-entry-form';
+import { ExpiryAlerts } from './expiry-alerts';
 
 test('a batch needs its dates and a quantity; what is typed shows when it expires', () => {
   speakChinese();
@@ -43,5 +46,15 @@ test('an alert lists what was asked for last, however the answers come', async (
   await second;
   answers[0]!();
   await first;
-  expect(list).toMatchObject({ rows: ['low 苹果'], loading: false, total: 3 });
+  expect(list).toMatchObject({ rows: ['low 苹果'], loading: false });
+  expect([list.countOf('low'), list.countOf(null)]).toEqual([1, 3]);
+});
+
+test('an alert that cannot be read is no good news', async () => {
+  vi.spyOn(console, 'log').mockReturnValue();
+  await startTill();
+  await database().execute('DROP TABLE product_batches');
+  const { list } = new ExpiryAlerts();
+  await list.load();
+  expect([list.loading, String(list.error), list.countOf('expired')]).toEqual([false, expect.stringContaining('product_batches'), null]);
 });

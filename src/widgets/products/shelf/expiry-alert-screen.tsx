@@ -33,7 +33,9 @@ export const ExpiryAlertScreen = observer(function ExpiryAlertScreen({ close }: 
   const process = async (batch: BatchRow): Promise<void> => {
     const content = S('expiry_alert.confirm_process_msg', { batchNo: batch.batch_no ?? '', productName: batch.product_name ?? '' });
     const agreed = await confirm({ title: S('expiry_alert.confirm_process'), content, yes: S('expiry_alert.confirm_process'), no: S('expiry_alert.cancel'), danger: true });
-    if (agreed && (await alerts.process(batch))) MessageBar.show(S('expiry_alert.batch_processed'), { kind: 'success' });
+    if (!agreed) return;
+    if (await alerts.process(batch)) MessageBar.show(S('expiry_alert.batch_processed'), { kind: 'success' });
+    else MessageBar.show(S('common.operation_failed'), { kind: 'error' });
   };
   const tools = (
     <>

@@ -1,0 +1,62 @@
+import { localFrom } from '../../database/adopt-server-id';
+import { places } from '../../database/executor';
+import { integer, type JsonRecord, real, text } from '../../models/read-json';
+import { objectsOf } from '../../utils/json';
+import { dataSyncTypes } from '../sync/data-sync-type';
+import { rowsOf, type ServerRow } from '../sync/download/page-reader';
+import { saveRuleFor } from '../sync/download/rules';
+import type { Draft } from '../sync/download/save-rule';
+import { mergeRecords } from '../sync/download/save-run';
+import { askServer } from '../sync/server-line';
+import type { SyncRun } from '../sync/sync-run';
+
+interface Goods {
+  id: number;
+  barcode: string | null;
+  name: string | null;
+}
+
+const products = dataSyncTypes.find(({ name }) => name === 'products')!;
+/** So many questions at once. */
+const together = 8;
+
+/** What a listed product has in stock. Some servers mark a low one up for their own pages. */
+export const listedStock = ({ current_stock, stock }: JsonRecord): number | null => real((text(current_stock ?? stock) ?? '').replace(/<[^>]*>/g, ''));
+
+/**
+ * Brings the server's stock of these goods, and of those whose further codes they are, as a download would: all products of
+ * a large shop take many seconds. False where the server does not list one of them.
+ */
+export async function fetchStocks(run: SyncRun, productIds: readonly number[]): Promise<boolean> {
+  const own = `SELECT id, barcode, product_name AS name, master_product_barcode AS master FROM products WHERE id IN (${places(productIds)})`;
+  const goods = await run.connection.query<Goods>(
+    `WITH own AS (${own}) SELECT id, barcode, name FROM own WHERE id < ?
+     UNION SELECT id, barcode, product_name FROM products WHERE barcode IN (SELECT master FROM own WHERE master <> '') AND id < ?`,
+    [...productIds, localFrom, localFrom],
+  );
+  const drafts = new Map<number, Draft>();
+  for (let start = 0; start < goods.length; start += together) {
+    const listed = await Promise.all(goods.slice(start, start + together).map((product) => findListed(run, product)));
+    for (const [index, row] of listed.entries()) {
+      const current_stock = row && listedStock(row);
+      if (current_stock === null) return false;
+      const { id } = goods[start + index]!;
+      drafts.set(id, { id, current_stock });
+    }
+  }
+  await run.connection.transaction('stocks', async (txn) => {
+    run.check();
+    // What was deleted meanwhile must not come back as a stock without a name.
+    const present = await txn.query<{ id: number }>(`SELECT id FROM products WHERE id IN (${places([...drafts.keys()])})`, [...drafts.keys()]);
+    const known = new Map(present.map(({ id }) => [id, drafts.get(id)!]));
+    await mergeRecords(txn, 'products', saveRuleFor('products'), { drafts: known, sources: drafts, merchantId: run.merchantId });
+  });
+  return true;
+}
+
+async function findListed(run: SyncRun, { id, barcode, name }: Goods): Promise<ServerRow | null> {
+  const query = new URLSearchParams({ action: 'list', page: '1', size: '50', search: barcode || name || '' });
+  const { verdict, body } = await askServer(run, { method: 'GET', path: `${products.path}?${query.toString()}` });
+  const rows = verdict === 'accepted' ? objectsOf(rowsOf(body.data, products)) : [];
+  return rows.find((row) => integer(row.id) === id) ?? null;
+}
