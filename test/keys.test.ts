@@ -54,3 +54,21 @@ browserTest('a code, a second tap and Enter do nothing that nobody asked for, in
   await sees('上一单');
   expect(demo.control.shop().records('product_categories').all().filter(({ category_name }) => String(category_name).startsWith('馕'))).toEqual([]);
 });
+
+browserTest('the platform’s keyboard comes to the fields that no keypad of the till types into', async () => {
+  const { page } = await openTill();
+  await logIn(page);
+  const modeOf = (label: string) => page.getByLabel(label).evaluate((field: HTMLInputElement) => [(field.focus(), field.inputMode), field === document.activeElement]);
+  const goTo = (name: string) => page.locator('header nav button', { hasText: name }).click();
+
+  await goTo('设置');
+  await page.getByText('防损设置').click();
+  expect(await modeOf('超时时间（分钟）')).toEqual(['', true]);
+  await page.keyboard.press('Escape');
+  await goTo('商品');
+  await page.getByText('添加商品').last().click();
+  expect(await modeOf('商品条码')).toEqual(['none', true]);
+  // It has the cursor from the beginning.
+  await page.getByRole('button', { name: '新增', exact: true }).first().click();
+  await expect.poll(() => page.evaluate(() => [document.activeElement!.getAttribute('placeholder'), (document.activeElement as HTMLElement).inputMode])).toEqual(['请输入分类名称', '']);
+});

@@ -58,6 +58,8 @@ const phrases: Readonly<Record<string, TextKey>> = {
   订单正在退款: 'phrases.refund_running',
   订单不存在: 'phrases.order_gone',
   本地订单不存在: 'phrases.order_not_here',
+  同步已中止: 'phrases.sync_stopped',
+  API返回失败: 'phrases.server_refused',
   上传失败: 'phrases.not_sent',
   图片上传失败: 'phrases.picture_not_sent',
   等待上一次修改的结果: 'phrases.change_before',

@@ -38,7 +38,7 @@ export const productColumns = (goods: Goods): readonly TableColumn<Product>[] =>
   {
     key: 'info',
     title: <span className={styles.infoHead}>{S('product_management.product_info')}</span>,
-    width: 'minmax(184px, 2fr)',
+    width: 'minmax(192px, 2fr)',
     cell: ({ image, name, barcode }) => (
       <div className={styles.info}>
         <SmartImage image={image} width={50} height={50} radius={8} />

@@ -1,6 +1,7 @@
 import { Menu } from '@mantine/core';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
+import { currentId } from '../../database/database-helper';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import type { Category } from '../../models/category';
@@ -19,7 +20,7 @@ export const kindNames: Readonly<Record<GoodsFilter['kind'], TextKey>> = {
 
 export const supplierName = (supplier: string | null): string => (supplier === null ? S('product_management.all_suppliers') : supplier || S('product_management.no_supplier'));
 
-export const categoryName = (categories: readonly Category[], chosen: number | null): string => (chosen !== null && categories.find(({ id }) => id === chosen)?.name) || S('product_management.all_categories');
+export const categoryName = (categories: readonly Category[], chosen: number | null): string => (chosen !== null && categories.find(({ id }) => id === currentId('product_categories', chosen))?.name) || S('product_management.all_categories');
 
 interface FiltersProps {
   goods: Goods;

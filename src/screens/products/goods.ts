@@ -1,5 +1,5 @@
 import { makeAutoObservable, observableRef, reaction, runInAction } from 'mobx';
-import { database } from '../../database/database-helper';
+import { currentId, database } from '../../database/database-helper';
 import { Product } from '../../models/product';
 import { ProductCatalogue } from '../../services/products/search/product-catalogue';
 import { forEachMatch } from '../../services/products/search/product-search-ranker';
@@ -57,9 +57,10 @@ export class Goods {
     await this.reload();
   }
 
-  private read(question: PageQuestion<GoodsFilter>): PageAnswer<Product> | Promise<PageAnswer<Product>> {
+  private read({ filter, ...page }: PageQuestion<GoodsFilter>): PageAnswer<Product> | Promise<PageAnswer<Product>> {
     const catalogue = shared(ProductCatalogue);
-    const findNow = (): PageAnswer<Product> => find(catalogue.products, this.others, question);
+    // A new category gets another number from the server.
+    const findNow = (): PageAnswer<Product> => find(catalogue.products, this.others, { ...page, filter: { ...filter, category: currentId('product_categories', filter.category) } });
     return catalogue.isRead ? findNow() : catalogue.load().then(findNow);
   }
 

@@ -46,7 +46,7 @@ function ClearDataDialog({ close }: DialogProps<Depth>) {
     </>
   );
   return (
-    <DialogFrame title={S('clear.title')} icon={<BroomIcon size={28} />} width={520} actions={actions}>
+    <DialogFrame title={S('clear.title')} icon={<BroomIcon size={28} />} width={560} actions={actions}>
       <div className={styles.text}>
         <p>{S('clear.explanation')}</p>
         <strong>{S('clear.kept')}</strong>

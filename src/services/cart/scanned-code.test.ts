@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { Product } from '../../models/product';
-import { type CodeSources, readCode } from './scanned-code';
+import { type CodeSources, readCode, readGoods } from './scanned-code';
 
 const apples = Product.create({ id: 3, name: '苹果', price: 12.8, pluCode: '42' });
 const milk = Product.create({ id: 4, name: '牛奶', price: 5, barcode: '6901234567892' });
@@ -55,4 +55,8 @@ test.each([
   ['0.001', undefined],
 ])('%s typed is a price of %s', (code, price) => {
   expect(readCode(code, shop({ typedPrices: true }))).toEqual(price ? { kind: 'price', price } : { kind: 'unknown' });
+});
+
+test('a traced label names its goods where only goods are looked for, too', () => {
+  expect(readGoods('2500042015003123456789', shop())).toEqual(label(true, 1500, '2500042015003123456789'));
 });

@@ -44,7 +44,7 @@ export function readCode(code: string, sources: CodeSources): ScannedCode {
   const price = sources.typedPrices ? typedPrice(code) : null;
   if (price) return { kind: 'price', price };
   // A traced label can begin like a wallet's code: what it names decides.
-  const traced = /^\d{22}$/.test(code) ? readTracedLabel(code, sources) : null;
+  const traced = readTracedLabel(code, sources);
   if (traced) return traced;
   const wallet = walletOf(code);
   if (wallet) return { kind: 'payment', wallet };
@@ -70,6 +70,8 @@ export function goodsNamedBy(code: string): GoodsNames {
 
 /** The part of it that finds goods. */
 export function readGoods(code: string, sources: CodeSources): ScannedCode {
+  const traced = readTracedLabel(code, sources);
+  if (traced) return traced;
   const label = readScaleLabel(code, null, sources);
   if (label) return { kind: 'label', label };
   const product = sources.findByBarcode(code);
@@ -93,7 +95,7 @@ const isMemberNumber = (code: string): boolean => /^(1\d{10}|\d{6,10})$/.test(co
 
 function readTracedLabel(code: string, sources: CodeSources): ScannedCode | null {
   const barcode = code.slice(0, 13);
-  if (!hasRightCheckDigit(barcode)) return null;
+  if (!/^\d{22}$/.test(code) || !hasRightCheckDigit(barcode)) return null;
   const label = readScaleLabel(barcode, code, sources);
   if (label) return { kind: 'label', label };
   const product = sources.findByBarcode(barcode);

@@ -6,6 +6,7 @@ import { walletOf } from '../cart/scanned-code';
 import { balanceLimits } from '../members/terms/balance-rules';
 import { MemberService } from '../members/member-service';
 import { refreshMembersFromCloud } from '../members/server-member';
+import { paidFromCard } from '../members/terms/paid-from-card';
 import { prepareBalancePayment } from '../members/terms/prepare-balance-payment';
 import { PayerOpenidService } from '../payments/payer-openid-service';
 import { AuthService } from '../session/auth-service';
@@ -29,10 +30,11 @@ export async function balanceBehindCode(service: SaleService, code: string): Pro
   // Whoever may not buy as a member pays by the code alone, and never from the card that was on the sale.
   if (found && service.sale.id === id && (await chooseMember(service, found, 'memberFollows')) !== null) return 0;
   const { member, level } = service.sale;
-  const cents = member?.memberNo ? balanceLimits(member, level, service.totals.left).most : 0;
+  const paid = await paidFromCard(service.payments);
+  const cents = member?.memberNo ? balanceLimits(member, level, service.totals.left, paid).most : 0;
   if (!member || cents <= 0) return 0;
   const { member: now, refusal, needsPassword } = await prepareBalancePayment(member, level, cents);
   // Only the member's own code takes the place of the password.
-  return refusal || (needsPassword && !found) ? 0 : balanceLimits(now, level, service.totals.left).most;
+  return refusal || (needsPassword && !found) ? 0 : balanceLimits(now, level, service.totals.left, paid).most;
 }
 

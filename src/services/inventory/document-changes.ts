@@ -9,7 +9,7 @@ import { type ChangeOutcome, sendChange } from '../sync/send-change';
 import { isStockAwaited } from '../sync/unsent-stock';
 import { approvedText, calledOf, type DocumentKind, documentKinds, type DocumentLine, type DocumentType, facts, idOf, linesOf, statusOf } from './document-kinds';
 import { forgetInbound, goodsIn } from './goods-in';
-import { InventoryService } from './inventory-service';
+import { InventoryService, RefusedReading } from './inventory-service';
 
 /** What is known of a document before it is changed: the server's id and number, and how to name it to people. */
 export interface StoredDocument {
@@ -63,6 +63,9 @@ const detailOf = (change: ServerChange): Promise<JsonRecord> => {
   const { id, number } = dataOf(change).stored!;
   return shared(InventoryService).detail(kind.detail, kind.key === 'id' ? id : number);
 };
+
+/** Without an answer it is. */
+const isThere = (change: ServerChange): Promise<boolean> => detailOf(change).then((detail) => Object.keys(detail).length > 0, (error: unknown) => !(error instanceof RefusedReading));
 
 /** Of a new document: which of the newest ones are just like it, and which only might be it. */
 async function lookForSame(change: ServerChange): Promise<JsonRecord> {
@@ -151,12 +154,13 @@ Object.assign(changeRules, {
       const { rows } = await shared(InventoryService).list(kindOf(change).list, { page: 1, keyword: number });
       return objectOf(rows.find((row) => idOf(row) === id)) ?? { isGone: true };
     },
-    obstacle(before, change) {
-      if (before.isGone) return { isDone: true };
+    async obstacle(before, change) {
+      // The list may be searched by other words than its number.
+      if (before.isGone) return (await isThere(change)) ? null : { isDone: true };
       return statusOf(kindOf(change), before) === 'approved' ? { refusal: approvedText(kindOf(change), 'delete') } : null;
     },
     send: (change) => shared(InventoryService).post(kindOf(change).remove, dataOf(change).body, change.no),
-    hasHappened: (_before, now) => Boolean(now.isGone),
+    hasHappened: (before, now) => (before.isGone ? null : Boolean(now.isGone)),
     book: async (txn, change) => {
       if (dataOf(change).type === 'purchase_inbound') await forgetInbound(txn, dataOf(change).stored!.id);
     },

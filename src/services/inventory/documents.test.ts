@@ -55,6 +55,12 @@ test('a loss is approved once, whatever becomes of the answer, and what is gone 
   server.fail('lose-answer', { action: 'deleteInventoryLoss', times: 1 });
   expect([await deleteDocument('5', kind.type, second!), await deleteDocument('6', kind.type, second!)]).toMatchObject([{ state: 'done' }, { state: 'done' }]);
   expect(server.shop().records('inventory_losses').size).toBe(1);
+  // A list that is searched by other words does not say that a document is gone.
+  expect(await saveDocument('7', kind.type, null, body)).toMatchObject({ state: 'done' });
+  const third = server.shop().records('inventory_losses').all().at(-1)!;
+  server.fail({ status: 200, body: { success: true, data: { records: [], total: 0 } } }, { action: 'getInventoryLosses' });
+  expect(await deleteDocument('8', kind.type, { id: third.id, number: String(third.loss_no) })).toMatchObject({ state: 'done' });
+  expect(server.shop().records('inventory_losses').size).toBe(1);
 });
 
 test('one amount is shared out in whole cents, and a bill is never paid twice', async () => {
@@ -62,6 +68,9 @@ test('one amount is shared out in whole cents, and a bill is never paid twice', 
   expect(sharesOf([bill(1, 10_000), bill(2, 30_000)], 20_000)).toEqual([5000, 15_000]);
   expect(sharesOf([bill(1, 10_000), bill(2, 30_000)], 50_000)).toEqual([10_000, 40_000]);
   expect(sharesOf([bill(1, 1000), bill(2, 1000), bill(3, 1000)], 1000)).toEqual([333, 333, 334]);
+  // Six cents are missing: nobody is paid too much.
+  const shares = sharesOf(Array.from({ length: 10 }, (_, id) => bill(id, 10_000)), 99_994);
+  expect([Math.max(...shares), shares.reduce((sum, share) => sum + share, 0)]).toEqual([10_000, 99_994]);
   // Nothing is owed any more: all of it is paid in advance.
   expect(sharesOf([bill(1, 0), bill(2, 0)], 1000)).toEqual([0, 1000]);
 
@@ -103,4 +112,9 @@ test('a changed day that was lost on its way is not reported as saved', async ()
   server.fail('drop', { action: 'updateInventoryLoss', times: 1 });
   const change = (no: string) => saveDocument(no, 'inventory_loss', { id, number: String(loss_no) }, { ...body, id, loss_date: '2026-12-05' });
   expect([await change('2'), await change('3')]).toMatchObject([{ state: 'refused' }, { state: 'done' }]);
+});
+
+test.each<[data: unknown, total: number]>([[[{ id: 1 }, { id: 2 }], 2], [{ list: [{ id: 1 }, { id: 2 }] }, 2], [{ records: [{ id: 1 }, { id: 2 }], total: 40 }, 40]])('%j is a page of a list', async (data, total) => {
+  server.fail({ status: 200, body: { success: true, data } }, { action: 'getPurchaseReturns', times: 1 });
+  expect(await inventory().list('getPurchaseReturns', { page: 1 })).toEqual({ rows: [{ id: 1 }, { id: 2 }], total });
 });

@@ -52,6 +52,9 @@ export type InventoryReading = keyof typeof readings;
 export type InventoryDetail = { [Action in InventoryReading]: (typeof readings)[Action] extends { list: string } ? never : Action }[InventoryReading];
 export type InventoryRows = Exclude<InventoryReading, InventoryDetail>;
 
+/** The server has answered, and has no such thing. */
+export class RefusedReading extends Error {}
+
 const missing = (by: string): string => (by === 'loss_no' ? '报损单号不能为空' : 'ID不能为空');
 
 /**
@@ -61,8 +64,10 @@ const missing = (by: string): string => (by === 'loss_no' ? '报损单号不能�
  */
 export class InventoryService {
   async list(action: InventoryList, { page, size = 20, keyword = '' }: InventoryQuestion): Promise<InventoryPage> {
-    const data = dataOf(await this.get(action, { page: String(page), pageSize: String(size), ...(keyword && { keyword }) }));
-    return { rows: rowsOf(data.records), total: integer(data.total) ?? 0 };
+    const { data } = (await this.get(action, { page: String(page), pageSize: String(size), ...(keyword && { keyword }) })).body;
+    const { records, list, total } = objectOf(data) ?? { records: data };
+    const rows = rowsOf(records ?? list);
+    return { rows, total: integer(total) ?? rows.length };
   }
 
   /** All pages of a list in which a party is chosen. */
@@ -72,7 +77,8 @@ export class InventoryService {
     for (let page = 1; ; page++) {
       const answer = await this.list(action, { page, size });
       rows.push(...answer.rows);
-      if (answer.rows.length < size) return rows;
+      // A server may give fewer at once than it is asked for.
+      if (!answer.rows.length || (answer.rows.length < size && rows.length >= answer.total)) return rows;
     }
   }
 
@@ -111,7 +117,7 @@ export class InventoryService {
 
   private async get(action: string, query: Record<string, string>): Promise<ServerAnswer> {
     const answer = await callServer({ path, query: { ...(await queryOf(action)), ...query } });
-    if (answer.verdict !== 'accepted') throw new Error(answer.message || S('common.load_failed'));
+    if (answer.verdict !== 'accepted') throw new (answer.verdict === 'refused' ? RefusedReading : Error)(answer.message || S('common.load_failed'));
     return answer;
   }
 }

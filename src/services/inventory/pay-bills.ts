@@ -60,9 +60,12 @@ export const billOf = (id: number, row: JsonRecord): Bill => ({
 export function sharesOf(bills: readonly Bill[], cents: number): number[] {
   const debts = bills.map(owed);
   const debt = debts.reduce((sum, each) => sum + each, 0);
-  let left = cents;
+  let [left, later] = [cents, debt];
   return debts.map((each, index) => {
-    const share = index === bills.length - 1 ? left : Math.max(0, Math.min(each, left, Math.round((each * cents) / (debt || 1))));
+    later -= each;
+    // What is rounded off must not come to more than is owed on those that follow.
+    const fair = Math.max(left - later, Math.round((each * cents) / (debt || 1)));
+    const share = index === bills.length - 1 ? left : Math.max(0, Math.min(each, left, fair));
     left -= share;
     return share;
   });

@@ -21,6 +21,7 @@ test('a code that would sell other goods, or another price, is on no pack; a she
   expect(packFields({ product: product({ unit: 'kg', isWeighed: 1, pluCode: '1234567' }), quantity: 1 }, '')).toBeNull();
   expect(shelfTagFields(portion, '').barcode).toBe('6901234567892');
   expect(shelfTagFields(product({ unit: '份' }), '').barcode).toBe('2200123012500');
+  expect(shelfTagFields(product({ unit: '件', isWeighed: 1 }), '').unit).toBe('kg');
 });
 
 test('a label tells what is known of a product, and leaves out the rest', () => {

@@ -14,6 +14,9 @@ export type GoodsKind = 'portion' | 'weighed' | 'normal';
 
 export const goodsKind = (product: Product): GoodsKind => (product.unit === '份' ? 'portion' : isWeighedProduct(product) ? 'weighed' : 'normal');
 
+/** What the price is for, as the till charges it. */
+const unitOf = (product: Product): string => (goodsKind(product) === 'weighed' ? weightUnitOf(product) : product.unit || '件');
+
 /** Fields that hold something. */
 const filled = (fields: Readonly<Record<string, string | null>>): LabelFields => Object.fromEntries(Object.entries(fields).filter((field): field is [string, string] => !!field[1]));
 
@@ -25,7 +28,7 @@ export function productFields(product: Product, isWeighed: boolean, quantity: nu
   return {
     productName: product.name,
     price: Money.format(product.price),
-    unit: product.unit || '件',
+    unit: unitOf(product),
     plu: product.pluCode ?? '',
     stock: Number.isInteger(stock) ? String(stock) : stock.toFixed(3),
     ...filled({
@@ -80,7 +83,6 @@ export function packFields({ product, quantity, price = product.price, total }: 
     ...printedAt(time),
     price: Money.format(price),
     barcode,
-    unit: isWeighed ? weightUnitOf(product) : product.unit || '件',
     weight: quantity.toFixed(3),
     quantity: quantity.toFixed(isWeighed ? 3 : 0),
     subtotal: Money.format(subtotal),

@@ -74,6 +74,15 @@ test('alarms that the server refuses are sent again, and what became of them', a
   expect(control.shop().records('loss_alerts').all()).toMatchObject([{ trace_no: `${barcode}070500001`, alert_type: 5 }]);
 });
 
+test('what was odd at a checkout reaches the server, though this till judges no labels', async () => {
+  const { control, labels } = await openStation();
+  shared(LossPreventionSyncService).attach();
+  labels.overtimeScope = () => 'none';
+  await labels.settleLabel(`${barcode}070500001`, 7);
+  labels.start();
+  await expect.poll(() => control.shop().records('loss_alerts').all()).toMatchObject([{ alert_type: 5 }]);
+});
+
 test('a till that judges no labels forgets those of the others in time', async () => {
   const { labels } = await openStation();
   await platform.preferences.setString('loss_lan_role', 'slave');

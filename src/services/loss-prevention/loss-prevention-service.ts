@@ -19,7 +19,9 @@ const stationKey = 'loss_prevention_device_seq';
 const dateKey = 'loss_prevention_seq_date';
 const counterKey = 'loss_prevention_seq_counter';
 
+/** Milliseconds. */
 const scanEvery = 60_000;
+const reportEvery = 10 * 60_000;
 
 /** What a label was printed for. */
 export interface LabelledGoods {
@@ -45,6 +47,7 @@ export class LossPreventionService {
   overtimeScope: (() => OvertimeScope) | null = null;
   private timer: ReturnType<typeof setInterval> | undefined;
   private lastCleanupDate = '';
+  private reportAt = 0;
   private readonly printing = new Set<Promise<unknown>>();
 
   get deviceSeq(): number | null {
@@ -102,6 +105,7 @@ export class LossPreventionService {
   end(): void {
     clearInterval(this.timer);
     this.lastCleanupDate = '';
+    this.reportAt = 0;
   }
 
   dispose(): void {
@@ -211,6 +215,11 @@ export class LossPreventionService {
   /** The main till judges the labels of all others, whether it prints any or not. Every till hears of them, and clears old ones away. */
   private async watch(): Promise<void> {
     if (this.enabled || this.overtimeScope?.() === 'all') await this.scanOvertime();
+    // What was odd at a checkout raises no alarm, and some of what did was not sent.
+    if (Date.now() >= this.reportAt) {
+      this.reportAt = Date.now() + reportEvery;
+      this.onAnomaly?.();
+    }
     const today = localDateText();
     if (today === this.lastCleanupDate) return;
     this.lastCleanupDate = today;

@@ -31,7 +31,8 @@ test('the summary of a day counts the labels of this till alone', async () => {
   const control = await openShop();
   const label = { barcode13: '2201000012342', device_seq: 1, print_date: '2026-05-01', print_time: 1, amount: 8, status: 2 };
   await database().insert('label_print_log', { ...label, trace_no: 'own' });
+  await database().insert('label_print_log', { ...label, trace_no: 'judged by the main till', status: 0, overtime_deadline: 2 });
   await database().insert('label_print_log', { ...label, trace_no: 'theirs', is_mirror: 1 });
   expect(await shared(LossPreventionSyncService).uploadDailySummary('2026-05-01')).toBe(true);
-  expect(control.requests.at(-1)!.body).toMatchObject({ summaries: [{ stat_date: '2026-05-01', print_count: 1, overtime_count: 1, overtime_amount: 8 }] });
+  expect(control.requests.at(-1)!.body).toMatchObject({ summaries: [{ stat_date: '2026-05-01', print_count: 2, overtime_count: 2, overtime_amount: 16 }] });
 });

@@ -54,12 +54,16 @@ interface Summary {
   overtime_amount: number;
 }
 
+/** Where the main till judges for all, this one's own labels are not marked here. */
+const isOvertime = '(status = 2 OR status = 0 AND overtime_deadline < ?)';
+
 export async function summaryOf(books: Executor, day: string): Promise<Summary> {
+  const now = Date.now();
   const [summary] = await books.query<Summary>(
-    `SELECT COUNT(*) AS print_count, COUNT(*) FILTER (WHERE status = 1) AS settled_count, COUNT(*) FILTER (WHERE status = 2) AS overtime_count,
-      COUNT(*) FILTER (WHERE status = 3) AS void_count, COALESCE(SUM(amount), 0) AS print_amount, COALESCE(SUM(amount) FILTER (WHERE status = 2), 0) AS overtime_amount
+    `SELECT COUNT(*) AS print_count, COUNT(*) FILTER (WHERE status = 1) AS settled_count, COUNT(*) FILTER (WHERE ${isOvertime}) AS overtime_count,
+      COUNT(*) FILTER (WHERE status = 3) AS void_count, COALESCE(SUM(amount), 0) AS print_amount, COALESCE(SUM(amount) FILTER (WHERE ${isOvertime}), 0) AS overtime_amount
     FROM label_print_log WHERE print_date = ? AND is_mirror = 0`,
-    [day],
+    [now, now, day],
   );
   return summary!;
 }

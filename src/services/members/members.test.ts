@@ -10,6 +10,7 @@ import { addPiece } from '../cart/cart-lines';
 import { chooseMember } from '../cart/choose-member';
 import { SaleService } from '../cart/sale-service';
 import { ProductCatalogue } from '../products/search/product-catalogue';
+import { payFor } from '../checkout/pay-sale';
 import { settleSale } from '../checkout/settle-sale';
 import { OpenPayments } from '../payments/open-payments';
 import { PendingPaymentService } from '../payments/pending-payment-service';
@@ -20,6 +21,7 @@ import { deleteMember } from './delete-member';
 import { findMembers } from './find-members';
 import { GiftClaimService } from './terms/gift-claim-service';
 import { MemberLevelService } from './terms/member-level-service';
+import { paidFromCard } from './terms/paid-from-card';
 import { letPass } from './terms/group-price-login';
 import { getMemberByCardNo } from './member-lookups';
 import { moveMemberMoney } from './money/member-money';
@@ -85,6 +87,19 @@ test('a member is added once, and an edit changes neither money nor what it did 
   expect(await saveMember({ ...here, name: '改名', remarks: '', debt: 99, balance: 99 }, here)).toBeNull();
   expect(members.get(there.id)).toMatchObject({ member_name: '改名', remarks: '', debt: 30, tags: 'vip', total_balance: 5, credit_limit: 300 });
   expect(await getMemberByCardNo('90000001')).toMatchObject({ name: '改名', balance: 0, debt: 0 });
+});
+
+test('what a card has paid of a sale is known by its parts: a second payment gets no fresh share of the level', async () => {
+  const { members, first } = await openMembers();
+  members.change(members.all()[0]!, { principal_balance: 500, gift_balance: 5, total_balance: 505 });
+  await download();
+  await shared(ProductCatalogue).load();
+  const product = shared(ProductCatalogue).products.find(({ isWeighed, stock, price }) => isWeighed !== 1 && stock > 5 && price > 20)!;
+  const service = shared(SaleService);
+  const member = await first();
+  service.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, product), member }));
+  await payFor(service, { method: 'balance', cents: 800, memberCardNo: member.memberNo });
+  expect(await paidFromCard(service.payments)).toEqual({ principal: 300, gift: 500 });
 });
 
 test('nobody joins on a level that the server does not know yet, and then by its number', async () => {

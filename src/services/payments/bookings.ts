@@ -47,7 +47,8 @@ async function bookSale(payment: PendingPayment, saleId: string): Promise<void> 
 async function bookMove(payment: PendingPayment, { move }: Extract<Purpose, { kind: 'member' }>, isAwaited: boolean): Promise<void> {
   const { payOrderNo, amount, method, transactionId, reason } = payment;
   const open = shared(OpenPayments);
-  const paid = amount > 0 && { paidBy: move.paidBy ?? method, remark: move.remark ?? (transactionId && `交易号: ${transactionId}`) };
+  const remark = [move.remark, transactionId && `交易号: ${transactionId}`].filter(Boolean).join(' | ') || null;
+  const paid = amount > 0 && { paidBy: move.paidBy ?? method, remark };
   const answer = await moveMemberMoney({ ...move, ...paid }, payOrderNo);
   if (answer.state === 'done') {
     await database().transaction('book member money', (txn) => open.confirm(txn, [payOrderNo]));

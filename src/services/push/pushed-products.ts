@@ -84,6 +84,7 @@ const rule: SaveRule = {
   },
   async merge(slice, txn) {
     await keepUnits(slice, txn);
+    await bringBack(slice, txn);
     await usual.merge?.(slice, txn);
   },
 };
@@ -94,4 +95,12 @@ async function keepUnits({ drafts }: Slice, txn: Executor): Promise<void> {
   if (!vague.length) return;
   const rows = await txn.query<{ id: number }>(`SELECT id FROM products WHERE id IN (${places(vague)}) AND COALESCE(NULLIF(unit, ''), unit_name, '') NOT IN ('', '件')`, vague);
   for (const { id } of rows) for (const column of ['unit', 'unit_name']) delete drafts.get(id)![column];
+}
+
+/** What the server had no more is on sale again as soon as it speaks of it, unless it says otherwise. */
+async function bringBack({ drafts }: Slice, txn: Executor): Promise<void> {
+  const silent = [...drafts].filter(([, draft]) => !('status' in draft)).map(([id]) => id);
+  if (!silent.length) return;
+  const rows = await txn.query<{ id: number }>(`SELECT id FROM products WHERE id IN (${places(silent)}) AND is_absent = 1`, silent);
+  for (const { id } of rows) drafts.get(id)!.status = 1;
 }

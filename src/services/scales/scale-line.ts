@@ -69,13 +69,13 @@ async function openSerial(path: string, baudRate: number, onData: Listener['onDa
   };
 }
 
-/** An adapter is named by a part of its device name, or as "name:vendor:product:id". */
+/** An adapter is named by a part of its device name, or by its make as "vendor:product:…:…". */
 async function pathOf(port: string): Promise<string> {
   if (port.startsWith('/dev/')) return port;
   if (/^com\d+$/i.test(port) && (await platform.serial.list()).includes(port)) return port;
   const adapters = await platform.serial.adapters();
-  const [, vid, pid, ...rest] = port.split(':').map((part) => part.toLowerCase());
-  const found = port.includes(':') ? rest.length === 1 && adapters.find((adapter) => adapter.vid === vid && adapter.pid === pid) : adapters.find(({ deviceName }) => deviceName.includes(port));
+  const [vid, pid, ...rest] = port.toLowerCase().split(':');
+  const found = port.includes(':') ? rest.length === 2 && adapters.find((adapter) => adapter.vid === vid && adapter.pid === pid) : adapters.find(({ deviceName }) => deviceName.includes(port));
   if (!found) throw new Error(`没有串口: ${port}`);
   return found.deviceName;
 }

@@ -23,7 +23,7 @@ const shortName = (name: string): string => (name.length > longestName ? `${name
 
 const inColumn = (text: string): string => text + ' '.repeat(Math.max(0, column - gbkByteLength(text)));
 
-const amountText = (line: OrderItem, quantity: number): string => `${isWeighedLine(line) ? quantity.toFixed(2) : Math.trunc(quantity)}${unitOf(line)}`;
+const amountText = (line: OrderItem, quantity: number): string => `${isWeighedLine(line) ? quantity.toFixed(2) : Number(quantity.toFixed(3))}${unitOf(line)}`;
 
 /** Goes with the goods. It is as wide as narrow paper on every printer. */
 export function pickedSlip({ order, mall, recorded, picker, pickedAt }: PickedOrder, printer: PrinterConfigModel): Uint8Array {

@@ -23,9 +23,8 @@ const shortName = (name: string): string => (name.length > longestName ? `${name
 /** A weight is one piece, however light. */
 const pieces = ({ quantity }: CartItem): number => Math.max(1, Math.trunc(quantity));
 
-function quantityText({ product, quantity }: CartItem): string {
-  return `${isWeighedProduct(product) ? quantity.toFixed(2) : Math.trunc(quantity)}${soldUnit(product)}`;
-}
+/** Boxes are sold in halves too. */
+const quantityText = ({ product, quantity }: CartItem): string => `${isWeighedProduct(product) ? quantity.toFixed(2) : Number(quantity.toFixed(3))}${soldUnit(product)}`;
 
 /** For whoever picks the goods. */
 export function sortingSlip({ seller, customer, lines, total }: GoodsToPick, printer: PrinterConfigModel): Uint8Array {

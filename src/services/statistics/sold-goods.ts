@@ -30,7 +30,7 @@ export const costOfLine = `${kept} * CASE WHEN item.cost_price > 0 THEN item.cos
 const inPeriod = 'sale.created_at >= ? AND sale.created_at < ?';
 /** Which orders count: those that were paid, or those too that are still to be paid for. Both take the bounds of the time. */
 const isSold = `${inPeriod} AND +sale.payment_status = 'paid'`;
-export const isSoldOrOwed = `${inPeriod} AND (+sale.payment_status = 'paid' OR sale.payment_status = 'pending' AND sale.payment_method IS 'credit')`;
+export const isSoldOrOwed = `${inPeriod} AND (+sale.payment_status IN ('paid', 'completed') OR sale.payment_status = 'pending' AND sale.payment_method IS 'credit')`;
 
 type Counted = 'orders' | 'lines';
 

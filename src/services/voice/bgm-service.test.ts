@@ -36,3 +36,10 @@ test('each try of a piece that cannot be played says so; a double tap on another
   await opening;
   expect(music.isPlaying).toBe(false);
 });
+
+test('pieces of two albums can have one name; the same piece is kept once', async () => {
+  await startTill();
+  const music = shared(BgmService);
+  const added = [await music.addMusic(new File(['one'], '01.mp3')), await music.addMusic(new File(['one'], '01.mp3')), await music.addMusic(new File(['another'], '01.mp3'))];
+  expect([added, music.playlist.map(({ name }) => name)]).toEqual([[true, false, true], ['01.mp3', '2 01.mp3']]);
+});

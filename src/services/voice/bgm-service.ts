@@ -29,8 +29,13 @@ export class BgmService {
 
   /** Keeps a copy of the file: it may lie on a stick that is taken away. False where it is there already. */
   async addMusic(file: File): Promise<boolean> {
-    const path = `${folder}/${file.name.replaceAll(/[\\/]/g, '_')}`;
-    if (this.playlist.some((piece) => piece.path === path)) return false;
+    const name = file.name.replaceAll(/[\\/]/g, '_');
+    let path = `${folder}/${name}`;
+    // Many albums have a piece that is called 01.mp3.
+    for (let number = 2; this.playlist.some((piece) => piece.path === path); number++) {
+      if ((await platform.files.status(path))?.size === file.size) return false;
+      path = `${folder}/${number} ${name}`;
+    }
     await platform.files.writeBytes(path, new Uint8Array(await file.arrayBuffer()));
     await platform.preferences.setStrings(listKey, [...this.playlist.map((piece) => piece.path), path]);
     return true;

@@ -21,6 +21,9 @@ test('a scan counts by itself, whatever stood in the field before', () => {
   expect(input.text).toBe('126901234567892');
   expect(input.take()).toBe('6901234567892');
   expect(input.text).toBe('');
+  const link = `https://www.iesdouyin.com/share/${'a1'.repeat(40)}`;
+  type(link, 10);
+  expect(input.take()).toBe(link);
 });
 
 test('what is typed by hand is taken whole, at whatever pace', () => {

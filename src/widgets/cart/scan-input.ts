@@ -2,7 +2,6 @@ import { makeAutoObservable } from 'mobx';
 
 /** Milliseconds between two keys of a scanner, at the most; nobody types so fast. */
 const scannerGap = 50;
-const longestCode = 64;
 /** As long as this, keys without a gap were a scanner's, whatever stood in the field before. */
 const shortestScan = 8;
 
@@ -30,7 +29,7 @@ export class ScanInput {
     }
     if (key.length !== 1 || (key === ' ' && !this.text)) return false;
     const now = this.now();
-    if (now - this.lastKeyAt > scannerGap || this.burst.length >= longestCode) this.burst = '';
+    if (now - this.lastKeyAt > scannerGap) this.burst = '';
     this.burst += key;
     this.text += key;
     this.lastKeyAt = now;

@@ -45,7 +45,7 @@ export function sellUnknown(service: SaleService, code: string, sell: (product: 
     const mayBeCoupon = shared(DouyinVerifyService).isCouponCode(code) && (!mayBeNew || shared(NetworkManager).isOnline);
     if (!found && mayBeCoupon && !hasEnded(code) && (await (await import('../cloud-orders/take-coupon')).takeCoupon(service, code))) return false;
     if (!mayBeNew) return tillMessages.info(S('cashier.code_unknown', { code })), false;
-    const blank = { product_name: '', retail_price: 0, unit_name: S('common.piece'), category_name: '' };
+    const blank = { product_name: '', retail_price: 0, category_name: '' };
     const { CentralBarcodeDialog } = await import('../products/codes/central-barcode-dialog');
     return whenFree(async () => {
       if (hasEnded(found?.product_name || code)) return false;

@@ -22,6 +22,18 @@ test('a phone number puts on the sale whom another till has just made a member, 
   expect([shared(SaleService).sale.member?.id, members.size]).toEqual([id, count]);
 });
 
+test('goods with a short barcode make no member, though they are off sale', async () => {
+  const control = await openShop();
+  await platform.preferences.setBool('scan_as_member_enabled', true);
+  control.shop().records('products').add({ product_name: '口香糖', barcode: '69000018', retail_price: 3, status: 0 });
+  await download();
+  const { size } = control.shop().records('members');
+  const told = vi.spyOn(tillMessages, 'error');
+  await takeCode({ service: shared(SaleService), openCheckout: async () => undefined }, '69000018');
+  expect([control.shop().records('members').size, shared(SaleService).sale.member]).toEqual([size, null]);
+  expect(told).toHaveBeenCalledWith('cashier.off_sale');
+});
+
 test('a trader’s weighed goods count with what lies on the scale, else as one; a code that nobody knows makes no new goods', async () => {
   await startTill();
   await database().switchToMerchant(100001);

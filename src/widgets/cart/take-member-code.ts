@@ -9,7 +9,9 @@ import { findMembers } from '../../services/members/find-members';
 import { MemberService } from '../../services/members/member-service';
 import { addMember } from '../../services/members/new-member';
 import { balanceLimits } from '../../services/members/terms/balance-rules';
+import { paidFromCard } from '../../services/members/terms/paid-from-card';
 import { prepareBalancePayment } from '../../services/members/terms/prepare-balance-payment';
+import { nameOffSale } from '../../services/products/product-lookups';
 import { welcomeAloud } from '../../services/voice/till-voice';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
@@ -73,7 +75,7 @@ export async function takeMemberCode(counter: Counter, code: string): Promise<vo
   };
   const cents = await whenFree(offer);
   if (!cents) return;
-  if (balanceLimits(member, service.sale.level, cents).most >= cents) return payAll(counter, member, cents);
+  if (balanceLimits(member, service.sale.level, cents, await paidFromCard(service.payments)).most >= cents) return payAll(counter, member, cents);
   // The level lets the card pay a part: how much is asked, and the rest is paid at the checkout.
   const outcome = await payFromBalance(service, { codeShown: true });
   if (outcome) await conclude(service, outcome);
@@ -112,7 +114,7 @@ export async function takeMemberNumber({ service }: Counter, code: string, byPho
     const known = await find();
     if (known) return greet(known);
     const goods = readGoods(code, codeSources(till));
-    if (goods.kind !== 'unknown') return sell(goods);
+    if (goods.kind !== 'unknown' || (await nameOffSale(code)) !== null) return sell(goods);
     const name = `会员${byPhone ? code.slice(7) : code}`;
     const refused = await addMember({ name, phone: byPhone ? code : '', memberNo: byPhone ? '' : code });
     // Another till may have added the same member a moment ago.

@@ -55,9 +55,9 @@ export const MemberCard = observer(function MemberCard({ service, isResolving, o
         <small>
           <span>
             {S('checkout.balance')}: <bdi dir="ltr">¥{member.balance.toFixed(2)}</bdi>
-          </span>{' '}
+          </span>
           <span>
-            · {S('checkout.points')}: {member.points.toFixed(1)}
+            {S('checkout.points')}: {member.points.toFixed(1)}
           </span>
         </small>
       </span>

@@ -1,15 +1,16 @@
 import { S } from '../../l10n/localization-service';
 import type { Member } from '../../models/member';
-import type { PaymentMethod } from '../../models/payment-record';
 import type { SaleService } from '../../services/cart/sale-service';
 import { showFigures } from '../../services/checkout/card-figures';
 import { type PayOutcome, payFor } from '../../services/checkout/pay-sale';
+import { paidFromCard } from '../../services/members/terms/paid-from-card';
 import { getPointsConfig, pointsRefusal, pointsWorth } from '../../services/members/terms/points-rules';
 import { verifyMemberPayCode } from '../../services/members/pay-codes';
 import { prepareBalancePayment } from '../../services/members/terms/prepare-balance-payment';
 import { Money } from '../../utils/money';
 import { OperationGuard } from '../../utils/operation-guard';
 import { shared } from '../../utils/registry';
+import { sum } from '../../utils/sum';
 import { tillMessages } from '../cart/till-messages';
 import { BalancePaymentDialog } from '../members/balance-payment-dialog';
 import { selectMember, takeMember } from '../members/choose-member';
@@ -19,8 +20,8 @@ import { showMemberOfSale } from '../members/top-up';
 import { showPaying, showPreparing } from '../payments/show-paying';
 import { ask } from '../shell/layers/navigator';
 
-/** What the sale has taken in one way already, in cents. */
-const paidBy = ({ payments }: SaleService, wanted: PaymentMethod): number => payments.reduce((sum, { method, amount }) => sum + (method === wanted ? Money.yuanToCents(amount) : 0), 0);
+/** What points have paid of the sale already, in cents. */
+const paidWithPoints = ({ payments }: SaleService): number => sum(payments, ({ method, amount }) => (method === 'points' ? Money.yuanToCents(amount) : 0));
 
 /** One dialog of this kind at a time, and never without a member. Null where nothing was taken. */
 async function withCard(service: SaleService, pay: (member: Member, cardNo: string) => Promise<PayOutcome | null>): Promise<PayOutcome | null> {
@@ -44,7 +45,7 @@ async function withCard(service: SaleService, pay: (member: Member, cardNo: stri
 export const payFromBalance = (service: SaleService, { codeShown = false } = {}): Promise<PayOutcome | null> =>
   withCard(service, async (member, memberCardNo) => {
     const { level } = service.sale;
-    const cents = await ask(BalancePaymentDialog, { member, level, owed: service.totals.left, paid: paidBy(service, 'balance'), recharge: (card: Member) => showMemberOfSale(service, card) }, { dismissible: false });
+    const cents = await ask(BalancePaymentDialog, { member, level, owed: service.totals.left, paid: await paidFromCard(service.payments), recharge: (card: Member) => showMemberOfSale(service, card) }, { dismissible: false });
     if (!cents) return null;
     const { member: now, refusal, needsPassword } = await showPreparing({ method: 'balance', place: 'checkout', cents }, () => prepareBalancePayment(member, level, cents));
     if (refusal) return tillMessages.error(refusal), null;
@@ -70,7 +71,7 @@ export async function payByMemberCode(service: SaleService, code: string): Promi
 export const payWithPoints = (service: SaleService): Promise<PayOutcome | null> =>
   withCard(service, async (member, memberCardNo) => {
     const config = await getPointsConfig();
-    const [owed, paid] = [service.totals.left, paidBy(service, 'points')];
+    const [owed, paid] = [service.totals.left, paidWithPoints(service)];
     if (!config?.redeemEnabled) return tillMessages.error(pointsRefusal(config, 1, owed, paid) ?? S('members.points_off')), null;
     const pointsUsed = await ask(PointsPaymentDialog, { member, level: service.sale.level, config, owed, paid });
     if (!pointsUsed) return null;

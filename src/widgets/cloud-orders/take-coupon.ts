@@ -48,7 +48,9 @@ async function finish(service: SaleService, saleId: string, outcome: ChangeOutco
   const say = (words: string): void => void shared(TtsService).speak(words);
   if (outcome.state !== 'done') {
     tillMessages.error(outcome.message || S('coupons.failed'));
-    return say('核销失败');
+    // Without an answer it may have been redeemed all the same.
+    if (outcome.state === 'refused') say('核销失败');
+    return;
   }
   const { data } = outcome;
   say('核销成功');

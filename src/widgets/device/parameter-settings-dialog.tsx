@@ -126,6 +126,7 @@ const isWanted = (update: UpdateInfo, version: string): Promise<boolean> =>
           </span>
           <span>
             {S('settings.params_latest_ver')}: {update.latestVersion}
+            {update.versionName && ` (${update.versionName})`}
           </span>
           <span>
             <DownloadIcon size={16} /> {S('settings.params_file_size')}: {fileSizeStr(update)}

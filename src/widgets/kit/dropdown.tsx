@@ -34,7 +34,7 @@ interface DropdownProps<Value extends string> {
 const ChoicesIcon = icon(<path d="m8 9 4-4 4 4M8 15l4 4 4-4" />);
 
 /** Ports and figures read from the left in every language. */
-const ownDirection = { input: { unicodeBidi: 'plaintext', textAlign: 'match-parent' } } as const;
+const ownDirection = { input: { unicodeBidi: 'plaintext', textAlign: '-webkit-match-parent' } } as const;
 
 const openingKeys = new Set(['Enter', ' ', 'ArrowDown', 'ArrowUp']);
 

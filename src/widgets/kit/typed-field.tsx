@@ -15,6 +15,7 @@ interface TypedFieldProps<Entry> {
   suffix?: string;
   isRequired?: boolean;
   placeholder?: string;
+  maxLength?: number;
 }
 
 /** A field of a `TypedForm`: `<TypedField form={form} name="minAmount" unit="¥" />`. */

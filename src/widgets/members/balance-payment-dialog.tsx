@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { Member } from '../../models/member';
 import type { MemberLevel } from '../../models/member-level';
-import { balanceLimits, previewSplit } from '../../services/members/terms/balance-rules';
+import { balanceLimits, type CardParts, previewSplit } from '../../services/members/terms/balance-rules';
 import { Money } from '../../utils/money';
 import { KeypadDialog, Row } from '../kit/keypad-dialog';
 import { NumberEntry } from '../kit/number-entry';
@@ -20,14 +20,14 @@ export interface BalancePaymentDialogProps {
   level: MemberLevel | null;
   /** Cents still due. */
   owed: number;
-  /** Cents that this purchase has taken from the card already. */
-  paid?: number;
+  /** What this purchase has taken from the card already. */
+  paid?: CardParts;
   /** Tops the card up; answers the member as it is then. */
   recharge?: (member: Member) => Promise<Member | null>;
 }
 
 /** Asks how much the card pays; answers cents. */
-export const BalancePaymentDialog = observer(function BalancePaymentDialog({ member: given, level, owed, paid = 0, recharge, close }: BalancePaymentDialogProps & DialogProps<number>) {
+export const BalancePaymentDialog = observer(function BalancePaymentDialog({ member: given, level, owed, paid, recharge, close }: BalancePaymentDialogProps & DialogProps<number>) {
   const [member, setMember] = useState(given);
   const limits = balanceLimits(member, level, owed, paid);
   const [entry] = useState(() => new NumberEntry(Money.display(limits.most)));

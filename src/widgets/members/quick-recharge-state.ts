@@ -96,7 +96,7 @@ export class QuickRechargeState {
   }
 
   get wanted(): Recharge {
-    return { member: this.member, amount: this.amount.value, bonus: this.gift.value, packageId: this.chosen?.id ?? null };
+    return { member: this.member, amount: this.amount.value, bonus: this.gift.value, packageId: this.chosen?.id ?? null, packageName: this.chosen?.name };
   }
 
   scan(): void {

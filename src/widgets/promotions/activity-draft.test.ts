@@ -35,6 +35,17 @@ test('an offer from Monday to Friday keeps its days and steps through every edit
   expect(JSON.parse(String(stored().recurring_config))).toEqual({ days_of_week: [1, 2, 3, 4, 5] });
 });
 
+test('a pair that was typed and emptied again adds no step of its own', async () => {
+  const draft = new ActivityDraft('full_reduction');
+  draft.setName('周中满减');
+  const steps = [{ threshold: 200, reduction: 15 }, { threshold: 300, reduction: 30 }];
+  draft.steps = steps;
+  for (const text of ['500', '']) draft.setText('threshold', text);
+  draft.setText('reduction', '');
+  expect(await draft.save()).toBe(true);
+  expect(stored().promotion_rule).toMatchObject({ levels: steps });
+});
+
 test('a number that can give the shop away, or cannot be read, is named and not saved', () => {
   speakChinese();
   const faults = (type: string, texts: Parameters<ActivityDraft['setText']>[]): string | null => {

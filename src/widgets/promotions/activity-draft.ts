@@ -211,14 +211,18 @@ export class ActivityDraft {
   /** With the pair in the fields, where it says something new. */
   private get allSteps(): readonly ReductionStep[] {
     const typed = { threshold: this.number('threshold') ?? 100, reduction: this.number('reduction') ?? 10 };
-    const joins = this.isPairTyped || !this.steps.length;
+    const joins = this.joins('threshold', 'reduction', this.steps);
     return joins && !this.steps.some(({ threshold, reduction }) => threshold === typed.threshold && reduction === typed.reduction) ? [...this.steps, typed] : this.steps;
   }
 
   private get allNthPrices(): readonly NthPrice[] {
     const typed = { nth: this.number('nth') ?? 2, price: this.number('nthPrice') ?? 0 };
-    const joins = this.isPairTyped || !this.nthPrices.length;
-    return joins ? [...this.nthPrices.filter(({ nth }) => nth !== typed.nth), typed] : this.nthPrices;
+    return this.joins('nth', 'nthPrice', this.nthPrices) ? [...this.nthPrices.filter(({ nth }) => nth !== typed.nth), typed] : this.nthPrices;
+  }
+
+  /** A pair alone takes what is usual for what is empty; beside others an emptied one says nothing. */
+  private joins(one: NumberField, other: NumberField, listed: readonly object[]): boolean {
+    return !listed.length || (this.isPairTyped && this.number(one) !== null && this.number(other) !== null);
   }
 
   private usualTexts(type: string): Readonly<Record<NumberField, string>> {

@@ -42,7 +42,7 @@ const notes: Readonly<Record<(typeof editedTypes)[number], readonly TextKey[]>> 
   seckill: ['marketing.dialog.nth_item_info'],
   combo: ['marketing.dialog.combo_product_hint'],
   n_items_m_yuan: ['marketing.dialog.n_items_m_yuan_hint', 'marketing.dialog.select_product_hint'],
-  n_items_discount: ['marketing.dialog.n_items_discount_hint', 'marketing.dialog.select_product_hint'],
+  n_items_discount: ['marketing.dialog.n_items_discount_hint', 'marketing.dialog.discount_rate_hint'],
   qty_wholesale: ['marketing.dialog.qty_wholesale_hint', 'marketing.dialog.wholesale_product_hint'],
 };
 
@@ -297,7 +297,7 @@ const Times = observer(function Times({ draft }: { draft: ActivityDraft }) {
       </Field>
       {(['start', 'end'] as const).map((which) => (
         <Field key={which} label={S(`marketing.dialog.${which}_time`)} isRequired>
-          <DateTimePicker size="md" styles={{ input: { unicodeBidi: 'plaintext', textAlign: 'match-parent' } }} valueFormat="YYYY/MM/DD HH:mm" minDate="2020-01-01" placeholder={S('marketing.dialog.select_time')} value={draft[which]} onChange={(time) => time && draft.setTime(which, dayjs(time).toDate())} />
+          <DateTimePicker size="md" styles={{ input: { unicodeBidi: 'plaintext', textAlign: '-webkit-match-parent' } }} valueFormat="YYYY/MM/DD HH:mm" minDate="2020-01-01" placeholder={S('marketing.dialog.select_time')} value={draft[which]} onChange={(time) => time && draft.setTime(which, dayjs(time).toDate())} />
         </Field>
       ))}
       <SwitchRow label={S('marketing.dialog.enable_recurring')} isOn={draft.scope.isRecurring} onSwitch={(isRecurring) => draft.setScope({ isRecurring })} />

@@ -70,7 +70,7 @@ function Halves({ candidates: [first, ...others], card }: { candidates: readonly
   );
 }
 
-const examples = ['苹果 → PG', '西红柿 → XHS', '五花肉 → WHR'];
+const examples = { 苹果: 'PG', 西红柿: 'XHS', 五花肉: 'WHR' };
 
 function Unknown() {
   return (
@@ -79,8 +79,8 @@ function Unknown() {
       <p>{S('recognition.unknown')}</p>
       <div>
         <b>{S('recognition.examples')}</b>
-        {examples.map((example) => (
-          <span key={example}>{example}</span>
+        {Object.entries(examples).map(([name, letters]) => (
+          <span key={name}>{S('recognition.example', { name, letters })}</span>
         ))}
       </div>
     </div>

@@ -2,7 +2,6 @@ import { reaction } from 'mobx';
 import type { CartItem } from '../../models/cart-item';
 import type { Order } from '../../models/order';
 import { chinesePaymentName } from '../../models/payment-methods';
-import { isWeighedProduct } from '../../services/cart/add-product';
 import { CartEntries } from '../../services/cart/cart-entries';
 import type { SaleService } from '../../services/cart/sale-service';
 import { soldUnit } from '../../services/cart/sold-unit';
@@ -34,7 +33,7 @@ const settled = ({ paymentMethod, finalAmount }: Order): string => `结算成功
 export function speakOf(service: SaleService): () => void {
   const ends = [
     shared(CartEntries).listen(({ till, product, quantity }) => {
-      if (till === service.sale.till) speak(`${product.name}，${isWeighedProduct(product) ? amountText(quantity) : Math.round(quantity)}${soldUnit(product)}`);
+      if (till === service.sale.till) speak(`${product.name}，${amountText(quantity)}${soldUnit(product)}`);
     }),
     reaction(
       () => service.sale,

@@ -86,10 +86,10 @@ function Totals({ totals, countLabel }: { totals: ProfitTotals | null; countLabe
 }
 
 const amounts = (): readonly TableColumn<Pick<SoldGoods, 'sales' | 'cost'>>[] => [
-  { key: 'sales', title: S('statistics.sales_amount'), width: '130px', align: 'end', cell: ({ sales }) => money(sales) },
+  { key: 'sales', title: S('statistics.sales_amount'), width: '150px', align: 'end', cell: ({ sales }) => money(sales) },
   { key: 'cost', title: S('statistics.cost'), width: '130px', align: 'end', cell: ({ cost }) => money(cost) },
   { key: 'profit', title: S('stats.profit'), width: '130px', align: 'end', cell: ({ sales, cost }) => <Gain cents={sales - cost} /> },
-  { key: 'margin', title: S('stats.profit_rate'), width: '100px', align: 'end', cell: (row) => <Gain cents={row.sales - row.cost} text={percent(marginOf(row))} /> },
+  { key: 'margin', title: S('stats.profit_rate'), width: '112px', align: 'end', cell: (row) => <Gain cents={row.sales - row.cost} text={percent(marginOf(row))} /> },
 ];
 
 const orderColumns = (): readonly TableColumn<OrderProfit>[] => [
@@ -104,7 +104,7 @@ const nameKeys = { product: 'stats.product_name', category: 'stats.category_name
 const goodsColumns = (by: GoodsGroup): readonly TableColumn<SoldGoods>[] => [
   { key: 'rank', title: S('stats.ranking'), width: '72px', cell: (_, index) => <Rank index={index} /> },
   { key: 'name', title: S(nameKeys[by]), width: 'minmax(0, 1fr)', cell: ({ name }) => inOwnWords(name) },
-  { key: 'quantity', title: S('stats.sales_volume'), width: '110px', align: 'end', cell: (row) => quantity(row.quantity) },
+  { key: 'quantity', title: S('stats.sales_volume'), width: '126px', align: 'end', cell: (row) => quantity(row.quantity) },
   ...amounts(),
   ...(by === 'product' ? [] : [{ key: 'products', title: S('stats.product_count'), width: '100px', align: 'end', cell: ({ products }: SoldGoods) => products } as const]),
 ];

@@ -150,7 +150,7 @@ const Summary = observer(function Summary({ state: { service } }: { state: HomeS
         <small>
           {S('wholesale.pieces', { count: pieces })} {S('wholesale.kinds', { count: sale.lines.length })}
         </small>
-        <b>￥{Money.display(totals.goods)}</b>
+        <b>¥{Money.display(totals.goods)}</b>
       </p>
       <TouchButton kind="go" onClick={() => void pickFirst(service)}>
         {S('wholesale.to_sorting')}

@@ -8,8 +8,8 @@ import { editLine, takeLinesOut } from '../../../widgets/cart/edit-line';
 import { SwipeOut } from '../../../widgets/cart/swipe-out';
 import styles from './cart-row.module.css';
 
-/** A weight keeps one decimal, and as many more as it needs. */
-const quantityText = ({ isWeighed, quantity }: CartItem): string => (isWeighed ? quantity.toFixed(3).replace(/0{1,2}$/, '') : quantity.toFixed(0));
+/** A weight keeps one decimal, and as many more as it needs. Half a box is one too. */
+const quantityText = ({ isWeighed, quantity }: CartItem): string => (isWeighed ? quantity.toFixed(3).replace(/0{1,2}$/, '') : String(Number(quantity.toFixed(3))));
 
 interface CartRowProps {
   service: SaleService;

@@ -27,9 +27,10 @@ export async function payOnCredit(service: SaleService): Promise<PayOutcome | nu
     speak('网络不可用，挂账功能暂不可用');
     return tillMessages.error(S('members.credit_offline')), null;
   }
-  if (!service.sale.member) await selectMember(service);
+  const isNew = !service.sale.member && (await selectMember(service));
   const { member } = service.sale;
   if (!member) return speak('挂账必须选择客户'), null;
+  if (isNew) speak(`已选择${member.name}`);
   const memberCardNo = member.memberNo?.trim();
   if (!memberCardNo) return tillMessages.error(S('members.debt_no_card')), null;
 

@@ -23,7 +23,7 @@ export const ScanDialog = observer(function ScanDialog({ service, pendingCode, c
     return failure;
   };
   return (
-    <DialogFrame title={S('checkout.scan_payment')} width={640} height={560} onClose={() => service.isPaying || close()}>
+    <DialogFrame title={S('checkout.scan_payment')} width={640} onClose={() => service.isPaying || close()}>
       <ScanPaymentWidget cents={state.owed} charge={charge} pendingCode={pendingCode} onCancel={() => close()} />
     </DialogFrame>
   );

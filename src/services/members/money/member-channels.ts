@@ -17,9 +17,9 @@ const moveOf = (kind: MoveKind, { memberCardNo }: PaymentRecord, amount: number)
   remark: null,
 });
 
-/** A member's account as a way to pay. */
-function accountChannel(pays: MoveKind, givesBack: MoveKind, amountOf: (paid: PaymentRecord | RefundStep) => number): PaymentChannel {
-  const moveFor = (payment: PaymentRecord): MemberMove => moveOf(pays, payment, amountOf(payment));
+/** A member's account as a way to pay. `remarkOf`: what the member's statement says of it. */
+function accountChannel(pays: MoveKind, givesBack: MoveKind, amountOf: (paid: PaymentRecord | RefundStep) => number, remarkOf?: (payment: PaymentRecord) => string): PaymentChannel {
+  const moveFor = (payment: PaymentRecord): MemberMove => ({ ...moveOf(pays, payment, amountOf(payment)), remark: remarkOf?.(payment) ?? null });
   const cancel = (payment: PaymentRecord): Promise<ChannelAnswer> => withdrawMove(moveFor(payment), payment.payOrderNo);
   return {
     charge: (payment) => moveMemberMoney(moveFor(payment), payment.payOrderNo),
@@ -40,4 +40,4 @@ export const balanceChannel = accountChannel('pay', 'refund', ({ amount }) => am
 export const pointsChannel = accountChannel('points', 'pointsRefund', (paid) => ('points' in paid ? paid.points : (paid.pointsUsed ?? 0)));
 
 /** Goods on credit: the member owes the amount, and owes it no more once the goods come back. */
-export const creditChannel = accountChannel('credit', 'creditRefund', ({ amount }) => amount);
+export const creditChannel = accountChannel('credit', 'creditRefund', ({ amount }) => amount, ({ payOrderNo }) => `挂账销售 订单号:${payOrderNo}`);

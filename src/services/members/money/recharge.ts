@@ -20,6 +20,7 @@ export interface Recharge {
   /** Given on top by the shop. */
   bonus: number;
   packageId: number | null;
+  packageName?: string;
 }
 
 export type RechargeOutcome =
@@ -39,7 +40,7 @@ export function rechargeRefusal(member: Member): string | null {
 
 /** Takes the money, in cash or from the code that the customer shows, and credits it: under one number, however often it is tried. */
 export async function recharge(wanted: Recharge, payOrderNo: string, code?: string): Promise<RechargeOutcome> {
-  const { member, amount, bonus, packageId } = wanted;
+  const { member, amount, bonus, packageId, packageName } = wanted;
   const refusal = rechargeRefusal(member);
   if (refusal) return { state: 'refused', message: refusal };
   // Whoever pays a recharge from the card's own balance would earn its gift for nothing.
@@ -48,7 +49,7 @@ export async function recharge(wanted: Recharge, payOrderNo: string, code?: stri
   if (code && !channel) return { state: 'refused', message: S('members.channel_missing') };
   const wallet: Wallet | null = code ? (walletOf(code) ?? 'WECHAT') : null;
   const charge: Charge | undefined = code ? { code, wallet, subject: '会员充值' } : undefined;
-  const move: MemberMove = { kind: 'recharge', cardNo: member.memberNo!, amount, bonus, packageId, orderNo: null, paidBy: null, remark: null };
+  const move: MemberMove = { kind: 'recharge', cardNo: member.memberNo!, amount, bonus, packageId, orderNo: null, paidBy: null, remark: packageName ? `套餐: ${packageName}` : null };
   const payment = await takeForMember(
     { payOrderNo, amount, method: code ? methodOfWallet(wallet) : 'cash', channel, transactionId: null, sxfUuid: null, memberCardNo: null, pointsUsed: null, wallet, purpose: { kind: 'member', move } },
     'panel',

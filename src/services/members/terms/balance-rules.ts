@@ -14,24 +14,32 @@ export interface BalanceLimits {
   share: number | null;
 }
 
+/** Of a card, in cents. */
+export interface CardParts {
+  principal: number;
+  gift: number;
+}
+
+export const noParts: CardParts = { principal: 0, gift: 0 };
+
 const partOf = (cents: number, percent: number): number => Math.round((cents * percent) / 100);
 
 /** `owed` is what is still due, `paid` what the same purchase has taken from the card already. */
-export function balanceLimits(member: Member, level: MemberLevel | null, owed: number, paid = 0): BalanceLimits {
+export function balanceLimits(member: Member, level: MemberLevel | null, owed: number, paid = noParts): BalanceLimits {
   const single = level?.consumptionLimitEnabled === 1 && level.singleLimitAmount > 0 ? Money.yuanToCents(level.singleLimitAmount) : null;
-  const share = shareOf(member, level, owed + paid, paid);
+  const share = shareOf(member, level, owed + paid.principal + paid.gift, paid);
   const most = Math.min(owed, Money.yuanToCents(member.balance), single ?? Infinity, share ?? Infinity);
   return { most: Math.max(0, most), single, share };
 }
 
-/** Each part of the balance pays at most its own percentage of the purchase, and what it holds. */
-function shareOf(member: Member, level: MemberLevel | null, purchase: number, paid: number): number | null {
+/** Each part of the balance pays at most its own percentage of the purchase, and what it held before: in several payments no more than in one. */
+function shareOf(member: Member, level: MemberLevel | null, purchase: number, paid: CardParts): number | null {
   if (level?.consumptionRatioEnabled !== 1) return null;
   const { principalConsumptionValue, giftConsumptionValue } = level;
   if (principalConsumptionValue + giftConsumptionValue <= 0) return null;
-  const [principal, gift] = [partOf(purchase, principalConsumptionValue), partOf(purchase, giftConsumptionValue)];
-  const held = Math.min(principal, Money.yuanToCents(member.principalBalance)) + Math.min(gift, Money.yuanToCents(member.giftBalance));
-  return Math.max(0, Math.min(held, principal + gift - paid));
+  const principal = Math.min(partOf(purchase, principalConsumptionValue), Money.yuanToCents(member.principalBalance) + paid.principal);
+  const gift = Math.min(partOf(purchase, giftConsumptionValue), Money.yuanToCents(member.giftBalance) + paid.gift);
+  return Math.max(0, principal + gift - paid.principal - paid.gift);
 }
 
 /** How an amount will be taken from the two parts of the balance, as far as the till can tell beforehand. */

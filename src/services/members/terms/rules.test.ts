@@ -14,20 +14,22 @@ const level = (values: Record<string, unknown>) => MemberLevel.fromJson(values);
 
 test('a card pays what its level lets each part of the balance pay', () => {
   const ratio = { consumption_ratio_enabled: 1, principal_consumption_value: 80, gift_consumption_value: 20 };
-  const cases: [balance: [number, number], level: Record<string, unknown> | null, owed: number, paid: number, most: number][] = [
-    [[50, 10], null, 10_000, 0, 6000],
-    [[500, 0], { consumption_limit_enabled: 1, single_limit_amount: 80 }, 10_000, 0, 8000],
-    [[500, 0], { consumption_limit_enabled: 0, single_limit_amount: 80 }, 10_000, 0, 10_000],
+  const cases: [balance: [number, number], level: Record<string, unknown> | null, owed: number, paid: [principal: number, gift: number], most: number][] = [
+    [[50, 10], null, 10_000, [0, 0], 6000],
+    [[500, 0], { consumption_limit_enabled: 1, single_limit_amount: 80 }, 10_000, [0, 0], 8000],
+    [[500, 0], { consumption_limit_enabled: 0, single_limit_amount: 80 }, 10_000, [0, 0], 10_000],
     // The limit is one of each payment, the ratio one of the purchase.
-    [[500, 0], { consumption_limit_enabled: 1, single_limit_amount: 80 }, 2000, 8000, 2000],
-    [[500, 5], ratio, 10_000, 0, 8500],
-    [[500, 500], ratio, 3333, 0, 3333],
-    [[500, 5], { ...ratio, gift_consumption_value: 0 }, 2000, 8000, 0],
-    [[500, 0], { ...ratio, principal_consumption_value: 0, gift_consumption_value: 0 }, 10_000, 0, 10_000],
+    [[500, 0], { consumption_limit_enabled: 1, single_limit_amount: 80 }, 2000, [8000, 0], 2000],
+    [[500, 5], ratio, 10_000, [0, 0], 8500],
+    [[420, 0], ratio, 1500, [8000, 500], 0],
+    [[470, 0], ratio, 5000, [3000, 2000], 5000],
+    [[500, 500], ratio, 3333, [0, 0], 3333],
+    [[500, 5], { ...ratio, gift_consumption_value: 0 }, 2000, [8000, 0], 0],
+    [[500, 0], { ...ratio, principal_consumption_value: 0, gift_consumption_value: 0 }, 10_000, [0, 0], 10_000],
   ];
-  for (const [[principal_balance, gift_balance], terms, owed, paid, most] of cases) {
+  for (const [[principal_balance, gift_balance], terms, owed, [principal, gift], most] of cases) {
     const card = member({ principal_balance, gift_balance, total_balance: principal_balance + gift_balance });
-    expect(balanceLimits(card, terms && level(terms), owed, paid).most, JSON.stringify(terms)).toBe(most);
+    expect(balanceLimits(card, terms && level(terms), owed, { principal, gift }).most, JSON.stringify(terms)).toBe(most);
   }
 });
 

@@ -9,13 +9,20 @@ import type { Draft, SaveRule, SaveRules, Slice } from './save-rule';
 
 const missing = (value: unknown): boolean => value === undefined || value === null || value === '';
 
+/** What was deleted here, and the server has all the same, is there: it was kept, or somebody has made it anew. */
+function bringBack(row: Draft): void {
+  row.is_deleted ??= 0;
+}
+
 /** A category that the server sends with status 0 is in use all the same. */
 function categoryFields(row: Draft): void {
+  bringBack(row);
   const status = typeof row.status === 'string' ? Math.trunc(Number(row.status)) : row.status;
   row.status = status || 1;
 }
 
 function unitFields(row: Draft): void {
+  bringBack(row);
   row.unit_name ??= row.name;
 }
 

@@ -5,10 +5,12 @@ import { download, openShop, upload } from '../../../../test/shop';
 import { database } from '../../../database/database-helper';
 import { Product } from '../../../models/product';
 import { shared } from '../../../utils/registry';
+import { deleteGroup, readGroups } from '../../products/categories-and-units';
 import { nameOffSale } from '../../products/product-lookups';
 import { createProduct } from '../../products/save-product';
 import { NetworkManager } from '../network-manager';
 import { SyncManager } from '../sync-manager';
+import { SyncQueueService } from '../sync-queue-service';
 
 let control: Control;
 
@@ -161,6 +163,23 @@ test('the barcode of a product that was deleted elsewhere is free again', async 
   expect(control.timesApplied('create')).toBe(1);
   const { id } = there('products').find({ barcode })!;
   expect(await all('SELECT id FROM products WHERE barcode = ? AND status = 1', barcode)).toEqual([{ id }]);
+});
+
+test('a category that was deleted here is there again where the server has it all the same, or somebody else has made it anew', async () => {
+  await download();
+  const [{ id, category_name }] = there('product_categories').all() as [{ id: number; category_name: string }];
+  const shown = async () => (await readGroups('category')).filter(({ name }) => name === category_name).map((category) => category.id);
+  await deleteGroup('category', id);
+  await download();
+  expect(await shown()).toEqual([]);
+  await new SyncQueueService().clearAllTasks();
+  await download();
+  expect(await shown()).toEqual([id]);
+  await deleteGroup('category', id);
+  await upload();
+  const anew = there('product_categories').add({ category_name, status: 1, sort_order: 0 });
+  await download();
+  expect(await shown()).toEqual([anew.id]);
 });
 
 test('the gifts of a recharge package follow the server, and keep their numbers', async () => {

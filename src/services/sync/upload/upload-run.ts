@@ -72,6 +72,11 @@ export async function uploadRow(run: SyncRun, id: number): Promise<Outcome> {
   }
   const { verdict, message, status } = answer;
   const isDone = verdict === 'accepted' || isSettled(request, rule, answer);
+  if (isDone && verdict === 'refused' && request.kind === 'add' && (await isToBeDeleted(run, id, table, answer.body))) {
+    if (!isRepetition) await putBack(run, id);
+    await hold(run, id, '等待上一次修改的结果');
+    return 'held';
+  }
   const objection = isDone && !isRepetition && isKnown(answer.body) ? await rule.mistaken?.(change, run.connection) : null;
   if (isDone && !objection) return finish(answer.body);
   const isRefused = !!objection || verdict === 'refused' || verdict === 'turned away';
@@ -117,18 +122,33 @@ function isSettled({ kind }: UploadRequest, { existsWords = usualExistsWords }: 
   return kind === 'delete' && goneWords.some((word) => message.toLowerCase().includes(word));
 }
 
+/** Whoever deletes something and makes it anew means the new one: what the server still has is the old one, whose deletion has not got through. */
+async function isToBeDeleted({ connection }: SyncRun, id: number, table: string, answer: JsonObject): Promise<boolean> {
+  const known = serverIdIn(answer);
+  const sql = `SELECT id FROM sync_queue WHERE table_name = ? AND operation = 'DELETE' AND id < ? AND last_error IS NULL ${known ? 'AND record_id = ?' : ''} LIMIT 1`;
+  return (await connection.query(sql, [table, id, ...(known ? [known] : [])])).length > 0;
+}
+
+/** By which the server knows the record that was sent; 0 where it does not say. */
+function serverIdIn(answer: JsonObject): number {
+  const id = Number(objectOf(answer.data)?.id ?? answer.id);
+  return Number.isSafeInteger(id) && id > 0 ? id : 0;
+}
+
 /** The server had the record before it was sent this time. */
 const isKnown = ({ success, is_duplicate, data }: JsonObject): boolean => success === false || is_duplicate === true || objectOf(data)?.is_duplicate === true;
 
 /** What the server has is settled here too, and a new record goes under the number that it has there. */
 async function accept({ connection }: SyncRun, row: Row, { accepted }: UploadRule, change: Change, answer: JsonObject): Promise<Outcome> {
   const table = String(row.table_name);
-  const serverId = Number(objectOf(answer.data)?.id ?? answer.id);
-  const isNumbered = change.operation === 'INSERT' && isNumberedByServer(table) && Number.isSafeInteger(serverId) && serverId > 0;
+  const serverId = serverIdIn(answer);
+  const isNumbered = change.operation === 'INSERT' && isNumberedByServer(table) && serverId > 0;
   if (!isNumbered && !accepted) await settle(connection, change.id);
   else {
     await connection.transaction('accepted change', async (txn) => {
       await settle(txn, change.id);
+      // What the server would not delete is the new record by now.
+      if (isNumbered) await txn.delete('sync_queue', "table_name = ? AND record_id = ? AND operation = 'DELETE'", [table, serverId]);
       if (isNumbered) await adoptServerId(txn, table, Number(row.record_id), serverId);
       await accepted?.(isNumbered ? { ...change, data: { ...change.data, id: serverId } } : change, txn, answer);
     });

@@ -254,6 +254,28 @@ test('a category and a unit keep what a change does not speak of', async () => {
   expect([control.shop().records('product_categories').get(category!.id), control.shop().records('product_units').get(unit!.id)]).toMatchObject([{ category_name: name, sort_order: 9 }, { unit_name }]);
 });
 
+test('what was deleted and made anew is there in the end, also where its deletion comes late', async () => {
+  const units = control.shop().records('product_units');
+  const { id, unit_name } = units.all()[0] as { id: number; unit_name: string };
+  await queue('product_units', id, 'DELETE', {});
+  const made = await database().insert('product_units', { merchant_id: 100001, unit_name });
+  await queue('product_units', made, 'INSERT', { unit_name });
+  control.fail({ status: 503 }, { action: 'delete-unit', times: 1 });
+  for (let time = 0; time < 2; time++) await upload();
+  const anew = units.all().filter((unit) => unit.unit_name === unit_name);
+  expect([anew.length, await one('SELECT id FROM product_units'), await waiting()]).toEqual([1, { id: anew[0]!.id }, []]);
+  expect(anew[0]!.id).not.toBe(id);
+
+  // Where the server never deletes it, the old one is the new one, and stays.
+  await queue('product_units', anew[0]!.id, 'DELETE', {});
+  await queue('product_units', await database().insert('product_units', { merchant_id: 100001, unit_name }), 'INSERT', { unit_name });
+  control.fail(refusal('单位正在使用'), { action: 'delete-unit' });
+  for (let time = 0; time < 6; time++) await upload();
+  control.heal();
+  await upload();
+  expect([units.get(anew[0]!.id), await waiting()]).toMatchObject([{ unit_name }, []]);
+});
+
 test('a unit that was deleted here goes at the server too', async () => {
   const { id } = control.shop().records('product_units').all()[0]!;
   await queue('product_units', id, 'DELETE', {});

@@ -1,6 +1,7 @@
 import type { Product } from '../../../models/product';
 import { text } from '../../../models/read-json';
 import type { JsonObject } from '../../../utils/json';
+import { Money } from '../../../utils/money';
 import { fromKilograms, isWeightUnit, toKilograms } from '../../../utils/weight-units';
 import { isWeighedProduct } from '../../cart/add-product';
 import { soldUnit } from '../../cart/sold-unit';
@@ -104,16 +105,17 @@ function inOwnUnit(spoken: number, unit: string | null, product: Product): numbe
   return isCase(unit) === isCase(product.unit) ? spoken : null;
 }
 
-const rounded = (price: number): number => Math.round(price * 1e4) / 1e4;
+/** By so much a price may change when it comes to whole cents: nobody pays a part of one. */
+const coarse = 0.05;
 
-/** What one of the product's own unit is to cost; null where the line doesn't say, or names a unit that fits none of its goods. */
+/** What one of the product's own unit is to cost; null where the line doesn't say, names a unit that fits none of its goods, or comes to a gram that costs less than a cent. */
 export function newPrice({ price, unit }: VoiceProductItem, product: Product): number | null {
   // By the thousand: a gram is so small a part of others that little would be left of it.
   const units = inOwnUnit(1000, unit, product);
-  return units ? amount(rounded((price * 1000) / units), greatestPrice) || null : null;
+  const exact = units ? (price * 1000) / units : 0;
+  const charged = Money.centsToYuan(Money.yuanToCents(exact));
+  return Math.abs(charged - exact) <= exact * coarse ? amount(charged, greatestPrice) || null : null;
 }
 
 /** How much of it came, in the product's own unit. */
 export const newGoods = ({ quantity, unit }: VoiceProductItem, product: Product): number | null => (quantity === null ? null : inOwnUnit(quantity, unit, product) || null);
-
-export const fitsUnit = ({ unit }: VoiceProductItem, product: Product): boolean => inOwnUnit(1000, unit, product) !== null;

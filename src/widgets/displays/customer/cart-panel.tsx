@@ -15,7 +15,7 @@ export const CartPanel = observer(function CartPanel({ view, texts }: ViewProps)
     // Once the new line is drawn: how high the list is would be worked out before, and again for the frame.
     const timer = setTimeout(() => list.current?.scrollTo({ top: list.current.scrollHeight, behavior: 'smooth' }));
     return () => clearTimeout(timer);
-  }, [lines]);
+  }, [lines, memberBar, memberCode]);
   return (
     <div className={styles.panel}>
       <header>
@@ -35,10 +35,14 @@ export const CartPanel = observer(function CartPanel({ view, texts }: ViewProps)
       {memberCode && <MemberCode address={memberCode} texts={texts} />}
       {memberBar && <div className={styles.member}>{memberBar}</div>}
       <footer>
-        <span>{texts.textDiscount}</span>
-        <span>{texts.textTotal}</span>
-        <bdi data-colour="saved">-{yuan(saved)}</bdi>
-        <bdi data-colour="price">{yuan(total)}</bdi>
+        <div>
+          {texts.textDiscount}
+          <bdi data-colour="saved">-{yuan(saved)}</bdi>
+        </div>
+        <div>
+          {texts.textTotal}
+          <bdi data-colour="price">{yuan(total)}</bdi>
+        </div>
       </footer>
     </div>
   );

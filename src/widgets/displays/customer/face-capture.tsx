@@ -20,10 +20,10 @@ export function FaceCapture({ face: { frameData, faceDetected, mode, result }, t
       <b>{mode === 'login' ? texts.textFaceLogin : texts.textFaceRegister}</b>
       <p>{prompt}</p>
       <div className={styles.frame}>
-        {frameData ? <img src={`data:image/jpeg;base64,${frameData}`} alt="" /> : <Wheel size={64} />}
+        {frameData ? <img src={`data:image/jpeg;base64,${frameData}`} alt="" /> : !result && <Wheel size={64} />}
         {state === 'seen' && <i />}
         {result && (
-          <span>
+          <span className={styles.result}>
             {result.success ? <CheckIcon /> : <CloseIcon />}
             {result.memberName && filled(texts.textFaceWelcome, { name: result.memberName })}
           </span>

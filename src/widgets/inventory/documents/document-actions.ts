@@ -18,7 +18,8 @@ export async function readDocument(type: DocumentType, row: JsonRecord): Promise
   const kind = documentKinds[type];
   try {
     const detail = await shared(InventoryService).detail(kind.detail, kind.key === 'id' ? idOf(row) : facts(kind, row).number);
-    return Object.keys(detail).length ? detail : row;
+    // Its lines may stand in the list alone.
+    return Object.keys(detail).length ? { products: row.products, ...detail } : row;
   } catch (error) {
     ToastUtils.error(errorText(error) || S('documents.not_read'));
     return null;

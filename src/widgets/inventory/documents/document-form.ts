@@ -224,7 +224,7 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
 
   async pick(): Promise<void> {
     const picked = await selectProducts({ title: this.rule.picking, chosen: this.productIds });
-    const known = new Set(this.lines.map(({ productId }) => productId));
+    const known = new Set(this.productIds);
     this.add(...(picked ?? []).filter(({ productId }) => !known.has(productId)).map(this.rule.ofPicked));
   }
 
@@ -249,8 +249,9 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
     return shared(InventoryService).detail(detail, key === 'id' ? this.id : facts(this.kind, record).number);
   }
 
+  /** As the server numbers them, which may have learned of some only now. */
   private get productIds(): readonly number[] {
-    return this.lines.flatMap(({ productId }) => productId ?? []);
+    return this.lines.flatMap(({ productId }) => currentId('products', productId) ?? []);
   }
 
   private async saveOnce(): Promise<void> {

@@ -14,9 +14,6 @@ export interface LossHead {
   operatorId: number | null;
 }
 
-/** Whoever is at the till writes it. */
-const operator = (): number => integer(shared(AuthService).currentEmployeeId) ?? 1001;
-
 export const operatorName = (): string => shared(AuthService).currentEmployeeName ?? S('documents.staff');
 
 /** Goods that can't be sold any more. */
@@ -27,9 +24,11 @@ export const lossRule: FormRule<LossHead, FormLine> = {
     reason: text(record?.loss_reason) ?? '',
     remark: text(record?.remark) ?? '',
     status: text(record?.audit_status) || 'draft',
-    operatorId: record ? integer(record.operator_id) : operator(),
+    // Whoever is at the till writes it.
+    operatorId: record ? integer(record.operator_id) : shared(AuthService).operatorNumber,
   }),
-  ofStored: storedLine,
+  // The server may keep the barcode under the one name by which it was sent.
+  ofStored: (line) => ({ ...storedLine(line), barcode: line.barcode || line.code }),
   ofProduct: (product, code) => productLine(product, code, product.price),
   ofPicked: (product) => pickedLine(product, product.retailPrice),
   ofUnknown() {

@@ -29,7 +29,7 @@ const columnsOf = (form: InboundForm): readonly LineColumn<Line>[] => [
   { key: 'quantity', title: S('wholesale.quantity'), width: '84px', align: 'end', cell: (line) => <QuantityField label={S('wholesale.quantity')} line={line} form={form} /> },
   { key: 'price', title: S('inventory.cost_price'), width: '104px', align: 'end', cell: (line) => <PriceField label={S('inventory.cost_price')} line={line} form={form} /> },
   { key: 'retail', title: S('documents.inbound.retail_price'), width: '104px', align: 'end', cell: (line) => <RetailField line={line} form={form} /> },
-  { key: 'amount', title: S('wholesale.subtotal'), width: '92px', align: 'end', cell: ({ quantity, price }) => <b>¥{Money.format(soFar(quantity) * soFar(price))}</b> },
+  { key: 'amount', title: S('wholesale.subtotal'), width: '108px', align: 'end', cell: ({ quantity, price }) => <b>¥{Money.format(soFar(quantity) * soFar(price))}</b> },
   { key: 'batch', title: S('documents.inbound.batch'), width: '44px', cell: (line) => <BatchButton line={line} form={form} /> },
 ];
 

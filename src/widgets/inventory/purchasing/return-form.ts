@@ -5,8 +5,9 @@ import { documentKinds, linesOf } from '../../../services/inventory/document-kin
 import { productWith } from '../../../services/inventory/make-goods';
 import { Money } from '../../../utils/money';
 import { dayOf } from '../documents/document-head';
-import { type DocumentForm, type FormLine, type FormRule, pickedLine, productLine, soFar, storedLine } from '../documents/document-form';
+import { type DocumentForm, type FormRule, pickedLine, productLine, soFar, storedLine } from '../documents/document-form';
 import { newGoods } from '../documents/new-goods';
+import { returned, type ReturnLine } from '../documents/return-price';
 import type { Trader } from '../parties/party-field';
 
 export interface ReturnHead {
@@ -18,21 +19,21 @@ export interface ReturnHead {
   status: string;
 }
 
-export type ReturnForm = DocumentForm<ReturnHead, FormLine>;
+export type ReturnForm = DocumentForm<ReturnHead, ReturnLine>;
 
 /** What one of its inbounds brought, to go back as it came. */
-export const linesOfInbound = (inbound: JsonRecord): FormLine[] =>
-  linesOf(documentKinds.purchase_inbound, inbound).map((line) => ({ ...storedLine(line), formerQuantity: line.quantity, ...(line.quantity ? {} : { quantity: '1' }) }));
+export const linesOfInbound = (inbound: JsonRecord): ReturnLine[] =>
+  linesOf(documentKinds.purchase_inbound, inbound).map((line) => returned({ ...storedLine(line), formerQuantity: line.quantity, ...(line.quantity ? {} : { quantity: '1' }) }));
 
 export const supplierOf = (record: JsonRecord | null): Trader | null => {
   const id = integer(record?.supplier_id);
   return id === null ? null : { id, name: text(record!.supplier_name) ?? '' };
 };
 
-const ofProduct = (product: Product, code: string): FormLine => productLine(product, code, product.costPrice ?? 0);
+const ofProduct = (product: Product, code: string): ReturnLine => returned(productLine(product, code, product.costPrice ?? 0));
 
 /** Goods that go back to a supplier. */
-export const returnRule: FormRule<ReturnHead, FormLine> = {
+export const returnRule: FormRule<ReturnHead, ReturnLine> = {
   type: 'purchase_return',
   head: (record) => ({
     supplier: supplierOf(record),
@@ -42,13 +43,15 @@ export const returnRule: FormRule<ReturnHead, FormLine> = {
     remark: text(record?.remark) ?? '',
     status: 'draft',
   }),
-  ofStored: storedLine,
+  ofStored: (line) => returned(storedLine(line)),
   ofProduct,
-  ofPicked: (product) => pickedLine(product, product.costPrice),
+  ofPicked: (product) => returned(pickedLine(product, product.costPrice)),
   async ofUnknown(code) {
     // What goes back is often off sale by then: the stock is still that product's.
     const known = await productWith(code);
-    return known ? ofProduct(known, code) : newGoods(code, S('documents.return.found'));
+    if (known) return ofProduct(known, code);
+    const goods = await newGoods(code, S('documents.return.found'));
+    return goods && returned(goods);
   },
   get picking() {
     return S('wholesale.select_return_product');

@@ -1,5 +1,5 @@
 import { S } from '../../../l10n/localization-service';
-import { database } from '../../../database/database-helper';
+import { currentId, database } from '../../../database/database-helper';
 import { places } from '../../../database/executor';
 import { type JsonRecord, text } from '../../../models/read-json';
 import { ServerStock } from '../../../services/inventory/server-stock';
@@ -30,11 +30,11 @@ const counted = (line: FormLine): FormLine => ({ ...line, quantity: figureText(l
  */
 export async function fetchBooks(form: CheckForm): Promise<void> {
   if (!(await shared(ServerStock).fetch())) return;
-  const ids = form.lines.flatMap(({ productId }) => productId ?? []);
+  const ids = form.lines.flatMap(({ productId }) => currentId('products', productId) ?? []);
   const products = await database().query<{ id: number; stock: number }>(`SELECT id, COALESCE(current_stock, 0) AS stock FROM products WHERE id IN (${places(ids)})`, ids);
   const stocks = new Map(products.map(({ id, stock }) => [id, stock]));
   for (const { key, productId, quantity, formerQuantity } of form.lines) {
-    const stock = stocks.get(productId!) ?? formerQuantity;
+    const stock = stocks.get(currentId('products', productId)!) ?? formerQuantity;
     form.setLine(key, { formerQuantity: stock, ...(quantity === figureText(formerQuantity) && { quantity: figureText(stock) }) });
   }
 }

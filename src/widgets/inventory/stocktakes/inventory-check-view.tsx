@@ -31,10 +31,10 @@ const columns = (): readonly TableColumn<InventoryRow>[] => [
   { key: 'type', title: S('documents.check.type'), width: '92px', cell: ({ record }) => typeInList(record) },
   { key: 'operator', title: S('documents.check.staff'), width: 'minmax(64px, 1fr)', cell: ({ record }) => <Words>{shown(record.operator_name)}</Words> },
   { key: 'quantity', title: S('documents.goods_count'), width: '92px', align: 'end', cell: ({ record }) => S('documents.pieces', { count: text(record.total_products ?? record.item_count) ?? 0 }) },
-  { key: 'amount', title: S('documents.check.difference_amount'), width: '116px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--danger)' }}>{amountOf(record) < 0 && '-'}¥{Money.format(Math.abs(amountOf(record)))}</b> },
+  { key: 'amount', title: S('documents.check.difference_amount'), width: '132px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--danger)' }}>{amountOf(record) < 0 && '-'}¥{Money.format(Math.abs(amountOf(record)))}</b> },
 ];
 
-const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel={S('documents.check.add')} onAdd={() => may('inventory', 'stocktake', 'inventory.rights.stocktake') && editCheck({ record: null, onSaved: reload })} />;
+const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel={S('documents.check.add')} onAdd={() => may('inventory', 'stocktake', 'documents.check.add') && editCheck({ record: null, onSaved: reload })} />;
 
 /** Stocktakes, page by page; their approval sets the stock to what was counted. */
 export const InventoryCheckView = ({ args }: PageProps) => (

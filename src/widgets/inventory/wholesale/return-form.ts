@@ -6,6 +6,7 @@ import { productWith } from '../../../services/inventory/make-goods';
 import { type DocumentForm, type FormLine, type FormRule, pickedLine, productLine, soFar, storedLine } from '../documents/document-form';
 import { dayOf } from '../documents/document-head';
 import { newGoods } from '../documents/new-goods';
+import { returned, type ReturnLine } from '../documents/return-price';
 import type { Trader } from '../parties/party-field';
 import { askReturnStatus } from './ask-status';
 import { customerOf, tradePrice } from './order-form';
@@ -21,15 +22,10 @@ export interface ReturnHead {
   status: 'draft' | 'approved';
 }
 
-/** `formerQuantity` is what the order said. */
-export interface ReturnLine extends FormLine {
-  /** Nobody knows what was paid for it: whoever writes the return says so. */
-  isPriceOpen: boolean;
-}
-
 export type ReturnForm = DocumentForm<ReturnHead, ReturnLine>;
 
-const lineOf = (line: FormLine, formerQuantity: number): ReturnLine => ({ ...line, formerQuantity, isPriceOpen: !(soFar(line.price) > 0) });
+/** `formerQuantity` is what the order said. */
+const lineOf = (line: FormLine, formerQuantity: number): ReturnLine => returned({ ...line, formerQuantity });
 
 const ofProduct = (product: Product, code: string): ReturnLine => lineOf(productLine(product, code, tradePrice(product)), 0);
 

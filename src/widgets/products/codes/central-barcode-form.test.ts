@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { startTill } from '../../../../test/till';
 import { database } from '../../../database/database-helper';
-import { LocalizationService } from '../../../l10n/localization-service';
+import { AppLanguage, LocalizationService } from '../../../l10n/localization-service';
 import type { LibraryRecord } from '../../../services/products/codes/central-barcode-service';
 import { shared } from '../../../utils/registry';
 import { CentralBarcodeForm } from './central-barcode-form';
@@ -44,6 +44,14 @@ test('the category and the unit of the library are found, or made', async () => 
   const outcome = await form.save();
   expect(outcome).toMatchObject({ kind: 'saved', product: { id: expect.any(Number), name: '杏汁', price: 12.5, costPrice: 0, unit: '瓶', categoryName: '饮料', barcode: '6990009000016' } });
   expect(await (await open(juice)).save()).toMatchObject({ kind: 'taken', by: { productName: '杏汁' } });
+});
+
+test('the shop has one unit for pieces, whatever language its cashiers speak', async () => {
+  await database().insert('product_units', { merchant_id: 12, unit_name: '斤' });
+  await database().insert('product_units', { merchant_id: 12, unit_name: '件' });
+  await shared(LocalizationService).setLanguage(AppLanguage.ug);
+  expect((await open({ ...juice, unit_name: '', category_name: '' })).unit?.name).toBe('件');
+  expect(await database().query('SELECT table_name FROM sync_queue')).toEqual([]);
 });
 
 test('a product that nobody knows needs a name, a category and a price that can be one', async () => {

@@ -21,6 +21,9 @@ export type SaveOutcome =
 
 const priceLabels = { retail: 'product_edit_form.retail_price', purchase: 'product_edit_form.purchase_price' } as const satisfies Record<PriceField, TextKey>;
 
+/** The unit of goods of which nobody says another. It is stored, and thus the same whatever language the cashier speaks. */
+const piece = '件';
+
 /** A scanned product on its way into the shop's catalogue. */
 export class CentralBarcodeForm {
   name: string;
@@ -56,7 +59,7 @@ export class CentralBarcodeForm {
     try {
       const suppliers = await readChoices('supplier');
       const categories = await findOrCreate('category', String(this.found.category_name ?? ''));
-      const units = await findOrCreate('unit', String(this.found.unit_name ?? S('dialogs.central_barcode.piece')));
+      const units = await findOrCreate('unit', String(this.found.unit_name || piece));
       Object.assign(this, { suppliers, categories: categories.choices, category: categories.chosen, units: units.choices, unit: units.chosen });
     } catch (error) {
       debugLog(`❌ 加载数据失败: ${String(error)}`);
@@ -122,7 +125,7 @@ export class CentralBarcodeForm {
       price: Number(this.prices.retail),
       barcode: this.barcode,
       costPrice: Number(this.prices.purchase),
-      unit: this.unit?.name || S('dialogs.central_barcode.piece'),
+      unit: this.unit?.name || piece,
       categoryId: category.id,
       categoryName: category.name,
       supplierName: this.supplier?.name ?? null,

@@ -41,7 +41,7 @@ export const ExpiryAlertScreen = observer(function ExpiryAlertScreen({ close }: 
     <>
       {S('expiry_alert.advance')}
       <Select
-        w={110}
+        w={130}
         data={windows.map((days) => ({ value: String(days), label: `${days} ${S('expiry_alert.day')}` }))}
         value={String(alerts.alertDays)}
         allowDeselect={false}
@@ -60,7 +60,7 @@ export const ExpiryAlertScreen = observer(function ExpiryAlertScreen({ close }: 
       tools={tools}
       searchHint={S('expiry_alert.search_hint')}
       refreshHint={S('expiry_alert.refresh')}
-      width={Math.min(1200, Math.max(900, window.innerWidth * 0.8))}
+      width={1200}
       looks={looks}
       total={{ label: S('expiry_alert.total'), color: '#63B3ED', Icon: PackageIcon }}
       columns={columnsOf(looks, process)}
@@ -79,7 +79,7 @@ export const ExpiryAlertScreen = observer(function ExpiryAlertScreen({ close }: 
 ExpiryAlertScreen.displayName = 'ExpiryAlertScreen';
 
 const columnsOf = (looks: Readonly<Record<ExpiryStatus, Look>>, process: (batch: BatchRow) => Promise<void>): readonly TableColumn<BatchRow>[] => [
-  { key: 'index', title: S('expiry_alert.col_index'), width: '48px', cell: (_, index) => index + 1 },
+  { key: 'index', title: S('expiry_alert.col_index'), width: '56px', cell: (_, index) => index + 1 },
   {
     key: 'product_name',
     title: S('expiry_alert.col_product_name'),
@@ -91,25 +91,25 @@ const columnsOf = (looks: Readonly<Record<ExpiryStatus, Look>>, process: (batch:
       </>
     ),
   },
-  { key: 'batch_no', title: S('expiry_alert.col_batch_no'), width: '112px', cell: (row) => <small>{row.batch_no ?? '-'}</small> },
-  { key: 'production_date', title: S('expiry_alert.col_production_date'), width: '108px', cell: (row) => shortDate(row.production_date) },
-  { key: 'shelf_life', title: S('expiry_alert.col_shelf_life'), width: '72px', cell: (row) => <bdi>{`${row.shelf_life ?? 0} ${S('expiry_alert.day')}`}</bdi> },
-  { key: 'expiry_date', title: S('expiry_alert.col_expiry_date'), width: '108px', cell: (row) => <strong style={{ color: looks[row.status_type].color }}>{shortDate(row.expiry_date)}</strong> },
+  { key: 'batch_no', title: S('expiry_alert.col_batch_no'), width: '116px', cell: (row) => <small>{row.batch_no ?? '-'}</small> },
+  { key: 'production_date', title: S('expiry_alert.col_production_date'), width: '120px', cell: (row) => shortDate(row.production_date) },
+  { key: 'shelf_life', title: S('expiry_alert.col_shelf_life'), width: '92px', cell: (row) => <bdi>{`${row.shelf_life ?? 0} ${S('expiry_alert.day')}`}</bdi> },
+  { key: 'expiry_date', title: S('expiry_alert.col_expiry_date'), width: '128px', cell: (row) => <strong style={{ color: looks[row.status_type].color }}>{shortDate(row.expiry_date)}</strong> },
   {
     key: 'status',
     title: S('expiry_alert.col_status'),
-    width: '136px',
+    width: '164px',
     cell: ({ status_type: status, days_diff: difference }) => {
       const days = Math.trunc(difference ?? 0) || 0;
       return <StatusChip look={looks[status]}>{status === 'expired' ? S('expiry_alert.expired_days', { days }) : S('expiry_alert.remaining_days', { days })}</StatusChip>;
     },
   },
-  { key: 'remaining_qty', title: S('expiry_alert.col_remaining_qty'), width: '80px', cell: (row) => realText(row.remaining_quantity ?? 0) },
-  { key: 'supplier', title: S('expiry_alert.col_supplier'), width: '92px', cell: (row) => row.supplier_name ?? '-' },
+  { key: 'remaining_qty', title: S('expiry_alert.col_remaining_qty'), width: '92px', cell: (row) => realText(row.remaining_quantity ?? 0) },
+  { key: 'supplier', title: S('expiry_alert.col_supplier'), width: '116px', cell: (row) => row.supplier_name ?? '-' },
   {
     key: 'action',
     title: S('expiry_alert.col_action'),
-    width: '64px',
+    width: '92px',
     cell: (row) =>
       row.status_type !== 'normal' && (
         <button type="button" className={styles.process} title={S('expiry_alert.process')} aria-label={S('expiry_alert.process')} onClick={() => void process(row)}>

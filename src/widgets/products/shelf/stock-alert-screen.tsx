@@ -30,7 +30,7 @@ const columnsNow = (): readonly TableColumn<StockAlertRow>[] => [
   {
     key: 'stock',
     title: S('stock_records.stock_now'),
-    width: '104px',
+    width: '120px',
     cell: (row) => <strong style={{ color: lookOf(row).color }}>{Number.isInteger(row.stock_quantity) ? row.stock_quantity : row.stock_quantity.toFixed(1)}</strong>,
   },
   { key: 'safety', title: S('stock_alert.safety'), width: '104px', cell: (row) => Math.trunc(row.safety_stock) },

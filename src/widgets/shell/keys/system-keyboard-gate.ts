@@ -8,6 +8,9 @@ export const SystemKeyboardGate = {
   /** Allows a field, or every field inside an element. */
   allow<Target extends Element>(element: Target): Target {
     allowed.add(element);
+    // A field with `autoFocus` has the cursor before it gets here.
+    const { activeElement: focused } = document;
+    if (focused && element.contains(focused)) openField(focused);
     return element;
   },
 
@@ -25,10 +28,14 @@ export const SystemKeyboardGate = {
     document.addEventListener('focusin', ({ target }) => {
       if (!(target instanceof HTMLElement)) return;
       if (SystemKeyboardGate.shouldBlockShow(target)) target.inputMode = 'none';
-      else if (target.inputMode === 'none') target.inputMode = '';
+      else openField(target);
     });
   },
 };
+
+function openField(field: Element): void {
+  if (field instanceof HTMLElement && field.inputMode === 'none') field.inputMode = '';
+}
 
 /** As the `ref` of an element whose fields take more than the till's own keypads can type. */
 export function allowSystemKeyboard(element: Element | null): (() => void) | undefined {

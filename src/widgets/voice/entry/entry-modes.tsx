@@ -3,7 +3,7 @@ import { S } from '../../../l10n/localization-service';
 import type { TextKey } from '../../../l10n/text-keys';
 import type { Product } from '../../../models/product';
 import { soldUnit } from '../../../services/cart/sold-unit';
-import { type EntryMode, fitsUnit, newGoods, newPrice, usualUnit, type VoiceProductItem } from '../../../services/voice/entry/spoken-items';
+import { type EntryMode, newGoods, newPrice, usualUnit, type VoiceProductItem } from '../../../services/voice/entry/spoken-items';
 import type { VoiceProductEntry } from '../../../services/voice/entry/voice-product-entry';
 import { realText } from '../../../utils/real-text';
 import { BoxIcon, DownloadIcon, EditIcon } from '../../shell/icons';
@@ -62,8 +62,8 @@ export const modes: Readonly<Record<EntryMode, ModeTexts>> = {
 /** Why a line changes nothing of its product. */
 export function lackOf(item: VoiceProductItem, product: Product, mode: EntryMode): string {
   if (mode === 'stock' && item.quantity === null) return S('dialogs.voice_product.quantity_not_specified');
-  if (!fitsUnit(item, product)) return S('dialogs.voice_product.unit_differs', { spoken: item.unit ?? '', unit: soldUnit(product) });
-  return S('dialogs.voice_product.no_price');
+  if (mode === 'price' && !item.price) return S('dialogs.voice_product.no_price');
+  return S('dialogs.voice_product.unit_differs', { spoken: item.unit ?? '', unit: soldUnit(product) });
 }
 
 /** What a line does, in one line: in the product's own unit, as it will be stored. */

@@ -55,7 +55,7 @@ const CustomerFormDialog = observer(function CustomerFormDialog({ customer, clos
       onClose={() => close()}
     >
       <FormRow>
-        <TypedField form={form} name="phone" label="traders.phone" placeholder={S('traders.phone_hint')} />
+        <TypedField form={form} name="phone" label="traders.phone" placeholder={S('traders.phone_hint')} maxLength={11} />
         <TypedField form={form} name="name" label="traders.name" placeholder={S('traders.name_hint')} />
       </FormRow>
       <FormRow>

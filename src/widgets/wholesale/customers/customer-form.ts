@@ -71,7 +71,8 @@ export class CustomerForm {
       const changes = given({
         name: name === undefined ? undefined : nameOf(entry),
         phone: phone?.trim(),
-        memberNo: cardNo,
+        // Balance and debt go by the card: nobody is left without one.
+        memberNo: cardNo || undefined,
         birthday,
         address: address?.trim(),
         remarks: remarks?.trim(),
