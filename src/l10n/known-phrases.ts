@@ -78,7 +78,7 @@ const phrases: Readonly<Record<string, TextKey>> = {
  * Chinese. The phrases of it that are known are told in the language of the till; all else stays as it was said.
  */
 export const inOwnWords = (message: string): string =>
-  message.replace(/[^:：（）]+/g, (part) => {
+  message.replace(/[^:：（）\u2068\u2069]+/g, (part) => {
     const known = part.trim();
     return Object.hasOwn(phrases, known) ? part.replace(known, S(phrases[known]!)) : part;
   });

@@ -24,9 +24,12 @@ export const Card = ({ title, children }: { title?: string; children: ReactNode 
   </section>
 );
 
-/** Figures side by side, as many as there are places. */
+/** Two cards side by side, where both find room. */
+export const Pair = ({ children }: { children: ReactNode }) => <div className={styles.pair}>{children}</div>;
+
+/** Figures side by side, as many as there are places; on a phone two. */
 export const Figures = ({ places, children }: { places: number; children: ReactNode }) => (
-  <div className={styles.figures} style={{ gridTemplateColumns: `repeat(${places}, minmax(0, 1fr))` }}>
+  <div className={styles.figures} style={{ '--places': places } as object}>
     {children}
   </div>
 );

@@ -1,9 +1,9 @@
 import { localFrom } from '../../database/adopt-server-id';
-import { places } from '../../database/executor';
+import { type Executor, places } from '../../database/executor';
 import { integer, type JsonRecord, real, text } from '../../models/read-json';
-import { objectsOf } from '../../utils/json';
+import { objectOf, objectsOf } from '../../utils/json';
 import { dataSyncTypes } from '../sync/data-sync-type';
-import { rowsOf, type ServerRow } from '../sync/download/page-reader';
+import type { ServerRow } from '../sync/download/page-reader';
 import { saveRuleFor } from '../sync/download/rules';
 import type { Draft } from '../sync/download/save-rule';
 import { mergeRecords } from '../sync/download/save-run';
@@ -23,17 +23,22 @@ const together = 8;
 /** What a listed product has in stock. Some servers mark a low one up for their own pages. */
 export const listedStock = ({ current_stock, stock }: JsonRecord): number | null => real((text(current_stock ?? stock) ?? '').replace(/<[^>]*>/g, ''));
 
-/**
- * Brings the server's stock of these goods, and of those whose further codes they are, as a download would: all products of
- * a large shop take many seconds. False where the server does not list one of them.
- */
-export async function fetchStocks(run: SyncRun, productIds: readonly number[]): Promise<boolean> {
+/** Those of these goods that the server numbers, and those whose further codes they are: the stock lies there. */
+export function goodsOnShelf(executor: Executor, productIds: readonly number[]): Promise<Goods[]> {
   const own = `SELECT id, barcode, product_name AS name, master_product_barcode AS master FROM products WHERE id IN (${places(productIds)})`;
-  const goods = await run.connection.query<Goods>(
+  return executor.query<Goods>(
     `WITH own AS (${own}) SELECT id, barcode, name FROM own WHERE id < ?
      UNION SELECT id, barcode, product_name FROM products WHERE barcode IN (SELECT master FROM own WHERE master <> '') AND id < ?`,
     [...productIds, localFrom, localFrom],
   );
+}
+
+/**
+ * Brings the server's stock of these goods as a download would: all products of a large shop take many seconds. False where
+ * the server does not list one of them.
+ */
+export async function fetchStocks(run: SyncRun, productIds: readonly number[]): Promise<boolean> {
+  const goods = await goodsOnShelf(run.connection, productIds);
   const drafts = new Map<number, Draft>();
   for (let start = 0; start < goods.length; start += together) {
     const listed = await Promise.all(goods.slice(start, start + together).map((product) => findListed(run, product)));
@@ -57,6 +62,7 @@ export async function fetchStocks(run: SyncRun, productIds: readonly number[]): 
 async function findListed(run: SyncRun, { id, barcode, name }: Goods): Promise<ServerRow | null> {
   const query = new URLSearchParams({ action: 'list', page: '1', size: '50', search: barcode || name || '' });
   const { verdict, body } = await askServer(run, { method: 'GET', path: `${products.path}?${query.toString()}` });
-  const rows = verdict === 'accepted' ? objectsOf(rowsOf(body.data, products)) : [];
+  const { list, products: listed } = objectOf(body.data) ?? {};
+  const rows = verdict === 'accepted' ? objectsOf(Array.isArray(body.data) ? body.data : (list ?? listed)) : [];
   return rows.find((row) => integer(row.id) === id) ?? null;
 }

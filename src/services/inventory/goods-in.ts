@@ -89,13 +89,13 @@ class Shelves {
     const read = (column: string, values: readonly (string | number)[]): Promise<StockedProduct[]> =>
       txn.query<StockedProduct>(
         `SELECT id, barcode, COALESCE(product_name, '') AS name, COALESCE(current_stock, 0) AS stock, master_product_barcode AS master
-         FROM products WHERE ${column} IN (${places(values)}) AND merchant_id = ? ORDER BY status = 1`,
+         FROM products WHERE ${column} IN (${places(values)}) AND merchant_id = ? ORDER BY status = 1, id DESC`,
         [...values, database().currentMerchantIdStr],
       );
     const own = await read('id', lines.map(({ productId }) => productId));
     const byId = new Map(own.map((product) => [product.id, product]));
     const masters = own.flatMap(({ master }) => master || []);
-    // One that is in the document itself is the same there: each line sees what the lines before it brought. Those on sale come last, and count where others have their code.
+    // One that is in the document itself is the same there: each line sees what the lines before it brought. Where several have a code, the last counts: the one that its sales are taken from.
     const byBarcode = new Map((masters.length ? await read('barcode', masters) : []).map((product) => [product.barcode!, byId.get(product.id) ?? product]));
     return new Shelves(byId, byBarcode);
   }

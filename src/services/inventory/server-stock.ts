@@ -7,7 +7,7 @@ import { shared } from '../../utils/registry';
 import { hasFetched } from '../sync/download/completeness';
 import { SyncManager } from '../sync/sync-manager';
 import { unclearStocks, unsentMovements } from '../sync/unsent-stock';
-import { fetchStocks } from './fetch-stocks';
+import { fetchStocks, goodsOnShelf } from './fetch-stocks';
 
 /** As long as another conversation with the server gets on, it is waited for. */
 const patience = { wait: 15_000 };
@@ -46,12 +46,15 @@ export class ServerStock {
 
   /** Whether this till knows by now what documents and other tills have moved of these: what it adds to an older figure would undo that. */
   async learnStocks(productIds: readonly number[]): Promise<boolean> {
+    // While a sale of theirs has no answer, the till keeps to its own figure; and goods made here may be known there.
+    await exchange('syncUpload');
     const ids = productIds.map((id) => currentId('products', id));
     const books = await database().database();
     const answer = await shared(SyncManager).exclusive('download', (run) => fetchStocks(run, ids), patience).catch(() => null);
     if (!books.isOpen) throw new Error(inOwnWords('登录已变更'));
-    if (!answer || 'refusal' in answer) return false;
-    return answer.result || this.fetch();
+    if (!answer || 'refusal' in answer || !(answer.result || (await this.fetch()))) return false;
+    const goods = await goodsOnShelf(books, ids);
+    return !(await unclearStocks(books, goods.map(({ id }) => id))).size;
   }
 
   /** After an approval, which may name the goods that it moved: a large shop takes many seconds to be fetched whole. */

@@ -56,6 +56,9 @@ test('orders to be picked follow a download; what was done with them here stays 
   ]);
   there('orders').change(paid, { payment_status: 'sorting_pending' });
   await service.downloadSortingPendingOrders(await begin());
+  // An answer without a list says nothing of what waits.
+  control.fail({ status: 200, body: { success: true, data: {} } }, { action: 'sorting_pending', times: 1 });
+  await service.downloadSortingPendingOrders(await begin());
   expect(await all("SELECT sorting_status FROM orders WHERE order_no = 'S2'")).toEqual([{ sorting_status: 'pending' }]);
 
   for (let index = 0; index < 60; index++) there('orders').add({ ...usual, order_no: `T${index}` });

@@ -29,6 +29,7 @@ export class SortingOrderSyncService {
     let downloaded = 0;
     try {
       const gone = new Set(await waitingHere(run));
+      const totals = new Set<number>();
       for (let page = 1; ; page++) {
         const path = `/backend/merchant-backend/api/orders.php?action=sorting_pending&page=${page}&page_size=${pageSize}`;
         const { verdict, body, message } = await askServer(run, { method: 'GET', path, timeouts: { receive: 60_000, send: 60_000 }, keepsLogin: true });
@@ -41,8 +42,11 @@ export class SortingOrderSyncService {
         }
         downloaded += orders.length;
         const total = integer(objectOf(data.pagination)?.total) ?? 0;
+        totals.add(total);
         if (orders.length >= pageSize && downloaded < total) continue;
-        await leaveUnpicked([...gone], 'unlisted', run.connection);
+        // Only of a whole list, which did not change between its pages, does a missing one say anything.
+        const isWhole = Array.isArray(data.orders) && totals.size === 1 && (total ? downloaded >= total : orders.length < pageSize);
+        if (isWhole) await leaveUnpicked([...gone], 'unlisted', run.connection);
         return { success: true, downloaded, message: '下载完成' };
       }
     } catch (error) {

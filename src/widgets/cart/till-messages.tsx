@@ -1,3 +1,4 @@
+import { inOwnWords } from '../../l10n/known-phrases';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import { shared } from '../../utils/registry';
@@ -11,7 +12,7 @@ function show(className: string | undefined, message: string, milliseconds: numb
   const remove = shared(Overlay).show(
     <div className={className} data-color={color}>
       {!color && <WarningIcon size={32} />}
-      {message}
+      {inOwnWords(message)}
     </div>,
     { inPassing: true },
   );

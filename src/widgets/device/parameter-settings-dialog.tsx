@@ -103,7 +103,7 @@ function openLink(link: string): void {
 const Announcement = ({ title, content, linkUrl, adType }: Advertisement) => (
   <div className={styles.news} data-notice={adType === 'notice' || undefined}>
     <b>{title}</b>
-    {content && <span>{content}</span>}
+    {content && <span dir="auto">{content}</span>}
     {linkUrl && (
       <button type="button" onClick={() => openLink(linkUrl)}>
         {S('settings.params_view_detail')}

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
+import { inOwnWords } from '../../l10n/known-phrases';
 import { S } from '../../l10n/localization-service';
 import { errorText } from '../../utils/error-text';
 import { RefreshIcon } from '../shell/icons';
@@ -42,7 +43,7 @@ export const ListFrame = observer(function ListFrame<Row extends { id: number | 
         {error !== null && rows.length > 0 && (
           <button type="button" className={styles.failure} role="alert" onClick={() => void reload()}>
             <RefreshIcon size={20} />
-            {S('common.load_failed')}: {errorText(error)}
+            {S('common.load_failed')}: {inOwnWords(errorText(error))}
           </button>
         )}
         <div className={styles.table}>

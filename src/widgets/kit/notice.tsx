@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { inOwnWords } from '../../l10n/known-phrases';
 import { S } from '../../l10n/localization-service';
 import { errorText } from '../../utils/error-text';
 import { ErrorIcon, RefreshIcon } from '../shell/icons';
@@ -39,6 +40,6 @@ export const FailureNotice = ({ error, retry }: { error: unknown; retry?: () => 
       )
     }
   >
-    {errorText(error)}
+    {inOwnWords(errorText(error))}
   </Notice>
 );

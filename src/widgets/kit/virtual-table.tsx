@@ -73,11 +73,14 @@ export const VirtualTable = observer(function VirtualTable<Row>({ columns, rows,
   return <Rows columns={columns} rows={rows} onRowClick={onRowClick} isSelected={isSelected} rowColor={rowColor} rowHeight={rowHeight} look={look} ticks={ticks} />;
 });
 
+/** A column that takes what is left stays wide enough to be read: a phone pushes the table aside instead. */
+const trackOf = (width: string): string => width.replace(/^(?:minmax\(0, )?(\d+fr)\)?$/, 'minmax(var(--least-column), $1)');
+
 const Rows = observer(function Rows<Row>({ columns, rows, onRowClick, isSelected, rowColor, rowHeight, look, ticks: given }: VirtualTableProps<Row> & { rowHeight: number }) {
   const view = useRef<HTMLDivElement>(null);
   const { first, last, onScroll } = useRowsInSight(view, rows, rowHeight);
   const ticks = rows instanceof PagedRows ? undefined : given;
-  const gridTemplateColumns = [...(ticks ? ['40px'] : []), ...columns.map(({ width }) => width)].join(' ');
+  const gridTemplateColumns = [...(ticks ? ['40px'] : []), ...columns.map(({ width }) => trackOf(width))].join(' ');
   return (
     <div ref={view} className={styles.table} data-look={look} role="table" aria-rowcount={rows.length} onScroll={onScroll}>
       <div className={styles.head} style={{ gridTemplateColumns }} role="row">

@@ -74,7 +74,7 @@ const Empty = () => (
 
 const columns = (): readonly TableColumn<OperationLog>[] => [
   { key: 'time', title: S('settings.operation_log_time'), width: '128px', cell: ({ createdAt }) => <bdi className={styles.number} dir="ltr">{dayjs(createdAt).format('MM-DD HH:mm:ss')}</bdi> },
-  { key: 'operator', title: S('settings.operation_log_operator'), width: '96px', cell: ({ operatorName }) => translateText(operatorName) },
+  { key: 'operator', title: S('settings.operation_log_operator'), width: '106px', cell: ({ operatorName }) => translateText(operatorName) },
   { key: 'type', title: S('settings.operation_log_type'), width: '150px', cell: ({ operationType }) => <Badge type={operationType} /> },
   {
     key: 'detail',
@@ -88,7 +88,7 @@ const columns = (): readonly TableColumn<OperationLog>[] => [
     ),
   },
   { key: 'amount', title: S('settings.operation_log_amount'), width: '108px', align: 'end', cell: (log) => <Amount log={log} /> },
-  { key: 'order', title: S('settings.operation_log_order'), width: '176px', cell: ({ orderNo }) => <span className={styles.number}>{orderNo ?? '-'}</span> },
+  { key: 'order', title: S('settings.operation_log_order'), width: '184px', cell: ({ orderNo }) => <span className={styles.number}>{orderNo ?? '-'}</span> },
 ];
 
 function Badge({ type }: { type: string }) {

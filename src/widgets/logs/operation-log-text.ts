@@ -8,13 +8,13 @@ import { shared } from '../../utils/registry';
 export function translateText(text: string): string {
   if (shared(LocalizationService).currentLanguage === AppLanguage.zh) return text;
   const phrases = OperationType.codes.map((code) => [OperationType.getLabel(code), OperationType.getName(code)] as const);
-  return [['老板', S('settings.log_owner')] as const, ['收款', S('settings.log_paid')] as const, ...phrases].reduce((result, [chinese, name]) => result.replaceAll(chinese, () => name), text);
+  return [['老板', S('settings.log_owner')] as const, ['收款', `${S('settings.log_paid')} `] as const, ...phrases].reduce((result, [chinese, name]) => result.replaceAll(chinese, () => name), text);
 }
 
 /** A checkout is stored with the code of the way it was paid: "结算 ¥30.00，cash，收款¥50.00". */
 export function descriptionOf({ operationType, description }: OperationLog): string {
-  const parts = description.split('，');
-  return inOrder(translateText(operationType === 'checkout' ? parts.map((part) => (/^[a-z_]+$/.test(part) ? paymentName(part) : part)).join('，') : description));
+  const own = (part: string): string => (/^[a-z_]+$/.test(part) ? paymentName(part) : part.replace(/^优惠(?=¥)/, S('settings.rt_discount')).replace(/^找零(?=¥)/, S('checkout.change_label')));
+  return inOrder(translateText(operationType === 'checkout' ? description.split('，').map(own).join('，') : description));
 }
 
 /** Points are no money, and what was refunded has left the drawer. */
@@ -43,9 +43,9 @@ export function extraOf({ operationType, extra }: OperationLog): string {
   return [S('settings.log_pay_method', { method: method === undefined ? extra : paymentName(method) }), count && S('settings.log_item_count', { count }), figures.get('member')].filter(Boolean).join(' · ');
 }
 
-/** Among words that run from right to left each clause still runs as its first word does, and its figures from left to right. */
+/** The clauses follow one another from right to left; each still runs as its first word does, and its figures from left to right. */
 function inOrder(text: string): string {
   if (shared(LocalizationService).currentLanguage.direction === 'ltr') return text;
   const clauses = text.replace(/(?<!\w)[+¥-]*\d[\d.]*(?: → ¥?\d[\d.]*)?/g, '\u2066$&\u2069').split('，');
-  return clauses.map((clause) => `\u2068${clause}\u2069`).join('，');
+  return `\u200f${clauses.map((clause) => `\u2068${clause}\u2069`).join('，')}`;
 }

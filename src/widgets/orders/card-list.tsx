@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef } from 'react';
+import { inOwnWords } from '../../l10n/known-phrases';
 import { S } from '../../l10n/localization-service';
 import { errorText } from '../../utils/error-text';
 import { PagedRows } from '../kit/paged-rows';
@@ -29,7 +30,7 @@ export const CardList = observer(function CardList<Row extends { id: number }>({
   if (rows instanceof PagedRows && rows.state === 'failed') {
     return (
       <div className={styles.notice} role="alert">
-        {S('common.load_failed')}: {errorText(rows.error)}
+        {S('common.load_failed')}: {inOwnWords(errorText(rows.error))}
         <TouchButton onClick={() => rows.reload()}>{S('common.retry')}</TouchButton>
       </div>
     );

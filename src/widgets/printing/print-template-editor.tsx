@@ -91,7 +91,7 @@ function FieldList({ fields, onChange }: FieldListProps) {
             <Tick isOn={enabled} />
             <span>{S(`kitchen.field_${key}`)}</span>
           </button>
-          <Dropdown width={108} label={S('kitchen.font_size')} choices={tplFontSizes.map((value) => ({ value, label: S(`kitchen.size_${value}`) }))} value={font} onChange={(size) => set(index, { font: size })} />
+          <Dropdown width={124} label={S('kitchen.font_size')} choices={tplFontSizes.map((value) => ({ value, label: S(`kitchen.size_${value}`) }))} value={font} onChange={(size) => set(index, { font: size })} />
           <button type="button" className={styles.up} aria-label={S('kitchen.move_up')} disabled={index === 0} onClick={() => swap(index, index - 1)}>
             <ChevronDownIcon size={22} />
           </button>

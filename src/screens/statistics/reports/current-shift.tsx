@@ -4,7 +4,7 @@ import { S } from '../../../l10n/localization-service';
 import { openShift } from '../../../services/shifts/shift';
 import { actualIncome, incomeOf } from '../../../services/shifts/takings';
 import { Money } from '../../../utils/money';
-import { Card, colors, Figure, Figures, MainFigure, Pending } from '../figures';
+import { Card, colors, Figure, Figures, MainFigure, Pair, Pending } from '../figures';
 import { money } from '../formats';
 import { useDayRange, useReport } from './report';
 import styles from './report.module.css';
@@ -36,7 +36,7 @@ export const CurrentShift = observer(function CurrentShift() {
           <Figure label={S('statistics.cash')} value={Money.display(incomeOf(takings, 'cash'))} color={colors.cash} />
         </Figures>
       </Card>
-      <div className={styles.pair}>
+      <Pair>
         <Card title={S('statistics.current_shift')}>
           <Figures places={3}>
             <Figure label={S('statistics.total_income')} value={actual} />
@@ -51,7 +51,7 @@ export const CurrentShift = observer(function CurrentShift() {
             <Figure label={S('statistics.member_refund')} value={money(takings.memberRefund)} />
           </Figures>
         </Card>
-      </div>
+      </Pair>
     </div>
   );
 });

@@ -37,7 +37,7 @@ const ownNames = { card: 'statistics.unionpay', scan: 'statistics.unionpay', poi
 const columns = (): readonly TableColumn<MemberOrder>[] => [
   { key: 'number', title: S('stats.serial_no'), width: '72px', cell: (_, index) => index + 1 },
   { key: 'time', title: S('statistics.time_label'), width: '120px', cell: ({ createdAt }) => <Time time={createdAt} /> },
-  { key: 'order', title: S('statistics.order_no_label'), width: 'minmax(0, 2fr)', cell: ({ orderNo }) => <OrderLink orderNo={orderNo} /> },
+  { key: 'order', title: S('statistics.order_no_label'), width: 'minmax(204px, 2fr)', cell: ({ orderNo }) => <OrderLink orderNo={orderNo} /> },
   { key: 'member', title: S('stats.member'), width: 'minmax(0, 2fr)', cell: ({ memberName, memberPhone }) => <span className={styles.two}><strong>{memberName}</strong>{memberPhone && <small className={styles.soft}>{memberPhone}</small>}</span> },
   { key: 'level', title: S('stats.level'), width: 'minmax(0, 1fr)', cell: ({ levelName }) => (levelName ? <span className={styles.badge} style={{ background: 'var(--warning)' }}>{levelName}</span> : <span className={styles.soft}>-</span>) },
   { key: 'original', title: S('stats.original_price'), width: '126px', align: 'end', cell: ({ originalAmount }) => <span className={styles.soft}>¥{Money.format(originalAmount)}</span> },

@@ -95,7 +95,7 @@ const amounts = (): readonly TableColumn<Pick<SoldGoods, 'sales' | 'cost'>>[] =>
 const orderColumns = (): readonly TableColumn<OrderProfit>[] => [
   { key: 'number', title: S('stats.serial_no'), width: '80px', cell: (_, index) => index + 1 },
   { key: 'time', title: S('statistics.time_label'), width: '120px', cell: ({ createdAt }) => <Time time={createdAt} /> },
-  { key: 'order', title: S('statistics.order_no_label'), width: 'minmax(0, 1fr)', cell: ({ orderNo }) => <OrderLink orderNo={orderNo} /> },
+  { key: 'order', title: S('statistics.order_no_label'), width: 'minmax(204px, 1fr)', cell: ({ orderNo }) => <OrderLink orderNo={orderNo} /> },
   ...amounts(),
 ];
 

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { S } from '../../../l10n/localization-service';
 import type { TodayStatistics } from '../../../services/statistics/statistics-service';
 import { Money } from '../../../utils/money';
-import { Card, colors, Figure, Figures, MainFigure, Pending } from '../figures';
+import { Card, colors, Figure, Figures, MainFigure, Pair, Pending } from '../figures';
 import type { StatisticsState } from '../statistics-state';
 import styles from './today-view.module.css';
 
@@ -32,7 +32,7 @@ export const TodayView = observer(function TodayView({ state }: { state: Statist
         </Figures>
       </Card>
       <OnlinePayments today={today} amounts={state.platformAmounts} />
-      <div className={styles.pair}>
+      <Pair>
         <Card title={S('stats.today_orders')}>
           <Figures places={3}>
             <Figure label={S('statistics.total_income')} value={yuan(today.actualRevenue)} />
@@ -47,7 +47,7 @@ export const TodayView = observer(function TodayView({ state }: { state: Statist
             <Figure label={S('statistics.member_refund')} value={yuan(today.memberRefund)} />
           </Figures>
         </Card>
-      </div>
+      </Pair>
     </div>
   );
 });

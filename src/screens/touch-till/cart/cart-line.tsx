@@ -65,7 +65,7 @@ export const CartLine = memo(function CartLine({ line, number, selected, swipes 
           <button type="button" aria-label="-" onClick={step(-1)}>
             <MinusIcon size={20} />
           </button>
-          <FittedText className={styles.amount} text={isWeighedProduct(product) ? quantity.toFixed(3) : String(Math.trunc(quantity))} />
+          <FittedText className={styles.amount} text={isWeighedProduct(product) ? quantity.toFixed(3) : String(Number(quantity.toFixed(3)))} />
           <button type="button" aria-label="+" onClick={step(1)}>
             <PlusIcon size={20} />
           </button>

@@ -18,21 +18,26 @@ interface Told {
   hasFollowed: boolean | null;
 }
 
+const idOf = ({ id }: JsonRecord): number => integer(id) ?? 0;
+const inOrder = (entries: readonly JsonRecord[]): JsonRecord[] => entries.toSorted((one, other) => idOf(one) - idOf(other));
+
 /**
  * The statement is written first: what it does not tell has not happened. Of all else the member's next entry knows, which
- * began with the debt as it then was.
+ * began with the debt as it then was. `debt`: as it is now.
  */
-export async function readStatement({ move, no }: Pick<Sending, 'move' | 'no'>, options?: { mustBeWhole: boolean }): Promise<Told> {
+export async function readStatement({ move, no }: Pick<Sending, 'move' | 'no'>, { debt = null, ...options }: { debt?: number | null; mustBeWhole?: boolean } = {}): Promise<Told> {
   const entries: JsonRecord[] = [];
   await findOnServer('get_member_transactions', { member_no: move.cardNo, pageSize: '500' }, (entry) => !entries.push(entry), options);
   const numbered = (number: string): JsonRecord[] => entries.filter(({ order_no }) => text(order_no) === number);
   const own = numbered(sourceOf({ move, no })).filter(({ type }) => type === statementTypes[move.kind]);
-  const [last] = own.slice(numbered(takenBackNo(no)).length);
-  if (!last) return { stands: false, hasFollowed: entries.some(({ order_no }) => text(order_no)) ? false : null };
-  const idOf = ({ id }: JsonRecord): number => integer(id) ?? 0;
-  const later = entries.filter((entry) => text(entry.member_id) === text(last.member_id) && idOf(entry) > idOf(last));
-  const [next] = later.toSorted((one, other) => idOf(one) - idOf(other));
-  const begun = real(next?.balance_before);
-  if (begun === null) return { stands: true, hasFollowed: null };
-  return { stands: true, hasFollowed: begun === real(last.balance_after) || (begun === real(last.balance_before) ? false : null) };
+  const ends = inOrder(numbered(takenBackNo(no)));
+  const [last] = own.slice(ends.length);
+  const entry = last ?? ends.at(-1);
+  if (!own.length || !entry) return { stands: !!last, hasFollowed: entries.some(({ order_no }) => text(order_no)) ? false : null };
+  const [next] = inOrder(entries.filter((later) => text(later.member_id) === text(entry.member_id) && idOf(later) > idOf(entry)));
+  // Where it was taken back in the statement alone, a server that hung can still change the debt: only the debt tells that.
+  const begun = real(next?.balance_before) ?? (last ? null : debt);
+  if (begun === null) return { stands: !!last, hasFollowed: null };
+  const isUnchanged = begun === real(last ? last.balance_before : entry.balance_after);
+  return { stands: !!last, hasFollowed: isUnchanged ? false : begun === real((last ?? own[0])!.balance_after) || null };
 }

@@ -318,3 +318,30 @@ test('a debt that is given up between its two requests leaves no trace, whatever
     expect(there().debt, what).toBe(debt);
   }
 });
+
+test('a debt that a server changes long after it was given up, and gone from the statement, is taken back once', async () => {
+  const { control, there, passTime } = await openAccount();
+  const entries = control.shop().records('member_transactions');
+  const asked = move(there(), { kind: 'credit', amount: 10 });
+  control.fail('drop', { action: 'update', times: 1 });
+  expect((await moveMemberMoney(asked, 'G1')).state).toBe('unknown');
+  await passTime();
+  expect(await withdrawMove(asked, 'G1')).toEqual({ state: 'done' });
+  control.shop().records('members').change(there(), { debt: 50 });
+  void shared(UnwantedMoves).follow();
+  await expect.poll(() => there().debt).toBe(40);
+  expect(entries.all().filter(({ order_no }) => String(order_no).endsWith('G1')).map(({ type }) => type).toSorted()).toEqual(['credit', 'repayment']);
+});
+
+test('the same debt at another till does not pass for one that was given up, while the server cannot tell', async () => {
+  const { control, there, passTime } = await openAccount();
+  const asked = move(there(), { kind: 'credit', amount: 10 });
+  control.fail('drop', { action: 'add_member_transaction', times: 1 });
+  expect((await moveMemberMoney(asked, 'G1')).state).toBe('unknown');
+  await passTime();
+  expect(await withdrawMove(asked, 'G1')).toEqual({ state: 'done' });
+  control.shop().records('members').change(there(), { debt: 50 });
+  control.fail({ status: 503 }, { action: 'get_member_transactions' });
+  expect(await moveMemberMoney(move(there(), { kind: 'credit', amount: 1 }), 'G2')).toEqual({ state: 'done' });
+  expect(await database().query("SELECT state FROM member_moves WHERE move_no = 'G1'")).toEqual([{ state: 'unwanted' }]);
+});

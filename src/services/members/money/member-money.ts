@@ -15,7 +15,7 @@ import { refreshMembersFromCloud } from '../server-member';
 import { inTurn } from './card-lock';
 import { figuresOf, settledFigures, toldFigures } from './member-figures';
 import { moveRules } from './member-moves';
-import { askMember, bookMove, correctStatement, findMove, markMove, noteSending, readMove, type SentMove, settleMove } from './sent-moves';
+import { askMember, bookMove, correctStatement, findMove, markMove, noteSending, readMove, type SentMove, settleMove, takesBack } from './sent-moves';
 
 /** For so long somebody can still find out what became of a move. */
 const holdsFor = 86_400_000;
@@ -103,10 +103,11 @@ async function carryOut(books: DatabaseConnection, move: MemberMove, no: string)
     if (known?.state === 'sent') await markMove(books, known, 'unwanted');
     return { state: 'refused', message: reason, byFigures: true };
   }
+  const isRepeated = !!known || (await takesBack(books, no));
   const sent = await noteSending(books, move, no, before);
   // The member was found in this merchant's shop: in another's the card is a stranger's.
   if (!books.isOpen) return undecided();
-  const answer = await send({ move, no, member, before, after, isRepeated: !!known }).catch((error: unknown): ServerAnswer => ({ verdict: 'unclear', status: 0, body: {}, message: errorText(error) }));
+  const answer = await send({ move, no, member, before, after, isRepeated }).catch((error: unknown): ServerAnswer => ({ verdict: 'unclear', status: 0, body: {}, message: errorText(error) }));
   // An earlier request can still arrive.
   const mayArrive = known?.state === 'sent';
   switch (meaningOf(answer)) {

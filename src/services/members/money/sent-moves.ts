@@ -49,6 +49,12 @@ export async function findMove(books: DatabaseConnection, { kind }: MemberMove, 
   return known;
 }
 
+/** Whether a move takes another one back: of a debt, the statement may tell that already. */
+export async function takesBack(books: DatabaseConnection, no: string): Promise<boolean> {
+  const undone = await books.query<SentMove>("SELECT move_no FROM member_moves WHERE move_no = ? AND state = 'undone'", [no.slice(1)]);
+  return undone.some(({ move_no }) => takenBackNo(move_no) === no);
+}
+
 /** On disk before the request leaves. */
 export async function noteSending(books: DatabaseConnection, move: MemberMove, no: string, before: MemberFigures): Promise<SentMove> {
   const note = { move_no: no, move: JSON.stringify(move), figures_before: JSON.stringify(before), state: 'sent' as const, sent_at: Date.now() };
@@ -74,14 +80,16 @@ export async function settleMove(books: DatabaseConnection, sent: SentMove, memb
   const cents = (figures: MemberFigures): number => Money.yuanToCents(figures[figureKeys[figure]]);
   const now = figuresOf(member);
   const isChanged = cents(now) !== cents(before);
-  const isNoted = await isInHistory(move, sent.move_no).catch(() => null);
+  const isNoted = await isInHistory(move, sent.move_no, now.debt).catch(() => undefined);
+  // Nobody waits for what was given up. By its figure alone, the same done at another till would pass for it.
+  if (isNoted === undefined && sent.state === 'unwanted') return 'on its way';
   if (isNoted ?? cents(now) === cents(after(before, move))) {
     if (sent.state === 'unwanted') await markMove(books, sent, 'owed');
     // The member was read before the history was: the change can have come in between.
     else if (!(await bookMove(books, sent, member, isChanged ? now : after(before, move)))) return 'unclear';
     return 'done';
   }
-  if (isNoted === null && isChanged) return 'unclear';
+  if (isNoted == null && isChanged) return 'unclear';
   // A clock that was set back must not keep it there.
   return Math.abs(Date.now() - sent.sent_at) < lostAfter ? 'on its way' : 'lost';
 }

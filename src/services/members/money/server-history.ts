@@ -25,9 +25,9 @@ const histories: Readonly<Partial<Record<MoveKind, History>>> = {
   earned: { ...points, direction: 1 },
 };
 
-/** Whether the server's own history of a card holds a move; null where that tells no numbers. */
-export async function isInHistory(move: MemberMove, no: string): Promise<boolean | null> {
-  if (statementTypes[move.kind]) return (await readStatement({ move, no }, { mustBeWhole: true })).hasFollowed;
+/** Whether the server's own history of a card, which owes `debt` by now, holds a move; null where that tells no numbers. */
+export async function isInHistory(move: MemberMove, no: string, debt: number): Promise<boolean | null> {
+  if (statementTypes[move.kind]) return (await readStatement({ move, no }, { mustBeWhole: true, debt })).hasFollowed;
   const history = histories[move.kind];
   if (!history) return null;
   let tellsNumbers = false;

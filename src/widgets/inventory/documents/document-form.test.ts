@@ -1,6 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Control } from '../../../../demo/control';
 import { download, openShop, upload } from '../../../../test/shop';
+import { database } from '../../../database/database-helper';
+import { handOut } from '../../../services/orders/hand-out';
 import { AuthService } from '../../../services/session/auth-service';
 import { SyncManager } from '../../../services/sync/sync-manager';
 import { shared } from '../../../utils/registry';
@@ -71,6 +73,10 @@ test('a stored document that does not come, or was approved meanwhile, is never 
 
 test('goods that another till has sold meanwhile neither come back with a delivery nor go twice with a stocktake', async () => {
   const sold = (current_stock: number) => server.shop().records('products').change(apple(), { current_stock });
+  // What left the shelf here has no answer yet, so that this till goes by its own figure.
+  server.fail('lose-answer', { path: 'products.php', action: 'update', times: 1 });
+  await database().transaction('gift', (txn) => handOut(txn, { productId: 1, quantity: 2, changeType: 'gift_claim', reason: '', referenceNo: 'G1' }));
+  await upload();
   sold(70);
   let asked = 0;
   const rule = { ...inboundRule(new SupplierPrices()), ask: async (form: { set: (head: { status: 'approved' }) => void }) => (asked++, form.set({ status: 'approved' }), true) };

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
+import { inOwnWords } from '../../../l10n/known-phrases';
 import { S } from '../../../l10n/localization-service';
 import { errorText } from '../../../utils/error-text';
 import type { Latest } from '../../kit/latest';
@@ -32,7 +33,7 @@ export const PanelFrame = observer(function PanelFrame<Row>({ icon, title, actio
     <Panel icon={icon} title={title} actions={actions}>
       {answer && error !== null && (
         <p className={styles.failure} role="alert">
-          {S('common.load_failed')}: {errorText(error)}
+          {S('common.load_failed')}: {inOwnWords(errorText(error))}
         </p>
       )}
       <div className={styles.content} data-empty={!answer?.length || undefined}>

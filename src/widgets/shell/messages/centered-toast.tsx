@@ -1,3 +1,4 @@
+import { inOwnWords } from '../../../l10n/known-phrases';
 import { shared } from '../../../utils/registry';
 import { navigator } from '../layers/navigator';
 import { Overlay } from './overlay';
@@ -15,7 +16,7 @@ export const CenteredToast = {
     removeCurrent();
     const remove = shared(Overlay).show(
       <div className={styles.centered} data-kind={kind} data-above={navigator().top?.kind === 'dialog' || undefined}>
-        {message}
+        {inOwnWords(message)}
       </div>,
       { inPassing: true },
     );

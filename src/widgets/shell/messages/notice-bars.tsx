@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { inOwnWords } from '../../../l10n/known-phrases';
 import { type NoticeKind, Notices } from '../../../services/shell/notices';
 import { shared } from '../../../utils/registry';
 import styles from './notice-bars.module.css';
@@ -12,7 +13,7 @@ export const NoticeBars = observer(function NoticeBars() {
     <div className={styles.bars}>
       {notices.current.map((notice) => (
         <div key={notice.id} className={styles.bar} style={{ background: colors[notice.kind] }}>
-          <span>{notice.message}</span>
+          <span>{inOwnWords(notice.message)}</span>
           {notice.action && (
             <button type="button" onClick={() => notices.answer(notice)}>
               {notice.action.text}

@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react';
+import { inOwnWords } from '../../../l10n/known-phrases';
 import { S } from '../../../l10n/localization-service';
 import { shared } from '../../../utils/registry';
 import { CheckCircleIcon, ErrorIcon, type IconProps, InfoIcon, PrinterOffIcon, WarningIcon } from '../icons';
@@ -11,7 +12,7 @@ function show(message: string, color: string, Icon: ComponentType<IconProps>): v
   const remove = shared(Overlay).show(
     <div className={styles.card} style={{ background: color }}>
       <Icon size={26} />
-      <span>{message}</span>
+      <span>{inOwnWords(message)}</span>
     </div>,
   );
   setTimeout(remove, displayTime);
