@@ -3,3 +3,6 @@ export const realText = (value: number): string => (Number.isInteger(value) ? va
 
 /** A weight as scales show it: the one that an amount on a label comes to has endless decimals. */
 export const toThousandths = (weight: number): number => Math.round(weight * 1000) / 1000;
+
+/** At most to the gram, without empty decimals: half a box is 0.5. */
+export const shortNumber = (value: number): string => String(toThousandths(value));

@@ -4,7 +4,8 @@ import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import type { MiniprogramOrder } from '../../models/miniprogram-order';
 import { Money } from '../../utils/money';
-import { quantityText, shortTime } from '../../widgets/orders/order-facts';
+import { shortNumber } from '../../utils/real-text';
+import { shortTime } from '../../widgets/orders/order-facts';
 import { BagIcon } from '../../widgets/orders/order-icons';
 import styles from './miniprogram-detail.module.css';
 import { miniprogramMethod, miniprogramStatus } from './miniprogram-look';
@@ -53,7 +54,7 @@ export const MiniprogramDetail = observer(function MiniprogramDetail({ order }: 
         </h3>
         {order.items.map(({ id, productName, quantity, totalAmount }) => (
           <p key={id} className={styles.item}>
-            <span>{productName}</span>x{quantityText(quantity)}
+            <span>{productName}</span>x{shortNumber(quantity)}
             <b>¥{Money.format(totalAmount)}</b>
           </p>
         ))}

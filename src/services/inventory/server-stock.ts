@@ -4,8 +4,10 @@ import { places } from '../../database/executor';
 import { inOwnWords } from '../../l10n/known-phrases';
 import { S } from '../../l10n/localization-service';
 import { shared } from '../../utils/registry';
+import { DataSyncService } from '../sync/data-sync-service';
 import { hasFetched } from '../sync/download/completeness';
 import { SyncManager } from '../sync/sync-manager';
+import type { SyncRun } from '../sync/sync-run';
 import { unclearStocks, unsentMovements } from '../sync/unsent-stock';
 import { fetchStocks, goodsOnShelf } from './fetch-stocks';
 
@@ -46,14 +48,17 @@ export class ServerStock {
 
   /** Whether this till knows by now what documents and other tills have moved of these: what it adds to an older figure would undo that. */
   async learnStocks(productIds: readonly number[]): Promise<boolean> {
-    // While a sale of theirs has no answer, the till keeps to its own figure; and goods made here may be known there.
-    await exchange('syncUpload');
-    const ids = productIds.map((id) => currentId('products', id));
+    const ids = (): number[] => productIds.map((id) => currentId('products', id));
+    const learn = async (run: SyncRun): Promise<boolean> => {
+      // While a sale of theirs has no answer, the till keeps to its own figure; and goods made here may be known there.
+      await new DataSyncService().uploadAllData(run);
+      return fetchStocks(run, ids());
+    };
     const books = await database().database();
-    const answer = await shared(SyncManager).exclusive('download', (run) => fetchStocks(run, ids), patience).catch(() => null);
+    const answer = await shared(SyncManager).exclusive('download', learn, patience).catch(() => null);
     if (!books.isOpen) throw new Error(inOwnWords('登录已变更'));
     if (!answer || 'refusal' in answer || !(answer.result || (await this.fetch()))) return false;
-    const goods = await goodsOnShelf(books, ids);
+    const goods = await goodsOnShelf(books, ids());
     return !(await unclearStocks(books, goods.map(({ id }) => id))).size;
   }
 

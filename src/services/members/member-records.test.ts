@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
-import { purchasesOf, timesCardsOf } from './member-records';
+import { balanceChangesOf, purchasesOf, timesCardsOf } from './member-records';
 
 test('a member\'s purchases are found by number, card and phone, and by the name only where an order has none of these', async () => {
   await startTill();
@@ -27,4 +27,15 @@ test('a times card without a total of its own has that of its kind', async () =>
   await database().insert('member_times_card_config', { id: 3, merchant_id: '100001', card_name: '洗车卡', total_times: 9, bonus_times: 1 });
   await database().insert('member_times_cards', { merchant_id: 100001, member_id: 7, times_card_id: 3, card_no: 'T1', remaining_times: 7 });
   expect(await timesCardsOf({ id: 7, memberNo: null, phone: null, name: '' })).toMatchObject([{ cardName: '洗车卡', remainingTimes: 7, totalTimes: 10, status: 1 }]);
+});
+
+test('a change of the balance that the server sends back is listed once, and another of the same order by itself', async () => {
+  await startTill();
+  await database().switchToMerchant('100001');
+  const refund = (created_at: string, balance_after: number) =>
+    database().insert('balance_details', { merchant_id: 100001, member_id: 7, change_type: 'refund', amount_type: 'principal', amount_change: 5, balance_before: balance_after - 5, balance_after, source_type: 'refund', source_no: 'A1', created_at });
+  await refund('2026-12-24T09:00:00.000', 15);
+  await refund('2026-12-24 09:00:01', 15);
+  await refund('2026-12-24T10:00:00.000', 20);
+  expect((await balanceChangesOf({ id: 7, memberNo: null, phone: null, name: '' })).map(({ after }) => after)).toEqual([20, 15]);
 });

@@ -81,9 +81,14 @@ const newest = "replace(created_at, 'T', ' ') DESC, id DESC";
 
 export async function balanceChangesOf(member: Owner): Promise<BalanceChange[]> {
   const { ids, args } = ofMember('balance_details', member);
-  const rows = await database().query(`SELECT * FROM balance_details WHERE id IN (${ids.join(' UNION ')}) ORDER BY ${newest} LIMIT 100`, args);
-  return readList(rows, readBalanceChange, '余额明细');
+  const rows = await database().query(`SELECT * FROM balance_details WHERE id IN (${ids.join(' UNION ')}) ORDER BY ${newest} LIMIT 200`, args);
+  // The server sends back what the till has written down.
+  const shown = new Set<string>();
+  const isNews = (row: Row): boolean => !row.source_no || shown.size < shown.add(sameChange.map((column) => row[column]).join(' ')).size;
+  return readList(rows.filter(isNews).slice(0, 100), readBalanceChange, '余额明细');
 }
+
+const sameChange = ['source_no', 'change_type', 'amount_type', 'amount_change', 'balance_after'];
 
 const readBalanceChange = (row: JsonRecord): BalanceChange => ({
   type: text(row.change_type) ?? '',

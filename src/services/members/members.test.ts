@@ -90,7 +90,7 @@ test('a member is added once, and an edit changes neither money nor what it did 
 });
 
 test('what a card has paid of a sale is known by its parts: a second payment gets no fresh share of the level', async () => {
-  const { members, first } = await openMembers();
+  const { control, members, first } = await openMembers();
   members.change(members.all()[0]!, { principal_balance: 500, gift_balance: 5, total_balance: 505 });
   await download();
   await shared(ProductCatalogue).load();
@@ -99,6 +99,11 @@ test('what a card has paid of a sale is known by its parts: a second payment get
   const member = await first();
   service.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, product), member }));
   await payFor(service, { method: 'balance', cents: 800, memberCardNo: member.memberNo });
+  expect(await paidFromCard(service.payments)).toEqual({ principal: 300, gift: 500 });
+  // The server's own record of it comes with the next download.
+  const details = control.shop().records('balance_details');
+  for (const detail of details.all()) details.change(detail, { source_type: 'order' });
+  await download();
   expect(await paidFromCard(service.payments)).toEqual({ principal: 300, gift: 500 });
 });
 

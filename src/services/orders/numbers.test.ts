@@ -26,10 +26,13 @@ test('a station counts its numbers, and gives none twice: in a rush, over a rest
   vi.useFakeTimers({ now: new Date(2025, 2, 2, 13, 5, 9), toFake: ['Date'] });
   await platform.preferences.setString('loss_prevention_device_seq_given', ' 7');
   const take = (numbers: OrderNumberGenerator, count: number): string[] => Array.from({ length: count }, () => numbers.generate());
+  const draws = [0.98, 0.4];
+  vi.spyOn(Math, 'random').mockImplementation(() => draws.shift() ?? 0);
   const before = new OrderNumberGenerator();
   vi.setSystemTime(new Date(2025, 2, 2, 13, 5, 20));
   const given = take(before, 150);
-  expect([given[0], given[1], given[100]]).toEqual(['202503021305200700', '202503021305200701', '202503021305210700']);
+  // Another till can pass for this station, and sell in the same second: it begins elsewhere.
+  expect([given[0], given[1], given[2], given[100]]).toEqual(['202503021305200798', '202503021305200799', '202503021305200700', '202503021305210740']);
   vi.setSystemTime(new Date(2025, 2, 2, 13, 5, 21, 900));
   given.push(...take(before, 10));
   given.push(...take(new OrderNumberGenerator(), 10));

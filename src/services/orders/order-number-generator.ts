@@ -11,13 +11,15 @@ const aheadAtMost = 60;
 
 /**
  * Numbers the sales of a till: the time to the second, then the station's number and a count, so that no two tills of a
- * shop ever give the same one. A till that has no station number yet ends with four random digits.
+ * shop ever give the same one. A till that has no station number yet ends with four random digits. Tills that were set up
+ * from one copy of a disk pass for one machine, and share its station: so each second is counted from anywhere.
  */
 export class OrderNumberGenerator {
   private readonly given = new Set<string>();
   /** The second whose numbers are being given. That of the start may have been used up before it. */
   private second = epochSeconds();
   private count = perSecond;
+  private first = 0;
 
   generate(): string {
     const station = shared(LossPreventionSyncService).givenStation ?? 0;
@@ -47,9 +49,13 @@ export class OrderNumberGenerator {
 
   private counted(station: number): string {
     const now = epochSeconds();
-    if (now > this.second || now < this.second - aheadAtMost) [this.second, this.count] = [now, 0];
-    else if (this.count === perSecond) [this.second, this.count] = [this.second + 1, 0];
-    return timeDigits(new Date(this.second * 1000)) + digits(station, 2) + digits(this.count++, 2);
+    if (now > this.second || now < this.second - aheadAtMost) this.begin(now);
+    else if (this.count === perSecond) this.begin(this.second + 1);
+    return timeDigits(new Date(this.second * 1000)) + digits(station, 2) + digits((this.first + this.count++) % perSecond, 2);
+  }
+
+  private begin(second: number): void {
+    [this.second, this.count, this.first] = [second, 0, Math.floor(Math.random() * perSecond)];
   }
 
   private remember(number: string): void {

@@ -3,13 +3,13 @@ import { paidWith } from '../../models/payment-methods';
 import type { PrinterConfigModel } from '../../models/printer-config-model';
 import type { ReceiptElement, ReceiptTemplateModel } from '../../models/receipt-template-model';
 import { Money } from '../../utils/money';
-import { realText } from '../../utils/real-text';
+import { realText, shortNumber } from '../../utils/real-text';
 import { shared } from '../../utils/registry';
 import { isWeightUnit } from '../../utils/weight-units';
 import { DailySerialService } from '../orders/daily-serial-service';
 import { fullUnitPrice, priceOf } from '../orders/order-price';
 import { Slip } from './slip';
-import { buildProductRow, gbkByteLength, getPaymentMethodName, maskPhoneNumber, minuteText, shortNumber, timeText, yuan } from './slip-text';
+import { buildProductRow, gbkByteLength, getPaymentMethodName, maskPhoneNumber, minuteText, timeText, yuan } from './slip-text';
 
 /** What a receipt says of the member besides the order. */
 export interface MemberFigures {

@@ -40,9 +40,6 @@ export const maskPhoneNumber = (phone: string): string => (phone.length < 7 ? ph
 /** Paper speaks Chinese, whatever the language of the till. */
 export const getPaymentMethodName = (method: string): string => chinesePaymentName(method || 'cash');
 
-/** At most to the gram, without empty decimals. */
-export const shortNumber = (value: number): string => String(Math.round(value * 1000) / 1000);
-
 export const yuan = (amount: number): string => `¥${Money.format(amount)}`;
 
 export const timeText = (time = new Date()): string => dayjs(time).format('YYYY-MM-DD HH:mm:ss');

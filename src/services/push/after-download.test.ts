@@ -5,7 +5,7 @@ import { download, openShop } from '../../../test/shop';
 import { database } from '../../database/database-helper';
 import { platform } from '../../platform';
 import { shared } from '../../utils/registry';
-import { updateOrderStatus } from '../orders/sorting-orders';
+import { leaveUnpicked, updateOrderStatus } from '../orders/sorting-orders';
 import { callServer } from '../sync/server-client';
 import { SyncRun } from '../sync/sync-run';
 import { FaceSyncService } from './face-sync-service';
@@ -60,6 +60,12 @@ test('orders to be picked follow a download; what was done with them here stays 
   control.fail({ status: 200, body: { success: true, data: {} } }, { action: 'sorting_pending', times: 1 });
   await service.downloadSortingPendingOrders(await begin());
   expect(await all("SELECT sorting_status FROM orders WHERE order_no = 'S2'")).toEqual([{ sorting_status: 'pending' }]);
+
+  // Its customer has collected it as it was, and the shop changes it all the same.
+  await leaveUnpicked(['S3'], 'ended');
+  there('orders').change(third, { remark: '谢谢' });
+  await service.downloadSortingPendingOrders(await begin());
+  expect(await all("SELECT sorting_status FROM orders WHERE order_no = 'S3'")).toEqual([{ sorting_status: 'ended' }]);
 
   for (let index = 0; index < 60; index++) there('orders').add({ ...usual, order_no: `T${index}` });
   control.fail({ status: 200, body: { success: false, message: '稍后再试' } }, { action: 'sorting_pending', when: ({ query }) => query.page === '2' });

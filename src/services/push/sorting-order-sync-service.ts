@@ -86,8 +86,8 @@ async function storeOrder(txn: Transaction, merchant_id: number, order_no: strin
   if (known && !isNews && !isBack) return;
   const updated_at = epochSeconds();
   const cloud_id = integer(order.id);
-  // Whoever has picked it, paid for it or got the money back knows more than the server.
-  const isPending = !known || (known.payment_status === 'sorting_pending' && known.sorting_status !== 'completed');
+  // Whoever has picked it, collected it, paid for it or got the money back knows more than the server.
+  const isPending = !known || (known.payment_status === 'sorting_pending' && !['completed', 'ended'].includes(String(known.sorting_status)));
   if (!isPending) return void (await txn.update('orders', { cloud_id, ...(isBack && { sorting_status: 'pending' }) }, 'id = ?', [known.id!]));
   const columns = { cloud_id, updated_at, ...headOf(order) };
   const lines = readList(order.items, readPushedLine, '待分拣订单明细');

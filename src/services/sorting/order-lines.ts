@@ -1,8 +1,8 @@
 import type { OrderItem } from '../../models/order';
 import type { Product } from '../../models/product';
 import { Money } from '../../utils/money';
+import { shortNumber } from '../../utils/real-text';
 import { fromKilograms, isWeightUnit } from '../../utils/weight-units';
-import { shortNumber } from '../printing/slip-text';
 
 export const unitOf = ({ unit }: Pick<OrderItem, 'unit'>): string => unit || '个';
 

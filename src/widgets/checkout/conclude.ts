@@ -1,4 +1,3 @@
-import { inOwnWords } from '../../l10n/known-phrases';
 import { S } from '../../l10n/localization-service';
 import { paymentName } from '../../models/payment-methods';
 import type { PaymentRecord } from '../../models/payment-record';
@@ -19,7 +18,7 @@ export async function conclude(service: SaleService, outcome: PayOutcome): Promi
       tillMessages.center(S('checkout.set_aside'), 'orange');
       return true;
     case 'refused':
-      tillMessages.error(S('checkout.payment_failed', { reason: inOwnWords(outcome.message) }));
+      tillMessages.error(S('checkout.payment_failed', { reason: outcome.message }));
       return false;
     case 'noChannel':
       tillMessages.error(S('checkout.payment_channel_not_configured'));

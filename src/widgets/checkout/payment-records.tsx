@@ -1,5 +1,4 @@
 import { observer } from 'mobx-react-lite';
-import { inOwnWords } from '../../l10n/known-phrases';
 import { S } from '../../l10n/localization-service';
 import { paymentName } from '../../models/payment-methods';
 import type { PendingPayment } from '../../models/payment-record';
@@ -61,7 +60,7 @@ async function remove(service: SaleService, payment: PendingPayment): Promise<vo
   if (kept.length) {
     const { message = S('checkout.payment_booked') } = shared(OpenPayments).find(payment.payOrderNo) ?? {};
     const what = S(method === 'balance' ? 'checkout.balance_not_returned' : method === 'points' ? 'checkout.points_not_returned' : 'checkout.not_refunded');
-    return tillMessages.error(`${what}: ${inOwnWords(message)}`);
+    return tillMessages.error(`${what}: ${message}`);
   }
   if (method === 'balance') tillMessages.success(S('checkout.balance_returned', { amount: amount.toFixed(2) }));
   else if (method === 'points') tillMessages.success(S('checkout.points_returned', { points: (pointsUsed ?? 0).toFixed(0) }));

@@ -6,6 +6,7 @@ import { listedStock } from '../../services/inventory/fetch-stocks';
 import { callServer } from '../../services/sync/server-client';
 import { objectOf } from '../../utils/json';
 import { Money } from '../../utils/money';
+import { shortNumber } from '../../utils/real-text';
 import { Dropdown } from '../kit/dropdown';
 import { ListFrame } from '../kit/list-frame';
 import { ListPage, type PageAnswer, type PageQuestion } from '../kit/list-page';
@@ -95,7 +96,7 @@ const columnsOf = (): readonly TableColumn<Row>[] => [
   column('code', 'PLU', '80px'),
   column('name', S('inventory.product_name'), '3fr'),
   column('barcode', S('inventory.barcode'), '140px'),
-  column('stock', S('inventory.stock'), '88px', { align: 'end', cell: ({ product }) => String(Math.round(product!.stock * 1000) / 1000) }),
+  column('stock', S('inventory.stock'), '88px', { align: 'end', cell: ({ product }) => shortNumber(product!.stock) }),
   column('unit', S('inventory.unit'), '64px'),
   column('costPrice', S('inventory.cost_price'), '96px', { align: 'end', cell: ({ product }) => <span className={styles.cost}>{yuan(product!.costPrice)}</span> }),
   column('retailPrice', S('inventory.retail_price'), '96px', { align: 'end', cell: ({ product }) => yuan(product!.retailPrice) }),

@@ -74,7 +74,7 @@ export const VirtualTable = observer(function VirtualTable<Row>({ columns, rows,
 });
 
 /** A column that takes what is left stays wide enough to be read: a phone pushes the table aside instead. */
-const trackOf = (width: string): string => width.replace(/^(?:minmax\(0, )?(\d+fr)\)?$/, 'minmax(var(--least-column), $1)');
+const trackOf = (width: string): string => width.replace(/^(?:minmax\(0, )?([\d.]+fr)\)?$/, 'minmax(var(--least-column), $1)');
 
 const Rows = observer(function Rows<Row>({ columns, rows, onRowClick, isSelected, rowColor, rowHeight, look, ticks: given }: VirtualTableProps<Row> & { rowHeight: number }) {
   const view = useRef<HTMLDivElement>(null);

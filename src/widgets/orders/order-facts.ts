@@ -48,8 +48,5 @@ export function serviceFacts({ areaName, tableName, tableNumber, pickupNo, queue
   return facts.flatMap(([label, value]) => (value ? [[label, value]] : []));
 }
 
-/** Whole pieces as they are, weights with three decimals at the most. */
-export const quantityText = (quantity: number): string => String(Number(quantity.toFixed(3)));
-
 /** 26/12/20 08:05:09 */
 export const shortTime = (time: Date | null): string => (time ? dayjs(time).format('YY/MM/DD HH:mm:ss') : '-');

@@ -1,9 +1,10 @@
 import type { OrderItem } from '../../models/order';
 import type { SoldProduct } from '../../services/orders/sold-products';
 import { Money } from '../../utils/money';
+import { shortNumber } from '../../utils/real-text';
 import { SmartImage } from '../pictures/smart-image';
 import { BoxIcon } from '../shell/icons';
-import { savingOf, quantityText } from './order-facts';
+import { savingOf } from './order-facts';
 import { BagIcon, GiftIcon } from './order-icons';
 import styles from './order-lines.module.css';
 
@@ -53,7 +54,7 @@ export function OrderLines({ lines, products, texts, fullPrice, isBrief = false 
                   )}
                   {(isBrief || !isSaving) && (
                     <span>
-                      <span className={styles.price}>¥{Money.format(line.price)}</span> x{quantityText(quantity)}
+                      <span className={styles.price}>¥{Money.format(line.price)}</span> x{shortNumber(quantity)}
                       {!isBrief && unit}
                     </span>
                   )}

@@ -43,7 +43,7 @@ export async function reuploadOrders(): Promise<void> {
   const progress = new ReuploadProgress();
   const dialog = navigator().openDialog(ProgressDialog, { progress }, { dismissible: false });
   const result = await send(range, progress).finally(() => dialog.close());
-  if (result.error) MessageBar.show(S('resend.trouble', { reason: inOwnWords(result.error) }), { kind: 'error' });
+  if (result.error) MessageBar.show(S('resend.trouble', { reason: result.error }), { kind: 'error' });
   else if (!result.total) CenteredToast.show(S('resend.nothing'));
   else await ask(ResultDialog, { result });
 }

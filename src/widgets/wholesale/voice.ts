@@ -7,6 +7,7 @@ import type { SaleService } from '../../services/cart/sale-service';
 import { soldUnit } from '../../services/cart/sold-unit';
 import { TtsService } from '../../services/voice/tts-service';
 import { Money } from '../../utils/money';
+import { shortNumber } from '../../utils/real-text';
 import { shared } from '../../utils/registry';
 
 /** Milliseconds: of what happens at once, the last is heard, and the screen does not wait for the voice. */
@@ -22,8 +23,6 @@ export function speak(text: string): void {
 /** For what all tills share: the others tell it without words. */
 export const speakToTrader = ({ sale }: SaleService, text: string): void => void (sale.till === 'wholesale' && speak(text));
 
-const amountText = (quantity: number): string => String(Number(quantity.toFixed(3)));
-
 const goneFrom = (lines: readonly CartItem[], left: readonly CartItem[]): CartItem | undefined => lines.find(({ id }) => !left.some((line) => line.id === id));
 
 const spokenMethods: Readonly<Record<string, string>> = { scan: '扫码支付', balance: '余额支付' };
@@ -33,7 +32,7 @@ const settled = ({ paymentMethod, finalAmount }: Order): string => `结算成功
 export function speakOf(service: SaleService): () => void {
   const ends = [
     shared(CartEntries).listen(({ till, product, quantity }) => {
-      if (till === service.sale.till) speak(`${product.name}，${amountText(quantity)}${soldUnit(product)}`);
+      if (till === service.sale.till) speak(`${product.name}，${shortNumber(quantity)}${soldUnit(product)}`);
     }),
     reaction(
       () => service.sale,

@@ -5,6 +5,7 @@ import { isWeighedProduct } from '../../../services/cart/add-product';
 import { SaleService } from '../../../services/cart/sale-service';
 import { soldUnit } from '../../../services/cart/sold-unit';
 import { Money } from '../../../utils/money';
+import { shortNumber } from '../../../utils/real-text';
 import { shared } from '../../../utils/registry';
 import { PlusIcon, TrashIcon } from '../../../widgets/shell/icons';
 import styles from './cart-line.module.css';
@@ -65,7 +66,7 @@ export const CartLine = memo(function CartLine({ line, number, selected, swipes 
           <button type="button" aria-label="-" onClick={step(-1)}>
             <MinusIcon size={20} />
           </button>
-          <FittedText className={styles.amount} text={isWeighedProduct(product) ? quantity.toFixed(3) : String(Number(quantity.toFixed(3)))} />
+          <FittedText className={styles.amount} text={isWeighedProduct(product) ? quantity.toFixed(3) : shortNumber(quantity)} />
           <button type="button" aria-label="+" onClick={step(1)}>
             <PlusIcon size={20} />
           </button>

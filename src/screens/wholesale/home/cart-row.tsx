@@ -4,12 +4,13 @@ import { CartItem } from '../../../models/cart-item';
 import type { SaleService } from '../../../services/cart/sale-service';
 import { soldUnit } from '../../../services/cart/sold-unit';
 import { Money } from '../../../utils/money';
+import { shortNumber } from '../../../utils/real-text';
 import { editLine, takeLinesOut } from '../../../widgets/cart/edit-line';
 import { SwipeOut } from '../../../widgets/cart/swipe-out';
 import styles from './cart-row.module.css';
 
 /** A weight keeps one decimal, and as many more as it needs. Half a box is one too. */
-const quantityText = ({ isWeighed, quantity }: CartItem): string => (isWeighed ? quantity.toFixed(3).replace(/0{1,2}$/, '') : String(Number(quantity.toFixed(3))));
+const quantityText = ({ isWeighed, quantity }: CartItem): string => (isWeighed ? quantity.toFixed(3).replace(/0{1,2}$/, '') : shortNumber(quantity));
 
 interface CartRowProps {
   service: SaleService;

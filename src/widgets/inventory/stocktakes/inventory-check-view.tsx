@@ -9,7 +9,7 @@ import { approve, isOpen, may, readDocument, remove } from '../documents/documen
 import { DocumentButtons } from '../documents/document-buttons';
 import { showDetail, StatusBadge, statusWords } from '../documents/document-detail';
 import { figureText } from '../documents/document-form';
-import { InventoryList, type InventoryRow, type RowAction, Words } from '../inventory-list';
+import { InventoryList, type InventoryRow, type RowAction, widthOf, Words } from '../inventory-list';
 import { printDocument } from '../paper/print-document';
 import { Difference, DifferenceAmount } from './difference';
 import { checkTypes, editCheck } from './inventory-check-dialog';
@@ -28,7 +28,7 @@ const amountOf = ({ total_diff_amount, diff_amount }: JsonRecord): number => rea
 const columns = (): readonly TableColumn<InventoryRow>[] => [
   { key: 'number', title: S('documents.check.number'), width: 'minmax(104px, 2fr)', cell: ({ record }) => <Words><b>{shown(record.check_no)}</b></Words> },
   { key: 'date', title: S('documents.check.date'), width: '112px', cell: ({ record }) => shown(record.check_date) },
-  { key: 'type', title: S('documents.check.type'), width: '92px', cell: ({ record }) => typeInList(record) },
+  { key: 'type', title: S('documents.check.type'), width: widthOf(92, 116), cell: ({ record }) => typeInList(record) },
   { key: 'operator', title: S('documents.check.staff'), width: 'minmax(64px, 1fr)', cell: ({ record }) => <Words>{shown(record.operator_name)}</Words> },
   { key: 'quantity', title: S('documents.goods_count'), width: '92px', align: 'end', cell: ({ record }) => S('documents.pieces', { count: text(record.total_products ?? record.item_count) ?? 0 }) },
   { key: 'amount', title: S('documents.check.difference_amount'), width: '132px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--danger)' }}>{amountOf(record) < 0 && '-'}¥{Money.format(Math.abs(amountOf(record)))}</b> },
@@ -74,7 +74,7 @@ async function show(row: JsonRecord): Promise<void> {
       { key: 'unit', title: S('inventory.unit'), width: '72px', cell: ({ unit }) => unit },
       { key: 'book', title: S('documents.check.book'), width: '90px', align: 'end', cell: ({ formerQuantity }) => figureText(formerQuantity) },
       { key: 'quantity', title: S('documents.check.counted'), width: '90px', align: 'end', cell: ({ quantity }) => figureText(quantity) },
-      { key: 'difference', title: S('documents.check.difference'), width: '90px', align: 'end', cell: ({ quantity, formerQuantity }) => <Difference value={quantity - formerQuantity} /> },
+      { key: 'difference', title: S('documents.check.difference'), width: '104px', align: 'end', cell: ({ quantity, formerQuantity }) => <Difference value={quantity - formerQuantity} /> },
       { key: 'amount', title: S('documents.check.difference_amount'), width: '110px', align: 'end', cell: ({ amount }) => <DifferenceAmount value={amount} /> },
     ],
   });

@@ -2,11 +2,11 @@ import { observer } from 'mobx-react-lite';
 import { S } from '../../../l10n/localization-service';
 import type { SoldProduct } from '../../../services/orders/sold-products';
 import { Money } from '../../../utils/money';
+import { shortNumber } from '../../../utils/real-text';
 import { Segments } from '../../kit/tabs';
 import { SmartImage } from '../../pictures/smart-image';
 import { CheckIcon } from '../../shell/icons';
 import { MessageBar } from '../../shell/messages/message-bar';
-import { quantityText } from '../order-facts';
 import type { RefundForm, RefundLine } from './refund-form';
 import styles from './refund-lines.module.css';
 
@@ -77,11 +77,11 @@ const Line = observer(function Line({ form, line, image }: { form: RefundForm; l
             </>
           )}
           {isGone && <i>{S('refund_dialog.already_refunded')}</i>}
-          {!isGone && refunded > 0 && <i>{S('refund_dialog.refunded_count', { count: quantityText(refunded) })}</i>}
+          {!isGone && refunded > 0 && <i>{S('refund_dialog.refunded_count', { count: shortNumber(refunded) })}</i>}
         </p>
         <p>
-          ¥{Money.display(worth)} x{quantityText(item.quantity)} {item.unit}
-          {!isGone && refunded > 0 && ` ${S('refund_dialog.left_count', { count: quantityText(left) })}`}
+          ¥{Money.display(worth)} x{shortNumber(item.quantity)} {item.unit}
+          {!isGone && refunded > 0 && ` ${S('refund_dialog.left_count', { count: shortNumber(left) })}`}
         </p>
       </div>
       {isChosen && (
@@ -90,7 +90,7 @@ const Line = observer(function Line({ form, line, image }: { form: RefundForm; l
             <button type="button" aria-label="-" disabled={form.isOnlyWhole || quantity <= 1} onClick={() => form.step(line, -1)}>
               −
             </button>
-            <output>{quantityText(quantity)}</output>
+            <output>{shortNumber(quantity)}</output>
             <button type="button" aria-label="+" disabled={form.isOnlyWhole || quantity >= left} onClick={() => form.step(line, 1)}>
               +
             </button>

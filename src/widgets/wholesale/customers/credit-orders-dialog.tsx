@@ -6,6 +6,7 @@ import { paymentName } from '../../../models/payment-methods';
 import type { AskRepaid, OpenCreditOrder } from '../../../services/orders/credit-orders';
 import { localTimeText } from '../../../utils/local-time';
 import { Money } from '../../../utils/money';
+import { sum as sumOf } from '../../../utils/sum';
 import { Badge } from '../../kit/badge';
 import { Notice } from '../../kit/notice';
 import { TouchButton } from '../../kit/touch-button';
@@ -58,13 +59,22 @@ const CreditOrdersDialog = observer(function CreditOrdersDialog({ member: given,
     const [count, owed] = [ticked.length, sum];
     const question = S('traders.settle_question', { count, amount: Money.display(owed), method: paymentName(method) });
     if (!(await confirm({ title: S('traders.settle_confirm'), content: question, yes: S('traders.settle_confirm') }))) return;
-    let repaid = 0;
+    const repaidBefore = new Map<number, number>();
     const wasRepaid: AskRepaid = async (order, rest) => {
       const was = await askRepaid(order, rest);
-      if (was) repaid += Money.yuanToCents(rest);
+      if (was) repaidBefore.set(order.id!, Money.yuanToCents(rest));
       return was;
     };
-    if (!(await orders.settle(wasRepaid))) return CenteredToast.error(S('traders.settle_failed'));
+    const isComplete = await orders.settle(wasRepaid);
+    // An order that stays open says nothing of what was received.
+    const stillOpen = new Set(orders.ticked.map(({ order }) => order.id));
+    const repaid = sumOf([...repaidBefore].filter(([id]) => !stillOpen.has(id)), ([, cents]) => cents);
+    if (!isComplete) {
+      // Some may be paid all the same: that money lies on the counter.
+      const received = owed - repaid - orders.sum;
+      if (orders.open.error || received <= 0) return CenteredToast.error(S('traders.settle_failed'));
+      return void notice({ title: S('traders.settle_failed'), content: S('traders.partly_settled', { amount: Money.display(received), left: Money.display(orders.sum) }) });
+    }
     close();
     const done = S('traders.settled', { count });
     // Less is to be taken than the cashier was told before.
