@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { memo, type ReactNode, useEffect, useRef, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { BoxIcon, SearchIcon, TrashIcon } from '../shell/icons';
 import { allowSystemKeyboard } from '../shell/keys/system-keyboard-gate';
@@ -36,19 +36,11 @@ interface LineTableProps<Line> {
 
 /** All of one height, so that only those in sight are drawn: a delivery may have hundreds. */
 const rowHeight = 53;
-/** Drawn below those in sight: a line that is added need not wait until the table has scrolled to it. */
-const below = 2;
 
 /** The lines of a document. Only they scroll: head, scan field and totals stay in sight. */
 export function LineTable<Line>({ columns, lines, keyOf, isNew, empty, onRemove, onCode, onPick, scanHint, scanNote, totals }: LineTableProps<Line>) {
   const rows = useRef<HTMLDivElement>(null);
-  const { first, last, onScroll } = useRowsInSight(rows, lines, rowHeight);
-  const count = useRef(lines.length);
-  // What was just added stands last, and is seen with the next frame.
-  useLayoutEffect(() => {
-    if (lines.length > count.current) rows.current?.scrollTo({ top: lines.length * rowHeight });
-    count.current = lines.length;
-  }, [lines.length]);
+  const { first, last, onScroll } = useRowsInSight(rows, lines, rowHeight, { showsAdded: true });
   const removal = useRef(onRemove);
   useEffect(() => void (removal.current = onRemove));
   const [remove] = useState(() => (line: Line) => removal.current(line));
@@ -65,7 +57,7 @@ export function LineTable<Line>({ columns, lines, keyOf, isNew, empty, onRemove,
       <div ref={rows} className={styles.rows} onScroll={onScroll}>
         {lines.length === 0 && <p>{empty}</p>}
         <div style={{ height: lines.length * rowHeight }}>
-          {lines.slice(first, last + 1 + below).map((line, place) => (
+          {lines.slice(first, last + 1).map((line, place) => (
             <LineRow key={keyOf(line)} line={line} index={first + place} isNew={isNew?.(line) ?? false} columns={columns} gridTemplateColumns={gridTemplateColumns} onRemove={remove} />
           ))}
         </div>
