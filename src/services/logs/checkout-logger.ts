@@ -1,21 +1,22 @@
+import { platform } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
 import { localDateText } from '../../utils/local-time';
 import { realText } from '../../utils/real-text';
 import { LineWriter } from './line-writer';
 import { logFolder } from './log-service';
-import { appendTrace, traceLine } from './trace-file';
+import { beginTrace, traceLine } from './trace-file';
 
 const separator = '='.repeat(80);
 
 /** The whole way of every settlement, step by step, so that a disputed one can be followed afterwards. */
 export class CheckoutLogger {
-  /** The day's file, chosen when it is first written to. */
+  /** The day's file, begun when it is first written to: a sale has no time to look for it with each line. */
   private path: string | null = null;
   private startedAt: number | null = null;
   private readonly lines = new LineWriter(async (text) => {
     try {
-      this.path ??= `${logFolder}/checkout_${localDateText()}.log`;
-      await appendTrace(this.path, text);
+      this.path ??= await beginTrace(`${logFolder}/checkout_${localDateText()}.log`);
+      await platform.files.appendText(this.path, text);
     } catch (error) {
       this.path = null;
       debugLog(`⚠️ [结算日志] ${String(error)}`);

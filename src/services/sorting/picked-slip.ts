@@ -1,6 +1,7 @@
 import type { OrderItem } from '../../models/order';
 import type { PrinterConfigModel } from '../../models/printer-config-model';
 import { Money } from '../../utils/money';
+import { shortNumber } from '../../utils/real-text';
 import { Slip } from '../printing/slip';
 import { gbkByteLength, minuteText } from '../printing/slip-text';
 import { isWeighedLine, unitOf, worthOf } from './order-lines';
@@ -23,7 +24,7 @@ const shortName = (name: string): string => (name.length > longestName ? `${name
 
 const inColumn = (text: string): string => text + ' '.repeat(Math.max(0, column - gbkByteLength(text)));
 
-const amountText = (line: OrderItem, quantity: number): string => `${isWeighedLine(line) ? quantity.toFixed(2) : Number(quantity.toFixed(3))}${unitOf(line)}`;
+const amountText = (line: OrderItem, quantity: number): string => `${isWeighedLine(line) ? quantity.toFixed(2) : shortNumber(quantity)}${unitOf(line)}`;
 
 /** Goes with the goods. It is as wide as narrow paper on every printer. */
 export function pickedSlip({ order, mall, recorded, picker, pickedAt }: PickedOrder, printer: PrinterConfigModel): Uint8Array {

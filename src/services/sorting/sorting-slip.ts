@@ -2,6 +2,7 @@ import type { CartItem } from '../../models/cart-item';
 import type { Member } from '../../models/member';
 import type { PrinterConfigModel } from '../../models/printer-config-model';
 import { Money } from '../../utils/money';
+import { shortNumber } from '../../utils/real-text';
 import { isWeighedProduct } from '../cart/add-product';
 import { soldUnit } from '../cart/sold-unit';
 import { Slip } from '../printing/slip';
@@ -24,7 +25,7 @@ const shortName = (name: string): string => (name.length > longestName ? `${name
 const pieces = ({ quantity }: CartItem): number => Math.max(1, Math.trunc(quantity));
 
 /** Boxes are sold in halves too. */
-const quantityText = ({ product, quantity }: CartItem): string => `${isWeighedProduct(product) ? quantity.toFixed(2) : Number(quantity.toFixed(3))}${soldUnit(product)}`;
+const quantityText = ({ product, quantity }: CartItem): string => `${isWeighedProduct(product) ? quantity.toFixed(2) : shortNumber(quantity)}${soldUnit(product)}`;
 
 /** For whoever picks the goods. */
 export function sortingSlip({ seller, customer, lines, total }: GoodsToPick, printer: PrinterConfigModel): Uint8Array {

@@ -2,6 +2,7 @@ import { S } from '../../l10n/localization-service';
 import type { Product } from '../../models/product';
 import { ProductCatalogue } from '../../services/products/search/product-catalogue';
 import { searchAndRankProducts } from '../../services/products/search/product-search-ranker';
+import { shortNumber } from '../../utils/real-text';
 import { shared } from '../../utils/registry';
 import { pickSome } from '../kit/pick-dialog';
 
@@ -16,7 +17,7 @@ const alike = (): number => 0;
 
 /** What tells goods of one name apart, and what a choice among them may depend on. */
 function detailsOf({ barcode, categoryName, unit, stock, memberPrice }: Product): string {
-  const left = `${S('product_management.stock')} ${Number(stock.toFixed(3))}${unit ?? ''}`;
+  const left = `${S('product_management.stock')} ${shortNumber(stock)}${unit ?? ''}`;
   return [barcode, categoryName, left, memberPrice !== null && `${S('product_management.member_price')} ¥${memberPrice.toFixed(2)}`].filter(Boolean).join(' · ');
 }
 

@@ -8,27 +8,19 @@ import { shared } from '../../../utils/registry';
 import { Dropdown } from '../../kit/dropdown';
 import { Field, TextField } from '../../kit/fields';
 import { Latest } from '../../kit/latest';
-import type { LineColumn } from '../../kit/line-table';
 import { EditIcon, UndoIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { DocumentDialog } from '../documents/document-dialog';
-import { figureText, soFar } from '../documents/document-form';
-import { ApprovalField, barcodeColumn, DayField, HeadRow, NameField, QuantityField, Total } from '../documents/document-head';
-import { ReturnPrice } from '../documents/return-price';
+import { figureText } from '../documents/document-form';
+import { ApprovalField, DayField, HeadRow, Total } from '../documents/document-head';
+import { returnColumns } from '../documents/return-lines';
 import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
 import { TraderField, useTraders } from '../parties/party-field';
 import { amountOf, chooseSupplier, linesOfInbound, type ReturnForm, returnRule } from './return-form';
 
 export const editPurchaseReturn = (props: DocumentProps): Promise<void> => ask(PurchaseReturnDialog, props, { dismissible: false });
 
-const columnsOf = (form: ReturnForm): readonly LineColumn<ReturnForm['lines'][number]>[] => [
-  barcodeColumn(),
-  { key: 'name', title: S('inventory.product_name'), width: '1fr', cell: (line) => <NameField line={line} form={form} /> },
-  { key: 'price', title: S('inventory.cost_price'), width: '108px', align: 'end', cell: (line) => <ReturnPrice label={S('inventory.cost_price')} line={line} form={form} /> },
-  { key: 'unit', title: S('inventory.unit'), width: '56px', cell: ({ unit }) => unit },
-  { key: 'quantity', title: S('wholesale.return_quantity'), width: '92px', align: 'end', cell: (line) => <QuantityField label={S('wholesale.return_quantity')} line={line} form={form} /> },
-  { key: 'amount', title: S('wholesale.return_amount'), width: '100px', align: 'end', cell: ({ quantity, price }) => <b style={{ color: 'var(--danger)' }}>¥{Money.format(soFar(quantity) * soFar(price))}</b> },
-];
+const columnsOf = (form: ReturnForm) => returnColumns(form, { name: S('inventory.product_name'), price: S('inventory.cost_price') });
 
 const totalsOf = (form: ReturnForm) => (
   <>

@@ -7,7 +7,7 @@ import { Money } from '../../../utils/money';
 import { dayOf } from '../documents/document-head';
 import { type DocumentForm, type FormRule, pickedLine, productLine, soFar, storedLine } from '../documents/document-form';
 import { newGoods } from '../documents/new-goods';
-import { returned, type ReturnLine } from '../documents/return-price';
+import { returned, type ReturnLine } from '../documents/return-lines';
 import type { Trader } from '../parties/party-field';
 
 export interface ReturnHead {

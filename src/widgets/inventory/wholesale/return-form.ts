@@ -6,7 +6,7 @@ import { productWith } from '../../../services/inventory/make-goods';
 import { type DocumentForm, type FormLine, type FormRule, pickedLine, productLine, soFar, storedLine } from '../documents/document-form';
 import { dayOf } from '../documents/document-head';
 import { newGoods } from '../documents/new-goods';
-import { returned, type ReturnLine } from '../documents/return-price';
+import { returned, type ReturnLine } from '../documents/return-lines';
 import type { Trader } from '../parties/party-field';
 import { askReturnStatus } from './ask-status';
 import { customerOf, tradePrice } from './order-form';

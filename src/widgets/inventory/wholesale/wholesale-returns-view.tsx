@@ -7,12 +7,12 @@ import { UndoIcon } from '../../shell/icons';
 import type { PageProps } from '../../shell/layers/navigator';
 import { approve, isOpen, may, readDocument, remove } from '../documents/document-actions';
 import { DocumentButtons } from '../documents/document-buttons';
-import { showDetail, StatusBadge } from '../documents/document-detail';
+import { showDetail, StatusBadge, statusWords } from '../documents/document-detail';
 import { Total } from '../documents/document-head';
 import { InventoryList, type InventoryRow, type RowAction, widthOf, Words } from '../inventory-list';
 import { printDocument } from '../paper/print-document';
 import { editWholesaleReturn } from './wholesale-return-dialog';
-import { amountIn, lineColumns, returnWords } from './wholesale-words';
+import { amountIn, lineColumns } from './wholesale-words';
 
 type Reload = () => Promise<void>;
 
@@ -26,7 +26,7 @@ const columns = (): readonly TableColumn<InventoryRow>[] => [
   { key: 'order', title: S('wholesale.original_order_no'), width: 'minmax(104px, 2fr)', cell: ({ record }) => <Words>{filledText(record.original_order_no) ?? '-'}</Words> },
   { key: 'quantity', title: S('wholesale.return_quantity'), width: widthOf(92, 112), align: 'end', cell: ({ record }) => <b style={{ color: 'var(--warning)' }}>{text(record.return_quantity ?? record.item_count) ?? 0}</b> },
   { key: 'amount', title: S('wholesale.return_amount'), width: widthOf(116, 144), align: 'end', cell: (row) => amountIn('danger', of(row).total) },
-  { key: 'status', title: S('wholesale.return_status'), width: widthOf(88, 116), cell: ({ record }) => <StatusBadge words={returnWords()} status={said(kind, record)} /> },
+  { key: 'status', title: S('wholesale.return_status'), width: widthOf(88, 116), cell: ({ record }) => <StatusBadge words={statusWords()} status={said(kind, record)} /> },
 ];
 
 const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel={S('wholesale.add_return')} onAdd={() => may('wholesale', 'return', 'wholesale.add_return') && editWholesaleReturn({ record: null, onSaved: reload })} />;
@@ -63,7 +63,7 @@ async function show(row: JsonRecord): Promise<void> {
       [S('wholesale.return_no'), number],
       [S('wholesale.customer_name'), party],
       [S('wholesale.return_date'), date],
-      [S('wholesale.return_status'), <StatusBadge key="status" words={returnWords()} status={said(kind, sent)} />],
+      [S('wholesale.return_status'), <StatusBadge key="status" words={statusWords()} status={said(kind, sent)} />],
       ...(reason ? [[S('wholesale.return_reason'), reason] as const] : []),
     ],
     linesHeading: S('wholesale.return_products'),

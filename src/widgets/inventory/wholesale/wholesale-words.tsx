@@ -3,14 +3,12 @@ import type { TextKey } from '../../../l10n/text-keys';
 import { real } from '../../../models/read-json';
 import type { DocumentLine } from '../../../services/inventory/document-kinds';
 import { Money } from '../../../utils/money';
-import type { BadgeColor } from '../../kit/badge';
 import type { TableColumn } from '../../kit/virtual-table';
+import type { StatusWords } from '../documents/document-detail';
 import { figureText } from '../documents/document-form';
 
-type Words = Readonly<Record<string, readonly [text: string, color: BadgeColor]>>;
-
 /** What an order's status says: whether it is approved, else whether it is paid. */
-export const orderWords = (): Words => ({
+export const orderWords = (): StatusWords => ({
   pending: [S('wholesale.status_pending'), 'warning'],
   paid: [S('wholesale.status_paid'), 'success'],
   partial: [S('wholesale.status_partial'), 'info'],
@@ -19,13 +17,6 @@ export const orderWords = (): Words => ({
   draft: [S('wholesale.status_draft'), 'grey'],
   cancelled: [S('wholesale.status_cancelled'), 'grey'],
   completed: [S('wholesale.status_completed'), 'info'],
-});
-
-export const returnWords = (): Words => ({
-  pending: [S('wholesale.status_pending_audit'), 'warning'],
-  draft: [S('wholesale.status_pending_audit'), 'warning'],
-  approved: [S('wholesale.status_approved'), 'success'],
-  rejected: [S('wholesale.status_rejected'), 'danger'],
 });
 
 /** In yuan, however the server sends them. */
