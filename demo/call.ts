@@ -5,6 +5,8 @@ import type { Fields } from './records';
 
 export interface SentFile {
   name: string;
+  /** As its sender calls it: image/png. */
+  type: string;
   content: Buffer;
 }
 
@@ -63,7 +65,7 @@ export class Refusal extends Error {
 export async function readBody(request: IncomingMessage): Promise<Pick<Call, 'body' | 'files' | 'text'>> {
   const content = await buffer(request);
   const type = request.headers['content-type'] ?? '';
-  if (/^(image|video)\//.test(type)) return { body: {}, files: [{ name: '', content }], text: '' };
+  if (/^(image|video)\//.test(type)) return { body: {}, files: [{ name: '', type, content }], text: '' };
   const text = content.toString();
   if (!text) return { body: {}, files: [], text };
   if (!type.includes('form')) return { body: readJson(text), files: [], text };
@@ -71,7 +73,7 @@ export async function readBody(request: IncomingMessage): Promise<Pick<Call, 'bo
   const files: SentFile[] = [];
   for (const [name, value] of await new Response(content, { headers: { 'content-type': type } }).formData()) {
     if (typeof value === 'string') body[name] = value;
-    else files.push({ name: value.name, content: Buffer.from(await value.arrayBuffer()) });
+    else files.push({ name: value.name, type: value.type, content: Buffer.from(await value.arrayBuffer()) });
   }
   return { body, files, text };
 }

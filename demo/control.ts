@@ -15,9 +15,10 @@ import type { Fields } from './records';
  * - 'html': nothing is done; a gateway's page comes in place of the answer
  * - { status }: nothing is done; refused with this status, and the body that is given
  * - { delay }: answered as always, after so many milliseconds
+ * - { until }: the work is done at once, and answered only then: the answer can be out of date
  * - { late }: the connection is cut, and the work is done all the same, after so many milliseconds
  */
-export type Fault = 'drop' | 'lose-answer' | 'break-off' | 'cut-json' | 'html' | { status: number; body?: unknown } | { delay: number } | { late: number };
+export type Fault = 'drop' | 'lose-answer' | 'break-off' | 'cut-json' | 'html' | { status: number; body?: unknown } | { delay: number } | { until: Promise<unknown> } | { late: number };
 
 export interface SeenRequest {
   method: string;

@@ -79,9 +79,9 @@ class Line {
 
   async open(port = this.port): Promise<void> {
     this.server = createServer(this.answer);
-    this.push.listenOn(this.server);
     this.server.listen(port, '127.0.0.1');
     await once(this.server, 'listening');
+    this.push.listenOn(this.server);
     this.port = (this.server.address() as AddressInfo).port;
   }
 
@@ -105,9 +105,10 @@ async function answer(backend: Backend, control: Control, request: IncomingMessa
     const seen: SeenRequest = { method: request.method ?? '', path, action: String(query.action ?? body.action ?? ''), query, body };
     const fault = control.strike(seen);
     if (typeof fault === 'object' && 'late' in fault) response.destroy();
-    if (typeof fault === 'object' && !('status' in fault)) await wait('late' in fault ? fault.late : fault.delay, undefined, { ref: false });
+    if (typeof fault === 'object' && ('late' in fault || 'delay' in fault)) await wait('late' in fault ? fault.late : fault.delay, undefined, { ref: false });
     else if (fault && refuse(response, fault)) return;
     seen.answer = backend.transaction(() => carryOut(backend, seen, sent, request));
+    if (typeof fault === 'object' && 'until' in fault) await fault.until;
     sendAnswer(response, seen.answer, fault);
   } catch (error) {
     if (response.destroyed) return;

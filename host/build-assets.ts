@@ -1,26 +1,28 @@
-import { cp, mkdir, readdir, readFile } from 'node:fs/promises';
+import { cp, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceFile } from './files';
+import { makeFrom } from './made-from';
 
-const languages = ['zh', 'en', 'ug'] as const;
-
-type Texts = Record<string, Record<(typeof languages)[number], string>>;
+/** By key and language. */
+type Texts = Record<string, Record<string, string>>;
 
 /**
  * Puts the assets into the form in which the till reads them. Each subsystem keeps its texts and its tables in
  * a file of its own; here they become one file a language and one schema script.
  */
-export async function buildAssets(program: string): Promise<void> {
+export function buildAssets(program: string): Promise<void> {
   const source = join(program, 'assets');
   const target = join(program, 'dist/assets');
-  await mkdir(target, { recursive: true });
-  await cp(join(source, 'files'), target, { recursive: true });
-  await Promise.all([joinTexts(join(source, 'texts'), join(target, 'locales')), joinSchema(join(source, 'schema'), target)]);
+  return makeFrom(program, ['assets', 'host/build-assets.ts'], target, async () => {
+    await cp(join(source, 'files'), target, { recursive: true });
+    await Promise.all([joinTexts(join(source, 'texts'), join(target, 'locales')), joinSchema(join(source, 'schema'), target)]);
+  });
 }
 
 async function joinTexts(source: string, target: string): Promise<void> {
   const files = await filesIn(source, '.json');
   const texts = Object.assign({}, ...files.map(textsOf)) as Texts;
+  const languages = new Set(Object.values(texts).flatMap((translated) => Object.keys(translated)));
   for (const language of languages) {
     const translations = Object.fromEntries(Object.entries(texts).map(([key, translated]) => [key, translated[language]]));
     await replaceFile(join(target, `${language}.json`), JSON.stringify(translations));

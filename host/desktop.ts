@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { accessSync, constants } from 'node:fs';
-import { readFile } from 'node:fs/promises';
+import { readFile, readlink, rm } from 'node:fs/promises';
+import { hostname } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { absent, replaceFile } from './files';
@@ -52,27 +53,40 @@ export async function openWindow(door: string, profile: string, origin: string):
 
 interface BrowserPreferences {
   devtools?: object;
+  printing?: object;
   profile?: { content_settings?: { exceptions?: object } };
 }
 
+/** In the browser's own words. */
+const granted = ['window_placement', 'automatic_fullscreen', 'keyboard_lock', 'media_stream_camera'];
+
 /**
- * The browser's tools for programmers would open the till's data to whoever stands before it. And the till may put the
- * customer's window on a second screen, and fill that, without a question that nobody at a counter could answer.
+ * The browser's tools for programmers would open the till's data to whoever stands before it, and the till's address at the
+ * foot of a printed sheet would lead whoever reads it there. The till may put the customer's window on a second screen, fill
+ * both, have the Escape key there, and know the cameras by their names, without a question that nobody at a counter could answer.
  */
-async function prepareProfile(folder: string, origin: string): Promise<void> {
+export async function prepareProfile(folder: string, origin: string): Promise<void> {
+  await unlockProfile(folder);
   const path = join(folder, 'Default/Preferences');
   const allowed = { [`${origin},*`]: { last_modified: '0', setting: 1 } };
   try {
-    const { devtools, profile, ...others } = JSON.parse(await readFile(path, 'utf8').catch(absent('{}'))) as BrowserPreferences;
-    const exceptions = { ...profile?.content_settings?.exceptions, window_placement: allowed, automatic_fullscreen: allowed };
-    const preferences = { ...others, devtools: { ...devtools, availability: 2 }, profile: { ...profile, content_settings: { ...profile?.content_settings, exceptions } } };
+    const { devtools, printing, profile, ...others } = JSON.parse(await readFile(path, 'utf8').catch(absent('{}'))) as BrowserPreferences;
+    const exceptions = { ...profile?.content_settings?.exceptions, ...Object.fromEntries(granted.map((name) => [name, allowed])) };
+    const preferences = { ...others, devtools: { ...devtools, availability: 2 }, printing: { ...printing, print_header_footer: false }, profile: { ...profile, content_settings: { ...profile?.content_settings, exceptions } } };
     await replaceFile(path, JSON.stringify(preferences), 0o600);
   } catch (error) {
     console.log(`⚠️ the window keeps the browser's tools: ${String(error)}`);
   }
 }
 
-/** The whole screen, sound without a tap before it, a window for the customer, and none of the browser's own questions. */
+/** After a power cut the browser opens no window where it thinks that another machine has its folder open: this one, under its former name. */
+async function unlockProfile(folder: string): Promise<void> {
+  const holder = await readlink(join(folder, 'SingletonLock')).catch(() => null);
+  if (holder === null || holder.startsWith(`${hostname()}-`)) return;
+  for (const name of ['SingletonLock', 'SingletonCookie', 'SingletonSocket']) await rm(join(folder, name), { force: true });
+}
+
+/** The whole screen, sound without a tap before it, a window for the customer, timers that keep their pace while it is out of sight, and none of the browser's own questions. */
 const asTill = [
   '--start-maximized',
   '--disable-popup-blocking',
@@ -81,6 +95,9 @@ const asTill = [
   '--no-first-run',
   '--no-default-browser-check',
   '--password-store=basic',
+  '--disable-background-timer-throttling',
+  '--disable-backgrounding-occluded-windows',
+  '--disable-renderer-backgrounding',
 ];
 
 /** Without these Chromium does not start for this user, or covers the page with a warning. */

@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
-import { readFile, statfs } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { readdir, readFile, statfs } from 'node:fs/promises';
 import { freemem, hostname, networkInterfaces, release, totalmem, type } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
@@ -72,10 +73,13 @@ export class DeviceHost implements DevicePlatform {
     this.end(code);
   }
 
-  /** The number that the system keeps for its machine; where it keeps none, one of the till's own. */
+  /**
+   * The number that the system keeps for its machine, which a copy of its disk has too, with the address of its network
+   * adapter, which no other machine has. Where there is neither, a number of the till's own.
+   */
   private async hardwareId(): Promise<string> {
-    const given = await (machineIds[process.platform]?.() ?? '');
-    if (given) return given;
+    const given = await Promise.all([machineIds[process.platform]?.() ?? '', adapterAddress()]);
+    if (given.some(Boolean)) return given.filter(Boolean).join('-');
     const path = join(this.settings.data, 'machine-id');
     const kept = await textOf(path);
     if (kept) return kept;
@@ -90,6 +94,18 @@ const machineIds: Partial<Record<NodeJS.Platform, () => Promise<string>>> = {
   darwin: () => outputOf(/"IOPlatformUUID" = "(.+)"/, 'ioreg', '-rd1', '-c', 'IOPlatformExpertDevice'),
   win32: () => outputOf(/MachineGuid\s+REG_SZ\s+(\S+)/, 'reg', 'query', 'HKLM\\SOFTWARE\\Microsoft\\Cryptography', '/v', 'MachineGuid'),
 };
+
+/** That of the first adapter that is a device, not made up by a program. Linux names those too that are not plugged in. */
+async function adapterAddress(): Promise<string> {
+  const names = process.platform === 'linux' ? await readdir('/sys/class/net').catch(() => []) : [];
+  for (const name of names.sort()) {
+    const folder = join('/sys/class/net', name);
+    if (existsSync(join(folder, 'device'))) return textOf(join(folder, 'address'));
+  }
+  const addresses = Object.values(networkInterfaces()).flatMap((adapter) => adapter ?? []);
+  // The second digit tells whether the maker gave the address.
+  return addresses.find(({ internal, mac }) => !internal && /^.[048c]/i.test(mac) && !/^00:(00:00|15:5d)/i.test(mac))?.mac ?? '';
+}
 
 const textOf = (path: string): Promise<string> => readFile(path, 'utf8').then((text) => text.trim(), () => '');
 

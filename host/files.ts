@@ -3,6 +3,7 @@ import { createReadStream } from 'node:fs';
 import { copyFile, cp, mkdir, open, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, resolve, sep } from 'node:path';
 import { type FilesPlatform, type FileStatus, folders } from '../src/platform/files';
+import { pause } from '../src/utils/pause';
 import { HostError } from './host-error';
 
 const allowed = new Set<string>(Object.values(folders));
@@ -63,13 +64,13 @@ export class FilesHost implements FilesPlatform {
   }
 
   remove(path: string): Promise<void> {
-    return rm(this.resolve(path), { recursive: true, force: true });
+    return patiently(() => rm(this.resolve(path), { recursive: true, force: true }));
   }
 
   async move(from: string, to: string): Promise<void> {
     const target = this.resolve(to);
     await mkdir(dirname(target), { recursive: true });
-    await rename(this.resolve(from), target);
+    await patiently(() => rename(this.resolve(from), target));
   }
 
   async copy(from: string, to: string): Promise<void> {
@@ -99,11 +100,26 @@ export async function replaceFile(path: string, content: string | Uint8Array | A
     } finally {
       await file.close();
     }
-    await rename(temporary, path);
+    await patiently(() => rename(temporary, path));
     await keepNames(dirname(path));
   } catch (error) {
     await rm(temporary, { force: true });
     throw error;
+  }
+}
+
+const isHeld = ({ code }: NodeJS.ErrnoException): boolean => code === 'EPERM' || code === 'EACCES' || code === 'EBUSY';
+
+/** On Windows, a virus scanner holds a fresh file for a moment: until it lets go, what moves or removes the file is tried again. */
+export async function patiently<T>(work: () => T | Promise<T>): Promise<T> {
+  const end = performance.now() + 5000;
+  while (true) {
+    try {
+      return await work();
+    } catch (error) {
+      if (process.platform !== 'win32' || !isHeld(error as NodeJS.ErrnoException) || performance.now() > end) throw error;
+      await pause(100);
+    }
   }
 }
 

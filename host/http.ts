@@ -15,6 +15,9 @@ const usualTimeouts: HttpTimeouts = { connect: 15_000, send: 60_000, receive: 60
 /** Connections are kept for the next request, but for less long than servers keep theirs. */
 const kept = { keepAlive: true, timeout: 4000 };
 
+/** Some servers refuse whoever doesn't name their program. */
+const program = 'tamsu-till';
+
 const usualLimits = { inMemory: 100_000_000, saved: 2_000_000_000 };
 
 /** Lenient at the end: an answer that calls itself packed can be empty. */
@@ -114,7 +117,12 @@ class Exchange {
     const { certificate } = this.request;
     if (!certificate) return undefined;
     const opened = { pfx: Buffer.from(await this.files.readBytes(certificate.file)), passphrase: certificate.password };
-    createSecureContext(opened);
+    try {
+      createSecureContext(opened);
+    } catch (error) {
+      const { code, message } = error as NodeJS.ErrnoException;
+      throw code === 'ERR_CRYPTO_UNSUPPORTED_OPERATION' ? new HostError('OLD_CERTIFICATE', message) : error;
+    }
     return opened;
   }
 
@@ -123,7 +131,7 @@ class Exchange {
     const { signal } = this.abort;
     return new Promise((resolve, reject) => {
       const secure = url.protocol === 'https:';
-      const options = { method, signal, headers: { 'accept-encoding': 'gzip, br', ...headers, ...body?.headers } };
+      const options = { method, signal, headers: { 'user-agent': program, 'accept-encoding': 'gzip, br', ...headers, ...body?.headers } };
       // Only the server that was asked learns who the till is, not one that it names.
       const certificate = url.origin === new URL(this.request.url).origin ? this.certificate : undefined;
       const outgoing = secure ? requestSecure(url, { ...options, ...certificate, agent: this.agents.secure }) : requestPlain(url, { ...options, agent: this.agents.plain });

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { Preferences } from '../src/platform/preferences';
 import { temporaryFolder } from '../test/till';
 import { PreferencesHost } from './preferences';
-import { SecretsHost } from './secrets';
+import { hideTypedSecrets, SecretsHost } from './secrets';
 
 test('settings keep their kinds, and a damaged file gives way to the one before it', async () => {
   const file = join(temporaryFolder(), 'preferences.json');
@@ -32,4 +32,18 @@ test('a secret is never in the clear on the disk, and outlives a start', async (
   expect([await start().get('token'), await start().get('password'), await start().get('other')]).toEqual(['abc-密', 'open sesame', null]);
   await start().remove('token');
   expect(await start().get('token')).toBeNull();
+});
+
+test('keys that were typed among the settings move to the secrets, and no copy keeps them', async () => {
+  const folder = temporaryFolder();
+  const file = join(folder, 'preferences.json');
+  const storage = { bucket: 'shop', endpoint: 'oss.example', keyId: 'a', keySecret: 'sesame' };
+  const typed = { object_storage: { type: 'string', value: storage }, pexels_api_key: { type: 'string', value: 'open' }, sound: { type: 'bool', value: true } };
+  // As some editors write it.
+  writeFileSync(file, `\uFEFF${JSON.stringify(typed)}`);
+  const secrets = new SecretsHost(join(folder, 'secrets.json'), join(folder, 'secrets.key'));
+  await hideTypedSecrets(new PreferencesHost(file), secrets);
+  expect([JSON.parse((await secrets.get('object_storage'))!), await secrets.get('pexels_api_key')]).toEqual([storage, 'open']);
+  expect((await Preferences.load(new PreferencesHost(file))).keys()).toEqual(['sound']);
+  expect([file, `${file}.previous`].map((path) => readFileSync(path, 'utf8')).join('')).not.toMatch(/sesame|open/);
 });

@@ -1,13 +1,14 @@
 import { type ChildProcess, execFileSync, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { createReadStream, mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { createReadStream, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { SerialData } from '../src/platform/serial';
 import { temporaryFolder } from '../test/till';
 import { SerialHost } from './serial';
 import { UsbPrinterHost } from './usb-printer';
+import { WindowsPrinterHost } from './windows-printers';
 
 const onLinux = test.runIf(process.platform === 'linux');
 const withPseudoTerminals = test.runIf(process.platform === 'linux' && spawnSync('python3', ['--version']).status === 0);
@@ -67,4 +68,22 @@ onLinux('a slip goes whole to the printer with these numbers; one that takes not
   onTestFinished(() => void jammed.destroy());
   await expect(printers.print({ vid: '0483', pid: '5743', data })).rejects.toMatchObject({ code: 'SEND_TIMEOUT' });
   await expect(printers.print({ vid: '0483', pid: 'ffff', data })).rejects.toMatchObject({ code: 'NO_DEVICE' });
+});
+
+onLinux('on Windows, a slip goes to the printer of this name, by the script that can reach it', async () => {
+  const folder = temporaryFolder();
+  // In place of the shell: it knows two printers, of which one is jammed.
+  const names = Buffer.from('POS-80 小票\nXP-365B').toString('base64');
+  const shell = `#!/bin/sh\ncase "$*" in *"-Printer XP-365B"*) exit 4;; *"-Printer POS-80 小票 -File "*) for file; do :; done; cp "$file" '${folder}/printed';; *) echo ${names};; esac`;
+  writeFileSync(join(folder, 'powershell.exe'), shell, { mode: 0o755 });
+  vi.stubEnv('PATH', folder + delimiter + process.env.PATH);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const printers = new WindowsPrinterHost();
+  const [receipts, labels] = await printers.list();
+  expect([receipts!.name, labels!.name]).toEqual(['POS-80 小票', 'XP-365B']);
+  const data = Buffer.from([0x1b, 0x40, 0, 0xff]);
+  expect(await new WindowsPrinterHost().print({ ...receipts!, data })).toBe(true);
+  expect(readFileSync(join(folder, 'printed')).equals(data)).toBe(true);
+  await expect(printers.print({ ...labels!, data })).rejects.toMatchObject({ code: 'SEND_TIMEOUT' });
+  await expect(printers.print({ vid: '0483', pid: '5743', data })).rejects.toMatchObject({ code: 'NO_DEVICE' });
 });

@@ -16,6 +16,7 @@ import { TcpHost } from './tcp';
 import { UdpHost } from './udp';
 import { UsbPrinterHost } from './usb-printer';
 import { WebSocketHost } from './web-socket';
+import { WindowsPrinterHost } from './windows-printers';
 
 export interface MachineSettings {
   /** The till's own folder: everything that it keeps. */
@@ -41,7 +42,7 @@ export class Machine implements Capabilities, PlatformEventSource {
   readonly lanServer = new LanServerHost((event) => this.events.emit('lanServer.request', event));
   readonly webSocket = new WebSocketHost((name, event) => this.events.emit(name, event));
   readonly serial = new SerialHost((event) => this.events.emit('serial.data', event));
-  readonly usbPrinter = new UsbPrinterHost();
+  readonly usbPrinter = process.platform === 'win32' ? new WindowsPrinterHost() : new UsbPrinterHost();
   readonly builtInPrinter = noBuiltInPrinter;
   readonly bluetoothPrinter = noBluetoothPrinter;
   readonly qihuaScale = noQihuaScale;

@@ -32,7 +32,8 @@ export class PreferencesHost implements PreferencesPlatform {
 
   private async read(path: string): Promise<Record<string, StoredPreference> | null> {
     try {
-      const stored: unknown = JSON.parse(await readFile(path, 'utf8'));
+      // Editors on Windows may put a mark before it.
+      const stored: unknown = JSON.parse((await readFile(path, 'utf8')).replace(/^\uFEFF/, ''));
       return stored && typeof stored === 'object' && !Array.isArray(stored) ? (stored as Record<string, StoredPreference>) : null;
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT') console.log(`⚠️ settings file not readable: ${path}: ${String(error)}`);

@@ -1,8 +1,26 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
+import type { PreferencesPlatform } from '../src/platform/preferences';
 import type { SecretsPlatform } from '../src/platform/secrets';
 import { Turns } from '../src/utils/turns';
 import { absent, replaceFile } from './files';
+
+const typedAsSettings = ['object_storage', 'pexels_api_key'];
+
+/** Whoever sets the till up types these where its settings are, which anybody may read who helps with them: they don't stay there. */
+export async function hideTypedSecrets(preferences: PreferencesPlatform, secrets: SecretsPlatform): Promise<void> {
+  const stored = await preferences.load();
+  const typed = typedAsSettings.filter((key) => stored[key]);
+  for (const key of typed) {
+    const value: unknown = stored[key]!.value;
+    await secrets.set(key, typeof value === 'string' ? value : JSON.stringify(value));
+  }
+  if (typed.length === 0) return;
+  const removal = Object.fromEntries(typed.map((key) => [key, null]));
+  await preferences.write(removal);
+  // The copy that is kept of the file before still has them.
+  await preferences.write(removal);
+}
 
 /** AES-256-GCM over each value, under a key that only this user of this machine can read. */
 export class SecretsHost implements SecretsPlatform {

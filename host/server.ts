@@ -78,6 +78,8 @@ export class HostServer {
   constructor(
     private readonly machine: Machine,
     private readonly page: string,
+    /** Somebody has started the till once more, and wants to see it. */
+    private readonly showWindow: () => void = () => undefined,
   ) {
     this.server.on('upgrade', (request, socket, head) => {
       socket.on('error', () => socket.destroy());
@@ -145,7 +147,10 @@ export class HostServer {
       const { pathname, searchParams } = new URL(request.url ?? '/', 'http://till');
       const path = decodeURIComponent(pathname);
       const opens = path === '/' && isSame(searchParams.get('key') ?? '', this.key);
-      if (!opens && !this.isKnown(request)) response.writeHead(403, { 'Content-Type': 'text/plain; charset=utf-8' }).end(closedDoor);
+      if (opens && searchParams.has('show')) {
+        this.showWindow();
+        response.writeHead(204).end();
+      } else if (!opens && !this.isKnown(request)) response.writeHead(403, { 'Content-Type': 'text/plain; charset=utf-8' }).end(closedDoor);
       else if (path.startsWith('/files/')) await this.sendFile(path.slice('/files/'.length), response);
       else await this.sendPage(path === '/' ? '/index.html' : path, response);
     } catch {

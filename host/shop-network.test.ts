@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import { writeFileSync } from 'node:fs';
+import type { IncomingMessage } from 'node:http';
 import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
@@ -8,7 +9,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { WebSocketServer } from 'ws';
 import type { LanRequest } from '../src/platform/lan-server';
 import type { Datagram } from '../src/platform/udp';
-import { clientCertificate, selfSigned } from '../test/self-signed';
+import { clientCertificate, oldClientCertificate, selfSigned } from '../test/self-signed';
 import { temporaryFolder } from '../test/till';
 import { FilesHost } from './files';
 import { HttpHost } from './http';
@@ -97,6 +98,18 @@ test('a lasting line tells each message in order, the first ones too, and how it
   expect(told.filter(([name]) => name === 'webSocket.end')).toHaveLength(1);
 });
 
+test('a server that wants the protocol named, and does not repeat it, is spoken to', async () => {
+  const lines = new WebSocketHost(() => undefined);
+  const server = new WebSocketServer({ port: 0, host: '127.0.0.1', handleProtocols: () => false, verifyClient: ({ req }: { req: IncomingMessage }) => req.headers['sec-websocket-protocol'] === 'websocket' });
+  onTestFinished(() => {
+    lines.release();
+    server.close();
+  });
+  await once(server, 'listening');
+  const socket = await lines.open({ url: `ws://127.0.0.1:${(server.address() as AddressInfo).port}/ws`, protocol: 'websocket' });
+  await lines.send(socket, 'auth');
+});
+
 test('a server that asks who the till is gets its certificate; a wrong password is told before anything is sent', async () => {
   const data = temporaryFolder();
   const files = new FilesHost(data);
@@ -121,6 +134,8 @@ test('a server that asks who the till is gets its certificate; a wrong password 
   await http.request(request);
   expect(names).toEqual(['localhost', undefined]);
   await expect(http.request({ ...request, certificate: { file: 'documents/shop.p12', password: 'wrong' } })).rejects.toMatchObject({ code: 'OTHER' });
+  writeFileSync(join(data, 'documents/old.p12'), oldClientCertificate);
+  await expect(http.request({ ...request, certificate: { file: 'documents/old.p12', password: 'till-1' } })).rejects.toMatchObject({ code: 'OLD_CERTIFICATE' });
   await expect(http.request({ ...request, certificate: { file: 'documents/none.p12', password: '' } })).rejects.toMatchObject({ code: 'OTHER' });
   expect(names).toHaveLength(2);
 });

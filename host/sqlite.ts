@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync } from
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { OpenedDatabase, SqlFailure, SqlitePlatform, SqlResult, SqlStatement, SqlValue } from '../src/platform/sqlite';
+import { patiently } from './files';
 import { HostError } from './host-error';
 
 interface Connection {
@@ -125,13 +126,15 @@ export class SqliteHost implements SqlitePlatform {
 
   async remove(file: string): Promise<void> {
     const path = this.closedPath(file);
-    for (const companion of companions) rmSync(path + companion, { force: true });
+    for (const companion of companions) await patiently(() => rmSync(path + companion, { force: true }));
   }
 
-  async setAside(file: string): Promise<string> {
+  async setAside(file: string, successor: string): Promise<string> {
     const path = this.closedPath(file);
+    const next = this.closedPath(successor);
     const name = `${file}.${new Date().toISOString().replace(/\D/g, '').slice(0, 14)}.damaged`;
-    for (const companion of companions) if (existsSync(path + companion)) renameSync(path + companion, join(this.folder, name + companion));
+    for (const companion of companions) if (existsSync(path + companion)) await patiently(() => renameSync(path + companion, join(this.folder, name + companion)));
+    for (const companion of companions) if (existsSync(next + companion)) await patiently(() => renameSync(next + companion, path + companion));
     return name;
   }
 

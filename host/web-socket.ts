@@ -1,6 +1,7 @@
 import { WebSocket } from 'ws';
 import type { PlatformEvents } from '../src/platform';
 import type { WebSocketAddress, WebSocketPlatform } from '../src/platform/web-socket';
+import { errorText } from '../src/utils/error-text';
 import { HostError } from './host-error';
 
 type Tell = <Name extends 'webSocket.message' | 'webSocket.end'>(name: Name, event: PlatformEvents[Name]) => void;
@@ -19,7 +20,41 @@ export class WebSocketHost implements WebSocketPlatform {
   constructor(private readonly tell: Tell) {}
 
   async open({ url, protocol, timeout = 15_000 }: WebSocketAddress): Promise<number> {
-    const socket = new WebSocket(url, protocol, { handshakeTimeout: timeout, maxPayload: 50_000_000 });
+    const options = { handshakeTimeout: timeout, maxPayload: 50_000_000 };
+    try {
+      return await this.follow(new WebSocket(url, protocol, options));
+    } catch (error) {
+      if (!protocol || !/no subprotocol/.test(errorText(error))) throw error;
+      // Many servers speak it without saying so, and some let nobody in who doesn't name it.
+      return this.follow(new WebSocket(url, { ...options, headers: { 'Sec-WebSocket-Protocol': protocol } }));
+    }
+  }
+
+  async send(number: number, text: string): Promise<void> {
+    const socket = this.sockets.get(number);
+    if (socket?.readyState !== WebSocket.OPEN) throw new HostError('CONNECTION', 'the connection has ended');
+    await new Promise<void>((resolve, reject) => socket.send(text, (error) => (error ? reject(error) : resolve())));
+  }
+
+  async close(number: number, code = 1000): Promise<void> {
+    const socket = this.sockets.get(number);
+    this.sockets.delete(number);
+    if (!socket || socket.readyState === WebSocket.CLOSED) return;
+    const patience = setTimeout(() => socket.terminate(), farewell);
+    await new Promise((resolve) => {
+      socket.once('close', resolve);
+      socket.close(code);
+    });
+    clearTimeout(patience);
+  }
+
+  release(): void {
+    for (const socket of this.sockets.values()) socket.terminate();
+    this.sockets.clear();
+  }
+
+  /** Answers the number of the connection once it stands. */
+  private async follow(socket: WebSocket): Promise<number> {
     const number = ++this.lastSocket;
     this.sockets.set(number, socket);
     let reason = '';
@@ -48,28 +83,5 @@ export class WebSocketHost implements WebSocketPlatform {
       }),
     );
     return number;
-  }
-
-  async send(number: number, text: string): Promise<void> {
-    const socket = this.sockets.get(number);
-    if (socket?.readyState !== WebSocket.OPEN) throw new HostError('CONNECTION', 'the connection has ended');
-    await new Promise<void>((resolve, reject) => socket.send(text, (error) => (error ? reject(error) : resolve())));
-  }
-
-  async close(number: number, code = 1000): Promise<void> {
-    const socket = this.sockets.get(number);
-    this.sockets.delete(number);
-    if (!socket || socket.readyState === WebSocket.CLOSED) return;
-    const patience = setTimeout(() => socket.terminate(), farewell);
-    await new Promise((resolve) => {
-      socket.once('close', resolve);
-      socket.close(code);
-    });
-    clearTimeout(patience);
-  }
-
-  release(): void {
-    for (const socket of this.sockets.values()) socket.terminate();
-    this.sockets.clear();
   }
 }

@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { browserTest, logIn, openTill } from './browser';
+import { browserTest, logIn, openTill, scanCode } from './browser';
 
 browserTest('a product, a category and a member that are added while selling are there at once, and at the server once', async () => {
   const { page, demo } = await openTill();
@@ -34,13 +34,15 @@ browserTest('a product, a category and a member that are added while selling are
   await dialog.waitFor();
   await pause();
   for (const key of '13912345678') await button(key).click();
+  await dialog.getByLabel('卡号').focus();
+  await scanCode(page, 'VIP0003');
   await dialog.getByRole('switch').click();
   await button('保存会员').dblclick();
   await page.getByRole('button', { name: /^13912345678/ }).waitFor();
 
-  expect(shop.records('members').all().filter(({ phone }) => phone === '13912345678')).toMatchObject([{ pay_password_enabled: 1 }]);
-  await expect.poll(() => shop.records('products').all().filter(({ product_name }) => product_name === '新品包子'), { timeout: 10_000 }).toMatchObject([{ retail_price: 3.5 }]);
-  await expect.poll(() => JSON.stringify(shop.records('product_categories').all()).match(/馕类/g)?.length, { timeout: 10_000 }).toBeGreaterThan(0);
+  expect(shop.records('members').all().filter(({ phone }) => phone === '13912345678')).toMatchObject([{ member_no: 'VIP0003', pay_password_enabled: 1 }]);
+  await expect.poll(() => shop.records('products').all().filter(({ product_name }) => product_name === '新品包子')).toMatchObject([{ retail_price: 3.5 }]);
+  await expect.poll(() => JSON.stringify(shop.records('product_categories').all()).match(/馕类/g)?.length).toBeGreaterThan(0);
 });
 
 browserTest('a press that lasts changes a found product’s price, and the search stays on its page', async () => {

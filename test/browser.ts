@@ -108,6 +108,8 @@ export function startBrowser(): Promise<Browser> {
 /** A browser that knows nothing yet, for one test. */
 export async function openContext(viewport = { width: 1280, height: 800 }): Promise<BrowserContext> {
   const context = await (await startBrowser()).newContext({ viewport, locale: 'zh-CN' });
+  // On a busy machine a till takes its time to open.
+  context.setDefaultTimeout(60_000);
   onTestFinished(() => context.close());
   return context;
 }

@@ -16,9 +16,19 @@ browserTest('customers see their goods and change in a window of their own, whic
   const { barcode, retail_price: price } = demo.control.shop().records('products').find({ product_name: '砧板' })!;
 
   await display.getByText('欢迎光临').first().waitFor();
+  // Neither window leads into the browser, and on to the till's files.
+  const openWays = () => ['contextmenu', 'dragover', 'drop'].filter((type) => document.body.dispatchEvent(new Event(type, { bubbles: true, cancelable: true })));
+  expect(await Promise.all([page, display].map((window) => window.evaluate(openWays)))).toEqual([[], []]);
   // The window that opened last has the keyboard: the till gets what is scanned all the same.
   await scanCode(display, barcode);
   await display.locator('li', { hasText: '砧板' }).getByText(`¥${Number(price).toFixed(2)}`).first().waitFor();
+
+  const field = page.getByPlaceholder('扫描或输入条码');
+  await field.focus();
+  for (const key of ['7', '8', 'Backspace']) await display.keyboard.press(key);
+  await expect.poll(() => field.inputValue()).toBe('7');
+  await display.keyboard.press('Backspace');
+  await field.blur();
 
   const { press } = cashierAt(page);
   await press('Enter');

@@ -165,5 +165,5 @@ browserTest('a page that is loaded again in the middle of a transaction gets in 
     await second.reload();
     return second.evaluate(() => window.machine.then(() => true, () => false));
   };
-  await expect.poll(getsIn, { timeout: 10_000 }).toBe(true);
+  await expect.poll(getsIn).toBe(true);
 });

@@ -45,7 +45,7 @@ browserTest('a day at the keyboard till: scan, quantity, price, member, hold, pa
   await scan(`66${String(member.phone)}12345`);
   await sees('确认余额支付');
   await press('Enter');
-  await expect.poll(orders, { timeout: 10_000 }).toMatchObject([
+  await expect.poll(orders).toMatchObject([
     { payment_method: 'cash', final_amount: 8, change_amount: 2 },
     { payment_method: 'balance', member_no: member.member_no, order_no: expect.stringMatching(/^KB\d+$/) },
   ]);
@@ -106,7 +106,7 @@ browserTest('a code that was scanned first is charged with Enter, and is on scre
   const till = await openKeyboardTill();
   const { page, data, host, demo, press, scan, sees } = till;
   demo.control.enablePaymentChannels(['shouqianba']);
-  demo.control.hesitation = 60_000;
+  demo.control.hesitation = 600_000;
   await scan(piecesOf(till)[0]!.barcode);
   await scan('130000000000000018');
   await sees('确认收款');

@@ -46,13 +46,30 @@ browserTest('a code, a second tap and Enter do nothing that nobody asked for, in
   expect(await page.locator('ol li').count()).toBe(1);
 
   // The next customer's goods, while this one types a password.
-  demo.control.hesitation = 3000;
+  demo.control.hesitation = 600_000;
   await scan('134567890123456788');
   await sees('取消支付');
   await scan(second!.barcode);
   await sees('扫码未录入：此处不接收条码');
+  demo.control.trades()[0]!.pays_at = 0;
   await sees('上一单');
   expect(demo.control.shop().records('product_categories').all().filter(({ category_name }) => String(category_name).startsWith('馕'))).toEqual([]);
+});
+
+browserTest('a code that is scanned into a search takes the place of the one before', async () => {
+  const { page } = await openTill();
+  await logIn(page);
+  for (const name of ['订单', '商品']) {
+    await page.locator('header nav button', { hasText: name }).click();
+    const search = page.locator('input[data-codes]:visible');
+    await search.click();
+    for (const code of ['6901234567892', '6990000001388']) {
+      await scanCode(page, code);
+      await expect.poll(() => search.inputValue()).toBe(code);
+      // Whoever scans waits for what it finds.
+      await page.waitForTimeout(300);
+    }
+  }
 });
 
 browserTest('the platform’s keyboard comes to the fields that no keypad of the till types into', async () => {
@@ -66,7 +83,7 @@ browserTest('the platform’s keyboard comes to the fields that no keypad of the
   expect(await modeOf('超时时间（分钟）')).toEqual(['', true]);
   await page.keyboard.press('Escape');
   await goTo('商品');
-  await page.getByText('添加商品').last().click();
+  await page.getByRole('button', { name: '添加商品' }).click();
   expect(await modeOf('商品条码')).toEqual(['none', true]);
   // It has the cursor from the beginning.
   await page.getByRole('button', { name: '新增', exact: true }).first().click();

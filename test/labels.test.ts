@@ -1,9 +1,11 @@
 import { join } from 'node:path';
 import { expect, onTestFinished } from 'vitest';
 import { DemoLabelPrinter, readLabel } from '../demo/devices/label-printer';
+import { Paper } from '../demo/devices/paper';
 import { connectPrinter } from '../demo/devices/printer';
 import { connectScale, DemoScale } from '../demo/devices/scale';
 import { PreferencesHost } from '../host/preferences';
+import type { Dots } from '../src/services/labels/printer-languages';
 import { browserTest, logIn, openTill, scanCode } from './browser';
 import { openMachinePage } from './machine-page';
 import { readCodes } from './read-codes';
@@ -68,4 +70,16 @@ browserTest('a label can be read in every language of printers, however it lies 
   const [still, shifted] = [await print({}, 0), await print(moved, 0)];
   expect(shifted.bytes.slice(12 * 40 + 2, 13 * 40)).toEqual(still.bytes.slice(20 * 40, 21 * 40 - 2));
   expect(shifted).toMatchObject({ width: 320, height: 240 });
+});
+
+browserTest('a receipt shows names that printers have no letters for', async () => {
+  const page = await openMachinePage();
+  const names = ['ئالما', 'قىزىل ئالما 500g، شىنجاڭنىڭ ئەڭ ياخشى ئالمىسى'];
+  const bytes = await page.evaluate(async (names) => (await (await window.machine).labels()).receiptOf(['红富士苹果', ...names], 'ئالىم'), names);
+  const { slips, pictures } = new Paper(32, Uint8Array.from(bytes));
+  expect(slips[0]!.text).not.toContain('？');
+  expect(slips[0]!.text).toMatch(/红富士苹果\n.*1\.500kg.*\n▦\n.*1\.500kg/);
+  const inked = (dots: Dots): number => dots.bytes.filter((byte) => byte).length;
+  // Both names, the longer one in two lines, and the member beside the label.
+  expect(pictures.map((dots) => [dots.width, Math.round(dots.height / 32), inked(dots) > 40])).toEqual([[384, 1, true], [384, 2, true], [384, 1, true]]);
 });

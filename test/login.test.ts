@@ -10,7 +10,7 @@ const tap = async (page: Page, digits: string): Promise<void> => {
 browserTest('owner and cashier log in, and open the locked till again without the server, after a restart too', async () => {
   const { page, machine, demo } = await openTill();
   const lockAndRestart = async (): Promise<void> => {
-    await machine.preferences.write({ till_locked: { type: 'bool', value: true } });
+    await machine.files.remove('support/till_is_open');
     await page.reload();
     await page.getByText('收银台已锁定').waitFor();
   };
@@ -43,6 +43,28 @@ browserTest('owner and cashier log in, and open the locked till again without th
   await page.locator('[data-page=统计]').waitFor();
   await page.reload();
   await till.waitFor();
+});
+
+browserTest('above a locked till a notice can only be read', async () => {
+  const { page, machine, demo } = await openTill();
+  await logIn(page);
+  // Of a delivery that nobody answered for only a person can tell whether this one at the server is it.
+  demo.control.shop().records('purchase_inbounds').add({ inbound_no: 'IN1', status: 'approved', products: [{ product_id: 1, quantity: 2 }] });
+  const { connection } = await machine.sqlite.open('merchant_100001.db');
+  const data = JSON.stringify({ type: 'purchase_inbound', stored: null, body: { products: [{ product_id: 1, quantity: 3 }] }, here: {} });
+  await machine.sqlite.run(connection, [{ sql: `INSERT INTO server_changes (change_no, kind, data, seen, sent_at) VALUES ('C1', 'addDocument', ?, '{}', 0)`, args: [data] }]);
+  await machine.sqlite.close(connection);
+  await page.reload();
+  const check = page.getByRole('button', { name: '核对' });
+  await check.waitFor();
+  await page.getByRole('button', { name: '关闭', exact: true }).click();
+  await page.getByRole('button', { name: '锁屏' }).click();
+  await page.getByText('收银台已锁定').waitFor();
+  expect([await page.getByText('入库').count(), await check.count()]).toEqual([1, 0]);
+  await page.keyboard.type(demoMerchant.password);
+  await page.keyboard.press('Enter');
+  await check.click();
+  await page.getByRole('dialog').waitFor();
 });
 
 browserTest('the number pad types where the cursor stands, in the login that shows', async () => {

@@ -1,5 +1,6 @@
 import { expect } from 'vitest';
 import { browserTest, logIn, openTill } from './browser';
+import { cashierAt } from './keyboard-cashier';
 
 browserTest('the sale\'s member tops up in the own dialog, takes the gift home, and the sale follows', async () => {
   const { page, demo } = await openTill();
@@ -39,7 +40,7 @@ browserTest('the sale\'s member tops up in the own dialog, takes the gift home, 
   await page.keyboard.press('Enter');
   await page.getByText('积分已冻结').waitFor();
   // What was refused is still there.
-  await page.keyboard.press('Enter');
+  await cashierAt(page).press('Enter');
   await page.getByText('积分调整成功').waitFor();
   await page.getByText((Number(available_points) + 12.5).toFixed(1), { exact: true }).waitFor();
   await button('保存修改').click();

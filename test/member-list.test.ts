@@ -15,6 +15,8 @@ browserTest('members ticked on several pages change together, and what an accoun
   const names: string[] = [];
   for (const place of ['1 / 4', '2 / 4', '3 / 4']) {
     await members.getByText(place).locator('visible=true').waitFor();
+    // The number is there before the rows.
+    await rows.first().filter({ hasNotText: names.at(-1) }).waitFor();
     names.push((await rows.first().locator('bdi').first().textContent())!);
     await rows.first().click();
     await bar('下一页').locator('visible=true').click();
@@ -38,7 +40,7 @@ browserTest('members ticked on several pages change together, and what an accoun
   await members.getByPlaceholder('姓名 / 手机号 / 卡号').fill(names[0]!);
   await page.keyboard.press('Enter');
   await members.getByText('共 1 条').waitFor();
-  await rows.first().getByRole('button', { name: '删除' }).click();
+  await rows.filter({ hasText: names[0] }).getByRole('button', { name: '删除' }).click();
   const question = page.getByRole('dialog');
   await question.getByText('余额：¥15.50').waitFor();
   expect(await question.textContent()).toContain('欠款：¥3.00');

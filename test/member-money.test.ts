@@ -40,6 +40,6 @@ browserTest('a member tops up the card by code in the middle of a sale, and pays
   await page.keyboard.press('F2');
   await page.keyboard.press('Enter');
   await page.getByText('上一单').waitFor();
-  await expect.poll(() => members.get(id), { timeout: 10_000 }).toMatchObject({ total_balance: 70.99, gift_balance: 0, available_points: 34 });
-  await expect.poll(() => shop.records('orders').all(), { timeout: 10_000 }).toMatchObject([{ payment_method: 'balance', final_amount: 34.01, member_card_amount: 34.01 }]);
+  await expect.poll(() => members.get(id)).toMatchObject({ total_balance: 70.99, gift_balance: 0, available_points: 34 });
+  await expect.poll(() => shop.records('orders').all()).toMatchObject([{ payment_method: 'balance', final_amount: 34.01, member_card_amount: 34.01 }]);
 });

@@ -21,5 +21,25 @@ browserTest('a level is edited on the till’s own keypad, and what cannot be re
   await dialog.getByRole('button', { name: '保存' }).dblclick();
   await page.getByRole('heading', { name: '金牌会员' }).waitFor();
   const level = () => demo.control.shop().records('member_levels').find({ level_code: 'gold' });
-  await expect.poll(level, { timeout: 10_000 }).toMatchObject({ level_name: '金牌会员', discount_rate: 85, points_ratio: 1.5 });
+  await expect.poll(level).toMatchObject({ level_name: '金牌会员', discount_rate: 85, points_ratio: 1.5 });
+});
+
+browserTest('a new times card without an expiry is not made one of 0 days', async () => {
+  const { page, demo } = await openTill();
+  await logIn(page);
+  await page.getByRole('button', { name: '会员', exact: true }).click();
+  await page.getByRole('button', { name: '次卡配置', exact: true }).click();
+  await page.getByRole('button', { name: '新增次卡' }).first().click();
+  const dialog = page.getByRole('dialog');
+  await dialog.locator('[name=cardName]').fill('洗车卡');
+  await dialog.locator('[name=totalTimes]').fill('10');
+  await dialog.getByRole('button', { name: '选择商品' }).click();
+  await dialog.last().getByRole('checkbox').first().click();
+  await dialog.last().getByRole('button', { name: /确定|确认/ }).click();
+  await expect.poll(() => dialog.count()).toBe(1);
+  await dialog.getByRole('button', { name: '保存' }).click();
+  await page.getByText('次卡已添加').waitFor();
+  const sent = () => demo.control.requests.find(({ action }) => action === 'add_times_card')?.body;
+  await expect.poll(sent).toMatchObject({ card_name: '洗车卡', total_times: 10 });
+  expect(sent()).not.toHaveProperty('validity_days');
 });

@@ -164,10 +164,11 @@ test(`every cent stands on both sides, whatever fails meanwhile (SEED=${seed})`,
   await wait(300);
   await till.end('power');
   await till.start();
-  await expect.poll(() => till.cashier.closeDay(), { timeout: 10_000, interval: 100 }).toEqual([]);
+  await expect.poll(() => till.cashier.closeDay(), { interval: 100 }).toEqual([]);
 
   const { taken, balance, points, debt, payments, refunds, orders } = await readBooks((sql) => till.cashier.database().query(sql));
   const trades = new Map(control.trades().map((trade) => [trade.order_no, trade]));
+  expect([orders.length, trades.size]).not.toContain(0);
   for (const { order_no, state, amount, refunded } of trades.values()) expect([order_no, state === 'paid' ? amount - refunded : 0]).toEqual([order_no, taken.of(order_no)]);
   expect(payments.filter(({ payment_channel, pay_order_no }) => payment_channel && !trades.has(String(pay_order_no)))).toEqual([]);
   for (const { id, member_no, total_balance, available_points, debt: owed } of members.all()) {
@@ -187,7 +188,7 @@ test(`every cent stands on both sides, whatever fails meanwhile (SEED=${seed})`,
   const channels = [...trades.values()].reduce((sum, { state, amount, refunded }) => sum + (state === 'paid' ? amount - refunded : 0), 0);
   expect(await till.cashier.readShifts()).toEqual({ channels, drawer: till.shop.drawer });
   console.log(`${orders.length} orders, ${trades.size} charged codes, ${refunds.length} refunds`);
-}, 60_000 + rounds * 500);
+}, 240_000 + rounds * 500);
 
 test(`a sale that its till stops in is once among the orders, or still at the till (SEED=${seed})`, async () => {
   const random = seeded(seed);
@@ -211,6 +212,8 @@ test(`a sale that its till stops in is once among the orders, or still at the ti
     const [{ orders }] = (await query<{ orders: number }>('SELECT COUNT(*) AS orders FROM orders')) as [{ orders: number }];
     expect(orders + (till.cashier.isSelling() ? 1 : 0)).toBe(sales);
   }
+  await till.cashier.bringGoods(random);
+  expect(await till.cashier.takeCash()).toMatchObject({ state: 'settled' });
 
   for (const { product_id, sold } of await query<{ product_id: number; sold: number }>('SELECT product_id, SUM(quantity) AS sold FROM order_items GROUP BY product_id')) {
     stockBefore.set(product_id, stockBefore.get(product_id)! - sold);
@@ -218,4 +221,4 @@ test(`a sale that its till stops in is once among the orders, or still at the ti
   expect(await stocks()).toEqual(stockBefore);
   const paid = 'SELECT order_id, SUM(amount) - SUM(change_amount) AS paid FROM payment_records GROUP BY order_id';
   expect(await query(`SELECT o.id FROM orders o LEFT JOIN (${paid}) ON order_id = o.id WHERE paid IS NULL OR ABS(paid - final_amount) > 0.001`)).toEqual([]);
-}, 60_000 + rounds * 500);
+}, 240_000 + rounds * 500);

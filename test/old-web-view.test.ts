@@ -36,7 +36,12 @@ browserTest('the till works in an old web view, its hardware keys included', asy
     },
   });
   await logIn(page);
-  for (const button of await page.locator('header nav button').all()) await button.click();
+  for (const [index, button] of (await page.locator('header nav button').all()).entries()) {
+    await button.click();
+    // Drawn, or a note that it can't be.
+    await page.locator('[data-page]').nth(index).getByRole('button').first().waitFor();
+  }
+  expect(await page.getByText('界面加载失败').count()).toBe(0);
   await page.keyboard.press('Escape');
   await page.keyboard.press('F2');
   expect(errors).toEqual([]);

@@ -30,7 +30,7 @@ browserTest('an order is found by its goods, and one line of it refunded in cash
   await scan(page, shop, ['砧板', '菜刀']);
   await payInCash(page);
   await page.getByText('上一单').waitFor();
-  await expect.poll(stock, { timeout: 10_000 }).toBe(before - 1);
+  await expect.poll(stock).toBe(before - 1);
 
   await page.getByRole('button', { name: '订单', exact: true }).click();
   await page.getByPlaceholder('订单号 / 商品名称').fill('菜刀');
@@ -45,8 +45,8 @@ browserTest('an order is found by its goods, and one line of it refunded in cash
   await dialog.getByText('请退还顾客现金 ¥45.80').waitFor();
   await dialog.getByRole('button', { name: '确定' }).click();
   await page.getByRole('option').getByText('部分退款').waitFor();
-  await expect.poll(() => printer.slips.at(-1)?.text, { timeout: 10_000 }).toMatch(/退款凭证[^]*菜刀\n {2}x1[^]*退款金额: ￥45\.80/);
-  await expect.poll(stock, { timeout: 10_000 }).toBe(before);
+  await expect.poll(() => printer.slips.at(-1)?.text).toMatch(/退款凭证[^]*菜刀\n {2}x1[^]*退款金额: ￥45\.80/);
+  await expect.poll(stock).toBe(before);
   expect(shop.records('refunds').all()).toMatchObject([{ refund_amount: 45.8, refund_type: 'partial' }]);
 });
 
@@ -54,9 +54,9 @@ browserTest('a refund whose answer is lost goes on after a restart, and pays onc
   const { page, demo } = await openTill();
   await logIn(page);
   await scan(page, demo.control.shop(), ['砧板']);
-  await expect.poll(() => demo.control.requests.some(({ action }) => action === 'config'), { timeout: 10_000 }).toBe(true);
+  await expect.poll(() => demo.control.requests.some(({ action }) => action === 'config')).toBe(true);
   await cashierAt(page).scan('134567890123456780');
-  await expect.poll(() => demo.control.trades(), { timeout: 10_000 }).toMatchObject([{ state: 'paid', amount: 3580 }]);
+  await expect.poll(() => demo.control.trades()).toMatchObject([{ state: 'paid', amount: 3580 }]);
   await page.getByText('上一单').waitFor();
 
   await page.getByRole('button', { name: '订单', exact: true }).click();

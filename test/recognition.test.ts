@@ -64,11 +64,11 @@ browserTest('goods on the scale are taught by selling them once, and known from 
   // Whatever is scanned meanwhile is sold as ever, also into the search; and the goods are nobody's once they are taken off.
   await lay('香蕉');
   await results.getByRole('button', { name: 'X', exact: true }).click();
-  const search = results.locator('output');
+  const search = results.getByRole('textbox');
   await search.click();
   await scanCode(page, piecesOf(till)[0]!.barcode);
   await expect.poll(() => page.getByRole('listitem').count()).toBe(2 * goods.length + 1);
-  expect(await search.innerText()).toBe('X');
+  expect(await search.inputValue()).toBe('X');
   await lay('拿走');
   await results.waitFor({ state: 'detached' });
 });

@@ -14,5 +14,5 @@ browserTest('a sale in cash, from the scan to the order on the server', async ()
   await payInCash(page);
   await page.getByText('上一单').waitFor();
 
-  await expect.poll(() => demo.control.shop().records('orders').all(), { timeout: 10_000 }).toMatchObject([{ payment_method: 'cash', final_amount: product.retail_price }]);
+  await expect.poll(() => demo.control.shop().records('orders').all()).toMatchObject([{ payment_method: 'cash', final_amount: product.retail_price }]);
 });

@@ -1,9 +1,12 @@
+import { join } from 'node:path';
+import Database from 'better-sqlite3';
 import { expect } from 'vitest';
+import { demoMerchant } from '../demo/server';
 import { browserTest, logIn, openTill, scanCode } from './browser';
-import { payInCash } from './keyboard-cashier';
+import { cashierAt, payInCash } from './keyboard-cashier';
 
-browserTest('what was sold stands in the figures of the day, and is handed over once', async () => {
-  const { page, demo } = await openTill();
+browserTest('what was sold stands in the figures of the day, and is handed over once, by whoever then has to log in again', async () => {
+  const { page, demo, data } = await openTill();
   await logIn(page);
   await page.locator('[data-product]').first().waitFor();
   const product = demo.control.shop().records('products').find({ product_name: '砧板' })!;
@@ -25,9 +28,30 @@ browserTest('what was sold stands in the figures of the day, and is handed over 
   await scanCode(page, '6901234567892');
   await page.getByText('扫码未录入').waitFor();
   expect(await dialog.count()).toBe(1);
-  // What has just come to the front takes no second Enter, and no tap either.
-  await dialog.getByRole('button', { name: '交班并退出' }).click({ trial: true });
-  await page.keyboard.press('Enter');
+  await cashierAt(page).press('Enter');
   await page.getByText('可以关闭此窗口').waitFor();
   expect(demo.control.shop().records('shift_records').all()).toMatchObject([{ order_count: 1, cash_amount: Number(price), actual_cash: Number(price), status: 'normal' }]);
+  await page.context().close();
+
+  const { page: next } = await openTill({ data, server: demo.url });
+  await next.getByText('收银台已锁定').waitFor();
+});
+
+browserTest('a page that is in sight at midnight goes on with the new day', async () => {
+  const { page, data } = await openTill({ prepare: (page) => page.clock.install() });
+  await logIn(page);
+  const file = new Database(join(data, 'databases', `merchant_${demoMerchant.merchantId}.db`), { timeout: 30_000 });
+  file.exec("INSERT INTO orders (merchant_id, order_no, payment_status, payment_method, final_amount, created_at) VALUES (100001, 'A1', 'paid', 'cash', 5, unixepoch())");
+  file.close();
+  const received = (yuan: string) => expect.poll(() => page.locator('[data-page="统计"]').textContent()).toContain(`¥${yuan}实收 = `);
+  await page.getByRole('button', { name: '统计', exact: true }).click();
+  await received('5.00');
+  await page.clock.fastForward('24:00:00');
+  await received('0.00');
+
+  await page.getByRole('button', { name: '订单', exact: true }).click();
+  const days = page.getByRole('button', { name: /^\d\d\/\d\d-/ });
+  const before = await days.textContent();
+  await page.clock.fastForward('24:00:00');
+  await expect.poll(() => days.textContent()).not.toBe(before);
 });

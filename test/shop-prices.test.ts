@@ -17,13 +17,13 @@ browserTest('a price that the office changes reaches the label scale and the she
   const page = await (await openContext()).newPage();
   await page.goto(address, { waitUntil: 'commit' });
   await logIn(page);
-  await expect.poll(() => [...scale.goods.keys()], { timeout: 20_000 }).toEqual([1001, 1002, 1003]);
-  await expect.poll(() => demo.control.push.listeners(), { timeout: 20_000 }).toBe(1);
+  await expect.poll(() => [...scale.goods.keys()]).toEqual([1001, 1002, 1003]);
+  await expect.poll(() => demo.control.push.listeners()).toBe(1);
   await fetch(`${demo.url}/counter/push?kind=price&product=红富士苹果&price=9.99`, { method: 'POST' });
   // The shop sells by the jin, the scale by the kilogram.
-  await expect.poll(() => scale.goods.get(1001)?.price, { timeout: 10_000 }).toBe(19.98);
+  await expect.poll(() => scale.goods.get(1001)?.price).toBe(19.98);
   const tags = async () => ((await (await fetch(`${demo.url}/counter/shelf-labels`)).json()) as { goods: unknown[] }).goods;
-  await expect.poll(tags, { timeout: 10_000 }).toContainEqual(expect.objectContaining({ itemName: '红富士苹果', price1: '9.99' }));
+  await expect.poll(tags).toContainEqual(expect.objectContaining({ itemName: '红富士苹果', price1: '9.99' }));
 
   await page.getByRole('button', { name: '设置' }).first().click();
   await page.getByRole('button', { name: '条码秤' }).click();

@@ -44,7 +44,7 @@ browserTest.each([
   await settle.click();
   await page.getByText('上一单').waitFor();
   expect(await misfits(page)).toEqual([]);
-  await expect.poll(() => demo.control.shop().records('orders').all(), { timeout: 10_000 }).toMatchObject([{ payment_method: 'cash', final_amount: 1.5 }]);
+  await expect.poll(() => demo.control.shop().records('orders').all()).toMatchObject([{ payment_method: 'cash', final_amount: 1.5 }]);
 });
 
 browserTest('a phone takes a set out of the cart, and reaches what larger tills have beside it', async () => {

@@ -27,12 +27,16 @@ browserTest('one command brings up the whole till, and its end leaves nothing ru
     if (address) break;
   }
   const page = await (await openContext()).newPage();
-  await page.goto(pathToFileURL(join(folder, 'data/open.html')).href);
+  await page.goto(pathToFileURL(join(folder, 'data/demo/open.html')).href);
   await page.locator('[name=phone]').waitFor();
   expect((await fetch(new URL('/', address))).status).toBe(403);
   expect(statSync(join(folder, 'data')).mode & 0o077).toBe(0);
+  // Whoever has closed its window starts it once more: a second host would take the first one's scale away.
+  const second = npmStart({}, folder);
+  const [said, [code]] = await Promise.all([text(second.stdout!), once(second, 'exit')]);
+  expect([code, said]).toEqual([0, expect.stringContaining('runs already')]);
   till.kill();
-  await expect.poll(() => fetch(address!).then(() => 'answers', () => 'gone'), { timeout: 10_000 }).toBe('gone');
+  await expect.poll(() => fetch(address!).then(() => 'answers', () => 'gone')).toBe('gone');
 });
 
 test('a setting with which the till cannot start is explained', async () => {
@@ -40,6 +44,7 @@ test('a setting with which the till cannot start is explained', async () => {
   const { port } = new URL(address);
   const cases: [settings: Record<string, string>, explanation: string][] = [
     [{ TILL_SERVER: 'http://shop.example' }, 'TILL_SERVER must begin with https://'],
+    [{ TILL_SERVER: 'shop.example' }, 'TILL_SERVER must begin with https://'],
     [{ TILL_SERVER: 'http://127.0.0.1:9', TILL_PORT: port }, `Port ${port} is taken`],
   ];
   for (const [settings, explanation] of cases) {

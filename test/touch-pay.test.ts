@@ -21,12 +21,13 @@ browserTest('the touch till takes money: a refused code is told, a double tap ta
   await sees(`现金支付 ¥1.00 成功，还需支付 ¥${(due - 1).toFixed(2)}`);
 
   // Cash is chosen by now: the customer's code is charged all the same.
-  demo.control.hesitation = 4000;
+  demo.control.hesitation = 600_000;
   await scan('134567890123456788');
   await sees('取消支付');
   await page.reload();
   await sees('取消支付');
-  await expect.poll(() => demo.control.shop().records('orders').all(), { timeout: 15_000 }).toMatchObject([{ final_amount: due, cash_amount: 1, wechat_amount: due - 1 }]);
+  demo.control.trades()[1]!.pays_at = 0;
+  await expect.poll(() => demo.control.shop().records('orders').all()).toMatchObject([{ final_amount: due, cash_amount: 1, wechat_amount: due - 1 }]);
   await sees('上一单');
   expect(demo.control.trades().map(({ state }) => state)).toEqual(['declined', 'paid']);
 });

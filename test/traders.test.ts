@@ -11,6 +11,8 @@ browserTest('a repayment and a recharge whose answers are lost are booked once, 
   await page.getByRole('button', { name: '进入' }).click();
   await page.locator('nav button', { hasText: '客户管理' }).click();
   await page.getByRole('radio', { name: '有欠款' }).click();
+  // Nobody else owes anything; the first row is the head.
+  await expect.poll(() => page.getByRole('row').count()).toBe(2);
   await page.getByRole('row', { name: String(member_name) }).click();
 
   demo.control.fail('lose-answer', { action: 'update', times: 1 });
@@ -25,7 +27,11 @@ browserTest('a repayment and a recharge whose answers are lost are booked once, 
 
   demo.control.fail('lose-answer', { action: 'recharge', times: 1 });
   await page.getByRole('button', { name: '客户充值' }).click();
-  await dialog.getByRole('button', { name: '¥100 送¥5' }).click();
+  const offer = dialog.getByRole('button', { name: '¥100 送¥5' });
+  await offer.click();
+  // Only what is typed there takes the place of the package.
+  await dialog.getByRole('button', { name: '赠送金额' }).click();
+  expect(await offer.getAttribute('aria-pressed')).toBe('true');
   await dialog.getByRole('button', { name: '确认充值 ¥100' }).click();
   await page.locator('section').getByText('¥105.00').waitFor();
   expect(members.get(Number(id))).toMatchObject({ total_balance: 105, debt: 40 });

@@ -45,5 +45,5 @@ browserTest('the till says what was paid, and whoever asks it aloud hears the ta
 
   // The recording ends by itself, once the speaker has been quiet for a while.
   await page.getByRole('button', { name: '语音提问' }).click();
-  await expect.poll(lastSaid, { timeout: 15_000 }).toBe('今天营业额35.80元，共1单');
+  await expect.poll(lastSaid).toBe('今天营业额35.80元，共1单');
 });

@@ -32,7 +32,7 @@ browserTest('a trader sells on credit, and another till takes the place of this 
   await page.getByRole('button', { name: '强制挂账' }).click();
   await sees('上笔订单（挂账）');
   const price = Number(piece.wholesale_price);
-  await expect.poll(() => demo.control.shop().records('orders').all(), { timeout: 10_000 }).toMatchObject([{ payment_status: 'pending', paid_amount: 0, final_amount: price, member_no: customer.member_no }]);
+  await expect.poll(() => demo.control.shop().records('orders').all()).toMatchObject([{ payment_status: 'pending', paid_amount: 0, final_amount: price, member_no: customer.member_no }]);
   expect(members.get(Number(customer.id))!.debt).toBeCloseTo(9.5 + price, 2);
 
   await page.locator('nav button', { hasText: '系统设置' }).click();
@@ -59,5 +59,5 @@ browserTest('cash and a code pay together, across a restart that leads back to t
   await page.getByPlaceholder('扫描或输入付款码').waitFor();
   await scan('134567890123456781');
   await sees('上笔订单');
-  await expect.poll(() => demo.control.shop().records('orders').all(), { timeout: 15_000 }).toMatchObject([{ payment_method: 'mixed', final_amount: due, cash_amount: 1, wechat_amount: due - 1 }]);
+  await expect.poll(() => demo.control.shop().records('orders').all()).toMatchObject([{ payment_method: 'mixed', final_amount: due, cash_amount: 1, wechat_amount: due - 1 }]);
 });

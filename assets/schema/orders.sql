@@ -23,6 +23,7 @@ CREATE TABLE IF NOT EXISTS orders (
   delivery_address TEXT DEFAULT NULL,
   delivery_phone TEXT DEFAULT NULL,
   cloud_id INTEGER DEFAULT NULL,
+  cloud_no TEXT DEFAULT NULL, -- its number at the server, where another till's sale had taken its own
   paid_at INTEGER DEFAULT NULL,
   synced_at INTEGER DEFAULT NULL,
   created_at INTEGER DEFAULT (strftime('%s', 'now')),
@@ -224,11 +225,12 @@ CREATE TABLE IF NOT EXISTS pending_payments (
   member_card_no TEXT,
   points_used REAL,
   taken INTEGER,
+  order_remark TEXT,
   created_at TEXT NOT NULL,
   updated_at TEXT
 );
 
--- What a channel has taken and keeps, or would not give back, and the cashier has given back from the drawer.
+-- What a channel has taken and keeps, or would not give back, and the cashier has given back from the drawer; as "cash", what went out on top of a refund that had arrived.
 CREATE TABLE IF NOT EXISTS cash_returns (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   pay_order_no TEXT NOT NULL,

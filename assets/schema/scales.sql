@@ -1,4 +1,4 @@
--- Label-printing scales and what they were last sent.
+-- Label-printing scales and what they were last sent; what the servers of shelf labels lack.
 
 CREATE TABLE IF NOT EXISTS barcode_scale_devices (
   id TEXT PRIMARY KEY,
@@ -41,4 +41,12 @@ CREATE TABLE IF NOT EXISTS barcode_scale_product_versions (
   created_at TEXT DEFAULT (datetime('now', 'localtime')),
   updated_at TEXT DEFAULT (datetime('now', 'localtime')),
   UNIQUE(product_id)
+);
+
+-- A product that a server has not been told of as it is now.
+CREATE TABLE IF NOT EXISTS price_tag_changes (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  server_id TEXT NOT NULL,
+  product_id INTEGER NOT NULL, -- refers to products
+  UNIQUE(server_id, product_id)
 );

@@ -72,7 +72,7 @@ const customerPanel: CounterPanel = {
   html: '<p>点一下即可复制，然后粘贴或输入到收银机</p><div id="codes"></div><h2>钱包里的付款</h2><table id="trades"></table>',
   script: `
     const codes = [['微信', '13480000000000000'], ['支付宝', '28480000000000000'], ['云闪付', '624800000000000000']];
-    const moods = [['付款', 1], ['犹豫几秒', 8], ['拒绝', 9]];
+    const moods = [['付款', 1], ['犹豫几秒', 8], ['拒绝', 9], ['付后无法退款', 7]];
     for (const [wallet, code] of codes) {
       const row = document.createElement('p');
       row.append(wallet + ' ');

@@ -1,3 +1,5 @@
+import type { Dots } from '../../src/services/labels/printer-languages';
+
 export interface PrintedLine {
   text: string;
   align: 'left' | 'center' | 'right';
@@ -23,6 +25,8 @@ const gbk = new TextDecoder('gbk');
 /** What a receipt printer does with the bytes that it gets. */
 export class Paper {
   readonly slips: Slip[] = [];
+  /** Each stands in its slip as "▦". */
+  readonly pictures: Dots[] = [];
   drawerPulses = 0;
   private lines: PrintedLine[] = [];
   private line = '';
@@ -98,6 +102,12 @@ export class Paper {
       case 0x1d6b: // GS k m n d1…dn
         this.line += `|||| ${barcode(value, bytes.subarray(4, 4 + bytes[3]!))} ||||`;
         return 4 + bytes[3]!;
+      case 0x1d76: { // GS v 0 m xL xH yL yH d1…dn
+        const [wide, high] = [bytes[4]! | (bytes[5]! << 8), bytes[6]! | (bytes[7]! << 8)];
+        this.pictures.push({ width: wide * 8, height: high, bytes: bytes.slice(8, 8 + wide * high) });
+        this.lines.push({ ...plain, text: '▦' });
+        return 8 + wide * high;
+      }
       case 0x1d56: // GS V m, GS V m n
         this.endSlip(true);
         return value >= 65 ? 4 : 3;

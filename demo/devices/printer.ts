@@ -48,11 +48,11 @@ const usual = {
   label: { id: 'demo_label', name: '演示标签打印机', type: 'PrinterType.label', paperWidth: 40, labelBrandId: 'other_tspl' },
 };
 
-/** Gives the till this printer, unless it has some of its own. What was set for it stays, but for its place. */
+/** Gives the till this printer, unless it has only some of its own. What was set for it stays, but for its place: that is another at each start. */
 export async function connectPrinter({ port }: NetworkPrinter, preferences: PreferencesPlatform, type: keyof typeof usual = 'receipt'): Promise<void> {
   const stored = await preferences.load();
-  if (Object.keys(stored).some((name) => name.startsWith(prefix) && !name.startsWith(ours))) return;
   const key = prefix + usual[type].id;
+  if (!stored[key] && Object.keys(stored).some((name) => name.startsWith(prefix) && !name.startsWith(ours))) return;
   const known = JSON.parse(String(stored[key]?.value ?? '{}')) as object;
   await preferences.write({ [key]: { type: 'string', value: JSON.stringify({ ...usual[type], connectionMode: 'ConnectionMode.network', ...known, ipAddress: '127.0.0.1', port }) } });
 }

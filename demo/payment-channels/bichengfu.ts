@@ -2,7 +2,7 @@ import { verify } from 'node:crypto';
 import type { Call, Route, Routes } from '../call';
 import type { Fields } from '../records';
 import { accountOf } from './accounts';
-import { Customers, Declined, isUnderWay, orRefuse, type Refund, type Trade, walletOf } from './customers';
+import { Customers, Declined, hasFailed, isUnderWay, orRefuse, type Refund, type Trade, walletOf } from './customers';
 
 const path = '/payment-channels/bichengfu/api/trade/secure';
 const wallets = { WECHAT: 'wechat', ALIPAY: 'alipay', UNIONPAY: 'unionpay', DCEP: 'digiccy' };
@@ -38,4 +38,4 @@ function customersOf({ backend, body }: Call): Customers {
 
 const told = ({ state, order_no, transaction_id, code }: Trade): Fields => ({ status: states[state], outTradeNo: order_no, tradeNo: transaction_id, method: wallets[walletOf(code)] });
 
-const refundTold = (refund: Refund): Fields => ({ status: isUnderWay(refund) ? 'PROCESSING' : 'SUCCESS', outRefundNo: refund.refund_no, refundFee: refund.amount });
+const refundTold = (refund: Refund): Fields => ({ status: isUnderWay(refund) ? 'PROCESSING' : hasFailed(refund) ? 'CLOSED' : 'SUCCESS', outRefundNo: refund.refund_no, refundFee: refund.amount });

@@ -25,6 +25,8 @@ export interface Refund extends Row {
   amount: number;
   /** Until then it is being carried out. */
   done_at: number;
+  /** Accepted, and refused once it should have been done. */
+  fails: boolean;
 }
 
 /** The wallet that a code belongs to. */
@@ -51,8 +53,8 @@ export function orRefuse(work: () => Fields, refuse: (message: string) => Fields
 
 /**
  * The people who pay one merchant through one channel, and their wallets. The last digit of a code tells how its owner
- * is: 7 has closed the account by the time of a refund; 8 hesitates, and pays some seconds later; 9 declines; all others pay
- * at once. Refunds to one who hesitates take as long.
+ * is: 6 has an account that refunds come back from, where the channel can be asked about them; 7 has closed it by then; 8
+ * hesitates, and pays some seconds later; 9 declines; all others pay at once. Refunds to one who hesitates take as long.
  */
 export class Customers {
   constructor(
@@ -105,9 +107,10 @@ export class Customers {
     if (trade.state !== 'paid') throw new Declined('订单未支付');
     if (trade.code.endsWith('7')) throw new Declined('顾客账户已注销，无法退款');
     if (trade.refunded + cents > trade.amount) throw new Declined('退款金额超过可退金额');
-    this.trades.change(trade, { refunded: trade.refunded + cents });
-    const delay = trade.code.endsWith('8') ? this.backend.hesitation : 0;
-    return this.refunds.add({ refund_no: String(refundNo), trade: trade.id, amount: cents, done_at: Date.now() + delay }) as Refund;
+    const fails = trade.code.endsWith('6') && tellsOfRefunds.has(this.account.channel);
+    if (!fails) this.trades.change(trade, { refunded: trade.refunded + cents });
+    const delay = fails || trade.code.endsWith('8') ? this.backend.hesitation : 0;
+    return this.refunds.add({ refund_no: String(refundNo), trade: trade.id, amount: cents, done_at: Date.now() + delay, fails }) as Refund;
   }
 
   findRefund(refundNo: unknown): Refund | undefined {
@@ -138,4 +141,8 @@ function standing<T extends Trade | undefined>(backend: Backend, trade: T): T {
 export const tradesOf = (backend: Backend, merchantId: string): Trade[] =>
   (backend.records('payment_trades').all() as Trade[]).filter((trade) => trade.merchant_id === merchantId).map((trade) => standing(backend, trade));
 
+const tellsOfRefunds = new Set<DemoChannel>(['bichengfu', 'zhangyin']);
+
 export const isUnderWay = ({ done_at }: Refund): boolean => Date.now() < done_at;
+
+export const hasFailed = (refund: Refund): boolean => refund.fails && !isUnderWay(refund);

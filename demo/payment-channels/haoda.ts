@@ -3,6 +3,7 @@ import type { Call, Route, Routes } from '../call';
 import type { Fields } from '../records';
 import { accountOf } from './accounts';
 import { Customers, Declined, isUnderWay, orRefuse, type Trade, walletOf } from './customers';
+import { isOfNow } from './signatures';
 
 const path = '/payment-channels/haoda/api/hzg/v2/unitedtrade';
 const wallets = { WECHAT: 'wxpay', ALIPAY: 'alipay', UNIONPAY: 'ysfpay', DCEP: 'dcep' };
@@ -27,6 +28,7 @@ function customersOf({ backend, body, text, headers }: Call): Customers {
   const kind = headers['x-sign-type'] === 'SHA-256' ? 'sha256' : 'md5';
   const sign = createHash(kind).update(`${String(headers['x-timestamp'])}${account.entry.app_secret}${text}`).digest('base64');
   if (headers['x-up-appid'] !== account.entry.app_id || headers['x-sign'] !== sign) throw new Declined('签名错误');
+  if (!isOfNow(headers['x-timestamp'])) throw new Declined('请求时间已过期');
   return new Customers(backend, account);
 }
 

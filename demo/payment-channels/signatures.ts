@@ -10,3 +10,9 @@ export const fieldsText = (fields: Fields, ...leftOut: string[]): string =>
     .sort()
     .map((name) => `${name}=${typeof fields[name] === 'object' ? JSON.stringify(fields[name]) : String(fields[name])}`)
     .join('&');
+
+/** Those that are told when they are asked go by Beijing's clock, and take nobody for the shop who is minutes late. */
+export function isOfNow(time: unknown): boolean {
+  const [year, month, day, hour, minute, second] = String(time).match(/^\d{4}|\d\d/g) ?? [];
+  return Math.abs(Date.parse(`${year}-${month}-${day}T${hour}:${minute}:${second}+08:00`) - Date.now()) < 600_000;
+}

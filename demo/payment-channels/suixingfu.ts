@@ -3,7 +3,7 @@ import type { Call, Route, Routes } from '../call';
 import type { Fields } from '../records';
 import { accountOf } from './accounts';
 import { Customers, Declined, isUnderWay, orRefuse, type Trade, walletOf } from './customers';
-import { fieldsText } from './signatures';
+import { fieldsText, isOfNow } from './signatures';
 
 const path = '/payment-channels/suixingfu';
 const states = { paid: 'SUCCESS', asked: 'PAYING', declined: 'FAIL', closed: 'CANCELED' };
@@ -36,6 +36,7 @@ function customersOf(call: Call): Customers {
   const account = accountOf(call.backend, 'suixingfu', dataOf(call).mno);
   const isSigned = verify('sha1', Buffer.from(fieldsText(call.body)), String(account.own.publicKey), Buffer.from(String(call.body.sign), 'base64'));
   if (!isSigned || call.body.orgId !== account.entry.org_id) throw new Declined('签名错误');
+  if (!isOfNow(call.body.timestamp)) throw new Declined('请求时间已过期');
   return new Customers(call.backend, account);
 }
 

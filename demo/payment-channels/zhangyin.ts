@@ -1,8 +1,8 @@
 import type { Call, Route, Routes } from '../call';
 import type { Fields } from '../records';
 import { accountOf } from './accounts';
-import { Customers, Declined, isUnderWay, orRefuse, type Refund, type Trade, walletOf } from './customers';
-import { fieldsText, md5 } from './signatures';
+import { Customers, Declined, hasFailed, isUnderWay, orRefuse, type Refund, type Trade, walletOf } from './customers';
+import { fieldsText, isOfNow, md5 } from './signatures';
 
 const path = '/payment-channels/zhangyin/trade/united/v1';
 const wallets = { WECHAT: 'WX', ALIPAY: 'ALI', UNIONPAY: 'UNION', DCEP: 'DCEP' };
@@ -22,6 +22,7 @@ export const zhangyinRoutes: Routes = {
 function customersOf({ backend, body }: Call): Customers {
   const account = accountOf(backend, 'zhangyin', body.mchtNo);
   if (md5(fieldsText(body, 'signType') + account.entry.secret_id).toUpperCase() !== body.sign) throw new Declined('签名错误');
+  if (!isOfNow(body.timestamp)) throw new Declined('请求时间已过期');
   return new Customers(backend, account);
 }
 
@@ -31,7 +32,7 @@ function told({ state, transaction_id, code }: Trade): Fields {
   return { resultCode: '1', result: { orderNo: transaction_id, methodCode: wallets[walletOf(code)] } };
 }
 
-const refundTold = (refund: Refund): Fields => ({
-  resultCode: isUnderWay(refund) ? '2' : '1',
-  result: { outRefundNo: refund.refund_no, refundId: String(refund.id), refundAmount: refund.amount },
-});
+function refundTold(refund: Refund): Fields {
+  if (hasFailed(refund)) throw new Declined('顾客账户无法收款');
+  return { resultCode: isUnderWay(refund) ? '2' : '1', result: { outRefundNo: refund.refund_no, refundId: String(refund.id), refundAmount: refund.amount } };
+}

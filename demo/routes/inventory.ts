@@ -22,6 +22,7 @@ interface Document {
 }
 
 const round = (value: number): number => Math.round(value * 1000) / 1000;
+const toTheCent = (value: number): number => Math.round(round(value) * 100) / 100;
 const number = (value: unknown): number => Number(value) || 0;
 
 const documents: readonly Document[] = [
@@ -76,7 +77,7 @@ function storedOf({ records, number: [field, prefix], line, amount }: Document, 
     const { product_name, barcode, product_code } = sent;
     return { product_id: product?.id ?? sent.product_id ?? null, product_name, barcode: barcode ?? product?.barcode ?? '', product_code, unit: product?.unit ?? '件', ...line(sent, product) };
   });
-  const total_amount = round(details.reduce((sum, entry) => sum + number((entry as Fields)[amount]), 0));
+  const total_amount = toTheCent(details.reduce((sum, entry) => sum + number((entry as Fields)[amount]), 0));
   const customer = present(body.customer_id) ? shop.records('wholesalers').get(body.customer_id) : undefined;
   const operator = present(body.operator_id) ? shop.records('employees').get(body.operator_id) : undefined;
   const made = localTime(new Date());
@@ -169,10 +170,10 @@ function bills(shop: Shop, records: ShopRecords, party: 'supplier_id' | 'custome
   const byParty = new Map<unknown, Fields[]>();
   for (const row of shop.records(records).all().filter(isApproved)) byParty.set(row[party], [...(byParty.get(row[party]) ?? []), row]);
   return [...byParty].map(([id, rows]) => {
-    const sum = (field: string): number => round(rows.reduce((total, row) => total + number(row[field]), 0));
+    const sum = (field: string): number => toTheCent(rows.reduce((total, row) => total + number(row[field]), 0));
     const known = shop.records(party === 'supplier_id' ? 'suppliers' : 'wholesalers').get(id);
     const { supplier_name, customer_name, contact_person, phone } = known ?? rows[0]!;
-    return { [party]: id, supplier_name, customer_name, contact_person, phone, total_amount: sum('total_amount'), paid_amount: sum('paid_amount'), unpaid_amount: round(sum('total_amount') - sum('paid_amount')), bill_count: rows.length };
+    return { [party]: id, supplier_name, customer_name, contact_person, phone, total_amount: sum('total_amount'), paid_amount: sum('paid_amount'), unpaid_amount: toTheCent(sum('total_amount') - sum('paid_amount')), bill_count: rows.length };
   });
 }
 
@@ -185,7 +186,7 @@ const pay = (records: ShopRecords, field: 'inbound_id' | 'order_id'): Route => (
     const bill = shop.records(records).get(body[field]);
     // Suppliers are paid in advance too, customers pay what was delivered.
     if (!bill || (field === 'order_id' && !isApproved(bill))) return { success: false, message: '单据不存在或未审核' };
-    const paid_amount = round(number(bill.paid_amount) + number(body.payment_amount));
+    const paid_amount = toTheCent(number(bill.paid_amount) + number(body.payment_amount));
     shop.records(records).change(bill, { paid_amount, payment_status: paid_amount >= number(bill.total_amount) ? 'paid' : 'partial' });
     return { success: true, message: '付款已登记', data: { id: bill.id } };
   },

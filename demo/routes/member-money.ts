@@ -36,6 +36,9 @@ interface Change {
 /** What becomes of the two parts of a balance, or why nothing does. */
 type Decide = (body: Fields, member: Row) => Change | string;
 
+/** What a change came from, by its kind. */
+const sources: Readonly<Record<string, string>> = { consume: 'order', recharge: 'recharge', refund: 'refund', adjust: 'manual' };
+
 function move(numberField: string, change_type: string, decide: Decide): Route {
   const work = (call: Call): Fields => {
     const { shop, body } = call;
@@ -51,7 +54,7 @@ function move(numberField: string, change_type: string, decide: Decide): Route {
     const changed = credit(shop, member, change);
     for (const amount_type of ['gift', 'principal'] as const) {
       const amount_change = change[amount_type];
-      if (amount_change) details.add({ member_id: member.id, member_no: member.member_no, change_type, amount_type, amount_change, balance_before: before, balance_after: changed.total_balance, source_no: number, description: body.remark });
+      if (amount_change) details.add({ member_id: member.id, member_no: member.member_no, change_type, amount_type, amount_change, balance_before: before, balance_after: changed.total_balance, source_type: sources[change_type], source_no: number, description: body.remark });
     }
     if (numberField === 'recharge_no') shop.records('member_recharge_records').add({ ...body, member_id: member.id, recharge_amount: body.amount, payment_status: 'paid' });
     return answerOf(changed, { message: '操作成功', deducted: -(change.principal + change.gift) });

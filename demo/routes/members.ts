@@ -1,7 +1,7 @@
 import type { Shop } from '../backend';
 import type { Call, Route, Routes } from '../call';
 import type { Fields, Row, ShopRecords } from '../records';
-import { add, change, list, page, present, remove, type Resource, save } from './resource';
+import { add, change, list, page, present, remove, replace, type Resource, save } from './resource';
 
 const api = '/backend/merchant-backend/api/members.php';
 
@@ -64,12 +64,12 @@ export const memberRoutes: Routes = {
       return found ? { success: true, data: { play_active: 1, state: 'NONE', ...(found.group_price as Fields | undefined) } } : { success: false, message: '会员不存在' };
     },
   },
+  /** It holds for one order: who the member is has yet to be checked. */
   [`POST ${marketing} cashierPass`]: {
     answer({ shop, body }) {
       const found = memberOf(shop, body);
       if (!found) return { success: false, message: '会员不存在' };
       const already_valid = (found.group_price as Fields | undefined)?.can_enjoy === 1;
-      shop.records('members').change(found, { group_price: { state: 'VALID', can_enjoy: 1 } });
       return { success: true, message: '已放行', data: { already_valid } };
     },
   },
@@ -87,17 +87,17 @@ export const memberRoutes: Routes = {
 
   [`GET ${api} get_recharge_configs`]: list('member_recharge_config', 'configs'),
   [`POST ${api} add_recharge_config`]: add(recharge),
-  [`POST ${api} update_recharge_config`]: change(recharge),
+  [`POST ${api} update_recharge_config`]: replace(recharge),
   [`POST ${api} delete_recharge_config`]: remove(recharge),
 
   [`GET ${api} get_times_cards`]: list('member_times_card_config', 'cards'),
   [`POST ${api} add_times_card`]: add(timesCard),
-  [`POST ${api} update_times_card`]: change(timesCard),
+  [`POST ${api} update_times_card`]: replace(timesCard),
   [`POST ${api} delete_times_card`]: remove(timesCard),
 
   [`GET ${api} get_coupon_templates`]: list('coupon_templates', 'templates'),
   [`POST ${api} add_coupon`]: add(template),
-  [`POST ${api} update_coupon`]: change(template),
+  [`POST ${api} update_coupon`]: replace(template),
   [`GET ${api} get_coupons`]: list('coupons', 'coupons'),
   [`POST ${api} sync_coupon`]: save(coupon),
   [`GET ${api} get_member_coupons`]: list('member_coupons', 'member_coupons'),

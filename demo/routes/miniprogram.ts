@@ -17,20 +17,24 @@ export const miniprogramRoutes: Routes = {
       return order ? { success: true, data: order } : { success: false, message: '未找到待取货订单' };
     },
   },
-  'POST /backend/miniprogram/api/orders.php verify': {
-    answer({ shop, body }) {
-      const orders = shop.records('miniprogram_orders');
-      const order = orders.all().find(({ order_no }) => order_no === body.order_no);
-      if (order?.status !== 1) return { success: false, message: '订单不可核销' };
-      orders.change(order, { status: 2, verified_at: localTime(), verified_by: body.verified_by });
-      return { success: true, message: '核销成功' };
-    },
+  'POST /backend/miniprogram/api/orders.php verify': { answer: (call) => handOver(call, {}) },
+  // The whole order at the wholesale till: nobody has to pick it any more.
+  'POST /backend/merchant-backend/api/miniprogram_group_api.php verifyOrderFull': {
+    answer: (call) => (call.query.merchant_id === call.shop.id ? handOver(call, { sorting_status: 'completed' }) : { success: false, message: '缺少商户ID' }),
   },
   'GET /backend/miniprogram/api/receipt_push.php push': { answer: () => ({ success: true }) },
   /** What members were told, for whoever wants to look. */
   'POST /api/wechat/notify/consume.php': { open: true, answer: keepNotice },
   'POST /api/sms/send.php': { open: true, answer: keepNotice },
 };
+
+function handOver({ shop, body }: Call, more: Fields): Fields {
+  const orders = shop.records('miniprogram_orders');
+  const order = orders.all().find(({ order_no }) => order_no === body.order_no);
+  if (order?.status !== 1) return { success: false, message: '订单不可核销' };
+  orders.change(order, { status: 2, verified_at: localTime(), verified_by: body.verified_by, ...more });
+  return { success: true, message: '核销成功' };
+}
 
 function keepNotice({ backend, body }: Call): Fields {
   const shop = backend.shop(String(body.merchant_id));

@@ -4,14 +4,16 @@ import type { Fields, Row } from '../records';
 import { credit } from './member-money';
 import { memberOf } from './members';
 import { moveStock } from './products';
-import { add, change, list, page, present, rowsOf } from './resource';
+import { add, change, page, present, rowsOf } from './resource';
 
 const api = '/backend/merchant-backend/api/orders.php';
 
 const shift = { records: 'shift_records', what: '交班记录', numbers: [['shift_no']] } as const;
 
 export const orderRoutes: Routes = {
-  [`GET ${api}`]: list('orders', 'orders'),
+  [`GET ${api}`]: {
+    answer: ({ shop, query }) => page('orders', shop.records('orders').all().filter(({ order_no }) => String(order_no).includes(String(query.search ?? ''))), query),
+  },
   [`POST ${api} create`]: { answer: takeOrder },
   [`POST ${api} update`]: change({ records: 'orders', what: '订单', numbers: [['order_no']] }),
   [`POST ${api} refund`]: { answer: takeRefund },
@@ -34,7 +36,8 @@ export const orderRoutes: Routes = {
 };
 
 /** An order that is here already counts as taken: the till only missed the answer. */
-function takeOrder({ shop, body }: Call): Fields {
+function takeOrder(call: Call): Fields {
+  const { shop, body } = call;
   const { order_no } = body;
   if (!present(order_no)) return { success: false, message: '缺少订单号' };
   const orders = shop.records('orders');
@@ -42,7 +45,7 @@ function takeOrder({ shop, body }: Call): Fields {
   if (known) return { success: true, message: '订单已存在', data: { order_id: known.id, order_no, is_duplicate: true, message: '订单已存在' } };
   const buyer = memberOf(shop, body);
   const { id } = orders.add({ ...body, member_id: buyer?.id ?? null });
-  moveStock(shop, body.items, -1);
+  moveStock(call, body.items, -1);
   if (present(body.coupon_id)) markUsed(shop, body.coupon_id, id);
   if (buyer) {
     const total_amount = Math.round((Number(buyer.total_amount ?? 0) + Number(body.final_amount ?? 0)) * 100) / 100;
@@ -71,7 +74,8 @@ function payCashback(shop: Shop, buyer: Row, amount: number): void {
   if (principal > 0 || gift > 0) credit(shop, buyer, { principal, gift });
 }
 
-function takeRefund({ shop, body }: Call): Fields {
+function takeRefund(call: Call): Fields {
+  const { shop, body } = call;
   const { refund_no } = body;
   if (!present(refund_no)) return { success: false, message: '缺少退款单号' };
   const refunds = shop.records('refunds');
@@ -79,6 +83,6 @@ function takeRefund({ shop, body }: Call): Fields {
   if (known) return { success: true, message: '退款已存在', data: { refund_id: known.id, refund_no, is_duplicate: true } };
   const { id } = refunds.add(body);
   // Some goods come back and never reach the shelves.
-  moveStock(shop, rowsOf(body.items).filter(({ return_stock }) => return_stock !== 0), 1);
+  moveStock(call, rowsOf(body.items).filter(({ return_stock }) => return_stock !== 0), 1);
   return { success: true, message: '退款已登记', data: { refund_id: id, refund_no, is_duplicate: false } };
 }

@@ -10,7 +10,7 @@ export const paymentRoutes: Routes = {
     answer({ shop, body: { auth_code } }) {
       const code = String(auth_code);
       const member = shop.records('members').find({ phone: code.slice(2, 13) });
-      const summary = member && { id: member.id, member_no: member.member_no, name: member.member_name, balance: member.total_balance };
+      const summary = member && { id: member.id, member_no: member.member_no, name: member.member_name, balance: member.total_balance, level_id: member.level_id, group_price: member.group_price };
       return { success: true, data: { openid: `demo-${code.slice(2, 13)}`, sub_openid: '', member: summary ?? null } };
     },
   },

@@ -7,7 +7,7 @@ export const pictureRoutes: Routes = {
   'POST /api/merchant/upload-image': {
     answer({ backend, files: [file], origin }) {
       const extension = extname(file?.name ?? '').toLowerCase();
-      if (!file || !(extension in types)) return { success: false, message: '只能上传图片' };
+      if (!file || file.type !== types[extension]) return { success: false, message: '只能上传图片' };
       const { id } = backend.records('pictures').add({ content: file.content.toString('base64'), type: types[extension] });
       return { success: true, message: '上传成功', data: { url: `${origin}/pictures/${id}${extension}` } };
     },

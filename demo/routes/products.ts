@@ -1,5 +1,5 @@
 import type { Shop } from '../backend';
-import type { Route, Routes } from '../call';
+import type { Call, Route, Routes } from '../call';
 import type { Fields, Row } from '../records';
 import { importRoutes } from './product-import';
 import { add, change, list, once, page, present, remove, type Resource, rowsOf } from './resource';
@@ -16,6 +16,7 @@ export const productRoutes: Routes = {
     answer: (call) =>
       once(call, () => {
         const { shop, body } = call;
+        if (isTaken(shop, body.barcode)) return { success: false, message: '条码已存在' };
         const { id } = shop.records('products').add({ status: 1, ...storedOf(shop, body), current_stock: Number(body.initial_stock ?? 0) });
         return { success: true, message: '商品已添加', data: { id } };
       }),
@@ -44,6 +45,7 @@ function changeProduct(): Route {
       const { shop, body } = call;
       const product = findProduct(shop, body.id, body.locate_barcode ?? body.barcode);
       if (!product) return { success: false, message: '商品不存在' };
+      if (body.barcode !== product.barcode && isTaken(shop, body.barcode)) return { success: false, message: '条码已存在' };
       const store = (stock: unknown): Fields => {
         shop.records('products').change(product, { ...storedOf(shop, body), current_stock: stock });
         return { success: true, message: '商品已更新', data: { id: product.id } };
@@ -57,6 +59,8 @@ function changeProduct(): Route {
     },
   };
 }
+
+const isTaken = (shop: Shop, barcode: unknown): boolean => present(barcode) && shop.records('products').find({ barcode }) !== undefined;
 
 /** What somebody searches for, and the category that they look through. */
 const fits =
@@ -73,14 +77,15 @@ export function findProduct(shop: Shop, id: unknown, barcode: unknown): Row | un
 }
 
 /**
- * A till says what it sold, not what is left: several tills sell at the same time.
+ * A till says what it sold, not what is left: several tills sell at the same time, and hear of each other's.
  * Goods with a second barcode take from their main product, which the till reports by itself.
  */
-export function moveStock(shop: Shop, items: unknown, direction: 1 | -1): void {
+export function moveStock({ backend, shop }: Pick<Call, 'backend' | 'shop'>, items: unknown, direction: 1 | -1): void {
   for (const item of rowsOf(items)) {
     const product = findProduct(shop, item.product_id, item.barcode);
     if (!product || present(product.master_product_barcode)) continue;
-    shop.records('products').change(product, { current_stock: sum(product.current_stock, direction * Number(item.quantity)) });
+    const moved = shop.records('products').change(product, { current_stock: sum(product.current_stock, direction * Number(item.quantity)) });
+    backend.push.tell('products:updated', { action: 'updated', product_id: moved.id, product: moved }, shop.id);
   }
 }
 
@@ -93,6 +98,8 @@ const onlySent = new Set(['id', 'merchant_id', 'name', 'category_name', 'locate_
 /** The fields of a product as it is kept, from those that a till sends. */
 function storedOf(shop: Shop, body: Fields): Fields {
   const fields = Object.fromEntries(Object.entries(body).filter(([name]) => !onlySent.has(name)));
+  // Only an empty text clears it.
+  if (body.plu_code === null) delete fields.plu_code;
   if (present(body.name)) fields.product_name = body.name;
   if (present(body.category_name)) fields.category_id = categoryOf(shop, body.category_name).id;
   if (body.cost_price !== undefined) fields.purchase_price = body.cost_price;

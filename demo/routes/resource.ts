@@ -53,6 +53,15 @@ export const change = (resource: Resource): Route => ({
   },
 });
 
+/** As `change`, for scripts that write a record whole: what was not sent is empty then. */
+export const replace = (resource: Resource): Route => ({
+  answer(call) {
+    const row = findRow(call.shop.records(resource.records), resource, call);
+    const emptied = Object.fromEntries(Object.keys(row ?? {}).map((name) => [name, null]));
+    return change({ ...resource, stored: () => ({ ...emptied, ...storedOf(resource, call) }) }).answer(call);
+  },
+});
+
 export const remove = (resource: Resource): Route => ({
   answer(call) {
     const records = call.shop.records(resource.records);

@@ -3,21 +3,18 @@ import { add, change, list, remove, type Resource, save } from './resource';
 
 const sent = '/backend/merchant-backend/api/inventory-api.php';
 const read = '/api/merchant/inventory-api.php';
-const suppliers = '/backend/merchant-backend/api/suppliers.php';
 const marketing = '/backend/merchant-backend/api/marketing.php';
 
-const supplier: Resource = { records: 'suppliers', what: '供应商' };
 const customer: Resource = { records: 'wholesalers', what: '批发客户', numbers: [['customer_code']] };
 const order: Resource = { records: 'wholesale_orders', what: '批发订单', numbers: [['wholesale_no']] };
 const activity: Resource = { records: 'promotions', what: '营销活动' };
+/** An update writes whether it runs, also where nobody has said so. */
+const editedActivity: Resource = { ...activity, stored: ({ body }) => ({ status: 0, ...body }) };
 const goodsReturn: Resource = { records: 'wholesale_returns', what: '批发退货单', numbers: [['return_no']] };
 
 /** Suppliers, wholesale customers and what is bought from the one and sold to the other. */
 export const tradeRoutes: Routes = {
   [`GET ${read} getSuppliers`]: list('suppliers', 'records'),
-  [`POST ${suppliers} create`]: add(supplier),
-  [`POST ${suppliers} update`]: change(supplier),
-  [`POST ${suppliers} delete`]: remove(supplier),
 
   [`GET ${read} getWholesaleCustomers`]: list('wholesalers'),
   [`POST ${sent} addWholesaleCustomer`]: add(customer),
@@ -35,6 +32,6 @@ export const tradeRoutes: Routes = {
 
   [`GET ${marketing} get_list`]: list('promotions'),
   [`POST ${marketing} add`]: add(activity),
-  [`PUT ${marketing} update`]: change(activity),
+  [`PUT ${marketing} update`]: change(editedActivity),
   [`DELETE ${marketing} delete`]: remove(activity),
 };

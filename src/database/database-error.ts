@@ -1,5 +1,6 @@
 import { S } from '../l10n/localization-service';
 import { errorCode } from '../platform';
+import { rememberDamage } from './damaged-files';
 
 export type DatabaseTrouble = 'damaged' | 'disk_full' | 'unreadable' | 'busy' | 'missing' | 'bad_merchant';
 
@@ -30,6 +31,7 @@ export const troubleOf = (code: string): DatabaseTrouble | undefined => troubles
 /** The error as a trouble with the file where it is one; a refused statement stays what it is. */
 export function withTrouble(error: unknown, file: string): unknown {
   const trouble = troubleOf(errorCode(error));
+  if (trouble === 'damaged') rememberDamage(file);
   return trouble ? new DatabaseError(trouble, file, error) : error;
 }
 

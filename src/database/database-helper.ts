@@ -1,3 +1,4 @@
+import { makeObservable, observableRef } from 'mobx';
 import type { QueuedTable, SyncOperation } from '../models/sync-task';
 import { errorCode, platform } from '../platform';
 import { debugLog } from '../utils/debug-logger';
@@ -24,6 +25,11 @@ export class DatabaseHelper implements Executor {
   private readonly turns = new Turns();
   private syncNotifier: (() => void) | null = null;
   private notifying: ReturnType<typeof setTimeout> | undefined;
+
+  constructor() {
+    // Whoever shows what belongs to one merchant follows it.
+    makeObservable<this, 'merchant'>(this, { merchant: observableRef });
+  }
 
   get currentMerchantIdStr(): string | null {
     return this.merchant.id;

@@ -11,7 +11,8 @@ const epoch = (time: string): string => `unixepoch(${time}, 'utc')`;
 /** A handover marks the rows that it has counted: each is in one shift, whatever the clock said when it was written. */
 export const moneyRows = {
   orders: {
-    counts: "+payment_status IN ('paid', 'refunded')",
+    // Goods on credit that came back before anybody paid were never sold.
+    counts: "+payment_status IN ('paid', 'refunded') AND NOT (payment_status = 'refunded' AND payment_method IS 'credit' AND paid_at IS NULL)",
     // An order on credit counts when its customer pays for it.
     moment: "CASE WHEN typeof(paid_at) = 'integer' AND paid_at > created_at THEN paid_at ELSE created_at END",
   },

@@ -15,8 +15,8 @@ test('what differs is written and sent, once; what differs in nothing is neither
     return rows.map(({ operation, data }) => [operation, JSON.parse(data)]);
   };
 
-  const { id } = await database().transaction('add', (txn) => storeChange(txn, table, 'INSERT', { category_name: '水果', sort_order: 2 }, { place: 'A' }));
-  expect(await sent()).toEqual([['INSERT', { id, category_name: '水果', sort_order: 2, place: 'A' }]]);
+  const { id } = await database().transaction('add', (txn) => storeChange(txn, table, 'INSERT', { category_name: '水果', sort_order: 2, status: true }, { place: 'A' }));
+  expect(await sent()).toEqual([['INSERT', { id, category_name: '水果', sort_order: 2, status: 1, place: 'A' }]]);
   expect(await store('UPDATE', { id, category_name: '水果', sort_order: 3, status: true })).toMatchObject({ id, category_name: '水果', sort_order: 3, status: 1 });
   expect(await sent()).toEqual([['UPDATE', { id, sort_order: 3, updated_at: 'now' }]]);
   await store('UPDATE', { id, sort_order: 3 });

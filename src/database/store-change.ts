@@ -19,7 +19,7 @@ export async function storeChange(txn: Executor, table: QueuedTable, operation: 
   const queue = (id: number, sent: Values): Promise<number> => database().addToSyncQueue(table, id, operation, { id, ...sent, ...more }, { executor: txn, isNew: operation === 'INSERT' });
   if (operation === 'INSERT') {
     const id = await txn.insert(table, columns);
-    await queue(id, columns);
+    await queue(id, asStored(columns));
     return { ...(columns as Row), id };
   }
   const id = Number(known);
@@ -71,9 +71,12 @@ export async function storeNew(txn: Executor, table: QueuedTable, given: readonl
   const records = given.map((record) => mapReferences(table, record, currentId));
   const { sql, args } = insertRows(table, records);
   const ids = (await txn.query<{ id: number }>(`${sql} RETURNING id`, args)).map(({ id }) => id).sort((one, other) => one - other);
-  await database().addAllToSyncQueue(txn, records.map((record, index) => ({ tableName: table, recordId: ids[index]!, operation: 'INSERT', data: { id: ids[index]!, ...record, ...more(index) } })));
+  await database().addAllToSyncQueue(txn, records.map((record, index) => ({ tableName: table, recordId: ids[index]!, operation: 'INSERT', data: { id: ids[index]!, ...asStored(record), ...more(index) } })));
   return ids;
 }
+
+/** The server is told truth values as the table holds them. */
+const asStored = (columns: Values): Values => Object.fromEntries(Object.entries(columns).map(([column, value]) => [column, typeof value === 'boolean' ? Number(value) : value]));
 
 function changesOf(before: Row | null, columns: Values): Row {
   const changes: Row = {};

@@ -78,25 +78,6 @@ export async function joinLaterChange(txn: Executor, id: number): Promise<void> 
   await storeMerged(txn, id, merged);
 }
 
-/**
- * To be called with records of this till that the server does not list. Where one was sent to be added and no answer came,
- * that was not done: the list would show it by one of the columns `sameBy`, as they were sent.
- */
-export async function noteMissing(txn: Executor, table: string, records: readonly Row[], sameBy: readonly string[]): Promise<void> {
-  const additions = await txn.query<{ id: number; record: number; data: string }>(
-    `SELECT id, record_id AS record, data FROM sync_queue
-     WHERE table_name = ? AND operation = 'INSERT' AND last_attempt_at IS NOT NULL AND record_id IN (${places(records)}) AND json_valid(data)`,
-    [table, ...records.map(({ id }) => id)],
-  );
-  for (const { id, record, data } of additions) {
-    const sent = JSON.parse(data) as ChangeData;
-    const here = records.find((row) => row.id === record)!;
-    if (!sameBy.some((column) => sent[column] && String(sent[column]) === String(here[column]))) continue;
-    await txn.update('sync_queue', { last_attempt_at: null }, 'id = ?', [id]);
-    await joinLaterChange(txn, id);
-  }
-}
-
 export interface WaitingChange {
   id: number;
   operation: SyncOperation;

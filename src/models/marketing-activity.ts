@@ -30,12 +30,16 @@ const list = {
 
 export const activityFields = new RecordFields(list);
 
-export interface MarketingActivity extends RecordOf<typeof list> {
-  /** For the user; it is never stored. */
-  typeName: string;
-}
+export type MarketingActivity = RecordOf<typeof list>;
 
-const typeNames: Readonly<Record<string, TextKey>> = {
+/** What the editor can make, as `promotion_type` names it. */
+export const editedTypes = ['discount', 'full_reduction', 'buy_gift', 'member_only', 'seckill', 'combo', 'n_items_m_yuan', 'n_items_discount', 'qty_wholesale'] as const;
+export type EditedType = (typeof editedTypes)[number];
+
+/** Something for each type that the editor makes, and for some that only older versions or the back office did. */
+export type ByActivityType<Value, Type extends EditedType = EditedType> = Readonly<Record<Type, Value> & Record<string, Value | undefined>>;
+
+const typeNames: ByActivityType<TextKey> = {
   discount: 'marketing.discount',
   full_reduction: 'marketing.full_reduction',
   full_discount: 'marketing.full_discount',
@@ -56,13 +60,11 @@ const typeNames: Readonly<Record<string, TextKey>> = {
   '': 'common.unknown',
 };
 
-const typeNameOf = (type: string): string => (typeNames[type] ? S(typeNames[type]) : type);
-
 export const MarketingActivity = {
-  fromJson(map: JsonRecord): MarketingActivity {
-    const activity = activityFields.fromJson(map);
-    return { ...activity, typeName: typeNameOf(activity.type) };
-  },
+  fromJson: (map: JsonRecord): MarketingActivity => activityFields.fromJson(map),
+
+  /** What people call a type; one that nobody knows is called as it is stored. */
+  typeName: (type: string): string => (typeNames[type] ? S(typeNames[type]) : type),
 
   /** For the server, which keeps what it is not told of. */
   toJson: (activity: MarketingActivity): Record<string, unknown> => ({

@@ -21,4 +21,6 @@ export interface MemberMove {
   /** How the customer paid for it, where that matters to the books. */
   paidBy: string | null;
   remark: string | null;
+  /** Who took the money of a recharge. */
+  operatorId?: number;
 }

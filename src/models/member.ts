@@ -139,6 +139,8 @@ function read(map: JsonRecord): Member {
 
 const noTerms = { discountRate: null, enableMemberPrice: 0 };
 
+const groupPriceKeys = Object.keys(readGroupPrice(null)) as readonly (keyof GroupPrice)[];
+
 const blank = read({});
 
 export const Member = {
@@ -161,6 +163,10 @@ export const Member = {
     ...given(changes),
     ...(clearMemberDiscount && noTerms),
   }),
+
+  /** The member, with what the server has said of the group's price to another copy. */
+  judgedLike: (member: Member, judged: Member): Member =>
+    judged.groupPriceState === 'NONE' ? member : { ...member, ...Object.fromEntries(groupPriceKeys.map((key) => [key, judged[key]])), ...(!judged.groupPriceCanEnjoy && noTerms) },
 
   hasGroupPrice: ({ groupPriceState }: Member): boolean => groupPriceState !== 'NONE',
 };

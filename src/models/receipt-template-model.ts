@@ -40,11 +40,16 @@ const readElement = (json: JsonRecord): ReceiptFieldConfig => ({
   imagePath: exactText(json, 'imagePath'),
 });
 
-/** Templates of earlier versions lack these. */
-const laterElements = new Set<ReceiptElement>(['productSpec', 'memberPointsEarned']);
+/** What a stored template has had from the first version on: without one of them it is damaged. Any other may be missing, as in the layouts of earlier versions. */
+const firstElements = new Set<ReceiptElement>([
+  'ticketName', 'storeName', 'orderNumber', 'orderTime', 'cashierName', 'salesName', 'serialNumber', 'productList', 'productCount',
+  'totalAmount', 'payableAmount', 'paidAmount', 'changeAmount', 'paymentMethod', 'discount', 'orderRemark', 'priceAdjustment', 'prepaymentDetail',
+  'memberName', 'memberCard', 'memberPhone', 'memberLevel', 'memberPoints', 'memberBalance', 'memberAddress',
+  'storeAddress', 'contactPhone', 'customText', 'orderBarcode', 'electronicInvoice', 'customImage',
+]);
 
 function elementOf(json: JsonRecord, name: ReceiptElement): ReceiptFieldConfig {
-  const element = json[name] ?? (laterElements.has(name) ? {} : null);
+  const element = json[name] ?? (firstElements.has(name) ? null : {});
   if (typeof element !== 'object' || element === null || Array.isArray(element)) throw new TypeError(`${name}: ${JSON.stringify(element)}`);
   return readElement(element as JsonRecord);
 }

@@ -104,7 +104,7 @@ const paths = {
   product_categories: products,
   product_units: products,
   stock_changes: products,
-  suppliers: '/backend/merchant-backend/api/suppliers.php',
+  suppliers: inventory,
   wholesalers: inventory,
   wholesale_orders: inventory,
   wholesale_returns: inventory,

@@ -1,4 +1,5 @@
 import { type JsonObject, objectOf, parseJson } from '../utils/json';
+import type { PosModule, PosRight } from './pos-rights';
 
 export type UserType = 'merchant' | 'employee';
 
@@ -20,11 +21,11 @@ export class PermissionModel {
     return pos ? new PermissionModel(codes(record.backend) ?? [], pos, version(record.schema_version)) : refusesAll;
   }
 
-  hasPosPermission(module: string, action: string): boolean {
+  hasPosPermission(...[module, action]: PosRight): boolean {
     return this.pos.includes(`${module}.${action}`);
   }
 
-  hasModuleAccess(module: string): boolean {
+  hasModuleAccess(module: PosModule): boolean {
     return this.pos.some((code) => code.startsWith(`${module}.`));
   }
 

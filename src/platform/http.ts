@@ -55,6 +55,8 @@ export type HttpFailure =
   | 'SEND_TIMEOUT'
   | 'RECEIVE_TIMEOUT'
   | 'BAD_CERTIFICATE'
+  /** The till's own is locked in a way that is no longer safe, and that its host can't open. */
+  | 'OLD_CERTIFICATE'
   | 'CONNECTION'
   | 'CANCELLED'
   | 'OTHER';

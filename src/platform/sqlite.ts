@@ -45,6 +45,9 @@ export interface SqlitePlatform {
   size(file: string): Promise<number>;
   /** Deletes a database that is not open, with its companion files. */
   remove(file: string): Promise<void>;
-  /** Gives a database that is not open, with its companion files, a dated name under which only people look for it; answers that name. */
-  setAside(file: string): Promise<string>;
+  /**
+   * Gives a database that is not open, with its companion files, a dated name under which only people look for it; answers
+   * that name. Its successor, not open either, takes its place.
+   */
+  setAside(file: string, successor: string): Promise<string>;
 }

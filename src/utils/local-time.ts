@@ -3,6 +3,9 @@ export function localTimeText(time = new Date()): string {
   return new Date(time.getTime() - time.getTimezoneOffset() * 60_000).toISOString().slice(0, -1);
 }
 
+/** The same by Beijing's clock, which payment companies go by: the till's own can be set to another, as in Xinjiang. */
+export const beijingTimeText = (time = new Date()): string => new Date(time.getTime() + 8 * 3_600_000).toISOString().slice(0, -1);
+
 /** The local day: 2026-03-01. */
 export const localDateText = (time = new Date()): string => localTimeText(time).slice(0, 10);
 

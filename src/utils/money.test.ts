@@ -17,6 +17,7 @@ test.each([
   [() => Money.format(99.995), '100.00'],
   [() => Money.format(37.885), '37.89'],
   [() => Money.format(-0.001), '0.00'],
+  [() => Money.format(1e308), '1e+308'],
   [() => Money.display(-5), '-0.05'],
 ])('%s', (compute, expected) => {
   expect(compute()).toBe(expected);

@@ -37,5 +37,5 @@ export const Money = {
   short: (yuan: number): string => Money.format(yuan).replace(/\.00$/, ''),
   display: (cents: number): string => Money.format(cents / 100),
   /** To the cent that would be charged: by itself `toFixed` writes 37.885 as 37.88. */
-  format: (yuan: number): string => (Number.isFinite(yuan) ? nearest(yuan * 100) / 100 : yuan).toFixed(2).replace(/^-(?=0\.00$)/, ''),
+  format: (yuan: number): string => (Number.isFinite(yuan * 100) ? nearest(yuan * 100) / 100 : yuan).toFixed(2).replace(/^-(?=0\.00$)/, ''),
 };

@@ -43,8 +43,8 @@ export async function readBooks(query: <R extends object = Row>(sql: string) => 
     if (kind === 'recharge' || kind === 'change') balance.add(card_no, cents(amount) + cents(bonus));
     if (kind === 'repayment' && String(move_no).startsWith('HK')) debt.add(card_no, -cents(amount));
   }
-  // The channel keeps what the cashier has given back.
-  for (const { pay_order_no, amount } of await query('SELECT * FROM cash_returns')) taken.add(pay_order_no, cents(amount));
+  // The channel keeps what the cashier has given back, but for cash that went out on top of its refund.
+  for (const { pay_order_no, amount } of await query("SELECT * FROM cash_returns WHERE method <> 'cash'")) taken.add(pay_order_no, cents(amount));
   for (const { member_no, points_earned } of orders) points.add(member_no, cents(points_earned));
   return { taken, balance, points, debt, payments, refunds, orders };
 }

@@ -38,7 +38,7 @@ import { PendingPaymentService } from '../../src/services/payments/pending-payme
 import { AuthService } from '../../src/services/session/auth-service';
 import { StorageService } from '../../src/services/session/storage-service';
 import { closeShift, openShift } from '../../src/services/shifts/shift';
-import { actualIncome, incomeOf } from '../../src/services/shifts/takings';
+import { actualIncome, incomeOf, readOpenCash } from '../../src/services/shifts/takings';
 import { DataSyncService } from '../../src/services/sync/data-sync-service';
 import { NetworkManager } from '../../src/services/sync/network-manager';
 import { SyncManager } from '../../src/services/sync/sync-manager';
@@ -119,25 +119,17 @@ export async function visit(neighbour: Account): Promise<Row[]> {
 /** Cents that the till knows to lie in the drawer, booked or not. After a stop, cashier and customer go by it. */
 export async function knownCash(): Promise<number> {
   for (;;) {
-    const open = await openCash();
+    const open = await readOpenCash(database());
     const { drawer } = await readShifts();
     // Nothing was booked in between.
-    if ((await openCash()) === open) return drawer + open;
+    if ((await readOpenCash(database())) === open) return drawer + open;
   }
-}
-
-async function openCash(): Promise<number> {
-  const [open] = await database().query<{ yuan: number }>(
-    `SELECT TOTAL(CASE WHEN amount > 0 THEN amount WHEN purpose ->> '$.move.kind' = 'change' THEN purpose ->> '$.move.amount' END) AS yuan
-     FROM pending_payments WHERE method = 'cash' AND status NOT IN ('confirmed', 'failed', 'cancelled') AND order_no NOT IN (SELECT move_no FROM member_moves WHERE state = 'done')`,
-  );
-  return cents(open!.yuan);
 }
 
 let codes = 0;
 
 /** Most pay at once, some hesitate, a few decline, or can get nothing back. */
-const codeOf = (random: Random): string => `13${String(++codes).padStart(5, '0')}${String(between(random, 0, 9_999_999_999)).padStart(10, '0')}${pick(random, [1, 1, 1, 1, 7, 8, 8, 9])}`;
+const codeOf = (random: Random): string => `13${String(++codes).padStart(5, '0')}${String(between(random, 0, 9_999_999_999)).padStart(10, '0')}${pick(random, [1, 1, 1, 6, 6, 7, 8, 8, 9])}`;
 
 /** Few customers, so that their cards are used again while something is still undecided. */
 const customers = async (): Promise<readonly Member[]> => (await getMembers(1, 12)).members;
@@ -334,7 +326,10 @@ async function finish(outcome: RefundOutcome): Promise<void> {
 }
 
 /** The channel says on the phone that nothing can go back there, nor has. */
-const isClosed = (payOrderNo: string): boolean => tradeOf(payOrderNo)?.code.endsWith('7') ?? false;
+const isClosed = (payOrderNo: string): boolean => {
+  const { code, channel } = tradeOf(payOrderNo) ?? {};
+  return !!code?.endsWith('7') || (!!code?.endsWith('6') && channel === 'zhangyin');
+};
 
 const tradeOf = (payOrderNo: string): Trade | undefined => shop.control.trades().find(({ order_no }) => order_no === payOrderNo);
 

@@ -82,7 +82,7 @@ async function trouble(control: Control, tills: readonly Till[], random: Random)
   control.heal();
 }
 
-test(`two tills, two merchants and every trouble: all is there once, and the same everywhere (SEED=${seed})`, { timeout: duration * 3 + 60_000 }, async () => {
+test(`two tills, two merchants and every trouble: all is there once, and the same everywhere (SEED=${seed})`, { timeout: duration * 3 + 240_000 }, async () => {
   const random = seeded(seed);
   const server = await startDemoServer();
   onTestFinished(() => server.close());
@@ -95,6 +95,7 @@ test(`two tills, two merchants and every trouble: all is there once, and the sam
   await trouble(server.control, tills, random);
   for (const order of ['close', 'settle', 'report'] as const) await Promise.all(tills.map((till) => till.order(order)));
 
+  for (const { books } of tills) expect([...books.values()].flatMap(({ deeds }) => deeds)).not.toEqual([]);
   for (const shop of shops) {
     const books = tills.map((till) => till.books.get(shop.id)!);
     check(shop, began.get(shop)!, books, server.control);

@@ -1,4 +1,5 @@
 import type { TextKey } from '../../l10n/text-keys';
+import type { PosRight } from '../../models/pos-rights';
 import { PermissionService } from '../../services/session/permission-service';
 import { shared } from '../../utils/registry';
 import type { LoadView } from '../shell/lazy-view';
@@ -6,8 +7,8 @@ import type { LoadView } from '../shell/lazy-view';
 export interface InventoryView {
   key: string;
   label: TextKey;
-  /** The module and the action that open it. */
-  right: readonly [module: string, action: string];
+  /** What opens it. */
+  right: PosRight;
   /** It is given the word that the page searches for: `args.keyword`. */
   load: LoadView;
 }
@@ -27,4 +28,4 @@ const inventoryViews: readonly InventoryView[] = [
   { key: 'stock_records', label: 'inventory.tabs.stock_records', right: ['inventory', 'view'], load: async () => (await import('../../widgets/inventory/stock/stock-records-view')).StockRecordsView },
 ];
 
-export const visibleViews = (): InventoryView[] => inventoryViews.filter(({ right: [module, action] }) => shared(PermissionService).hasPosPermission(module, action));
+export const visibleViews = (): InventoryView[] => inventoryViews.filter(({ right }) => shared(PermissionService).hasPosPermission(...right));

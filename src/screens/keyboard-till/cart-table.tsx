@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { memo, useEffect, useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { CartItem } from '../../models/cart-item';
 import { Money } from '../../utils/money';
@@ -45,7 +45,7 @@ interface LineProps {
   onSelect: (id: string) => void;
 }
 
-const Line = memo(function Line({ line, number, isSelected, isForMember, onSelect }: LineProps) {
+const Line = observer(function Line({ line, number, isSelected, isForMember, onSelect }: LineProps) {
   const { id, product, quantity, price, subtotal, isGift } = line;
   const tag = tagOf(line, isForMember);
   return (

@@ -2,6 +2,10 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
+import type { NamedRight } from '../../models/pos-rights';
+import { PermissionService } from '../../services/session/permission-service';
+import { shared } from '../../utils/registry';
+import { tillMessages } from '../../widgets/cart/till-messages';
 import { ShortcutSettingsWidget } from '../../widgets/keyboard-till/shortcut-settings-widget';
 import { PrinterSettingsWidget } from '../../widgets/printing/printer-settings-widget';
 import { TouchButton } from '../../widgets/kit/touch-button';
@@ -12,10 +16,17 @@ import { ReceiptTemplateScreen } from '../printing/receipt-template-screen';
 import styles from './keyboard-settings-screen.module.css';
 import { ModeSettings } from './mode-settings';
 
-const tabs: readonly { label: TextKey; content: () => ReactNode }[] = [
+interface Tab {
+  label: TextKey;
+  /** Everybody may open it when absent. */
+  needed?: NamedRight;
+  content: () => ReactNode;
+}
+
+const tabs: readonly Tab[] = [
   { label: 'keyboard.settings.shortcuts', content: () => <ShortcutSettingsWidget /> },
-  { label: 'keyboard.settings.hardware', content: () => <PrinterSettingsWidget /> },
-  { label: 'keyboard.settings.receipts', content: () => <ReceiptTemplateScreen /> },
+  { label: 'keyboard.settings.hardware', needed: { right: ['settings', 'printer'], name: 'settings.tab_printer' }, content: () => <PrinterSettingsWidget /> },
+  { label: 'keyboard.settings.receipts', needed: { right: ['settings', 'receipt'], name: 'settings.tab_receipt' }, content: () => <ReceiptTemplateScreen /> },
   { label: 'keyboard.settings.labels', content: () => <PriceTags /> },
   { label: 'keyboard.settings.mode', content: () => <ModeSettings /> },
 ];
@@ -24,9 +35,14 @@ const tabs: readonly { label: TextKey; content: () => ReactNode }[] = [
 export const KeyboardSettingsScreen = observer(function KeyboardSettingsScreen() {
   const [current, setCurrent] = useState(0);
   const close = () => navigator().pop();
+  const open = (index: number): void => {
+    const { needed } = tabs[index]!;
+    if (needed && !shared(PermissionService).hasPosPermission(...needed.right)) return tillMessages.noPermission(needed.name);
+    setCurrent(index);
+  };
   useKeys(({ key }) => {
     const tab = /^F([1-5])$/.exec(key)?.[1];
-    if (tab) setCurrent(Number(tab) - 1);
+    if (tab) open(Number(tab) - 1);
     return tab !== undefined;
   });
   // Whatever has the cursor takes its Enter itself.
@@ -39,7 +55,7 @@ export const KeyboardSettingsScreen = observer(function KeyboardSettingsScreen()
       </header>
       <nav className={styles.tabs} role="tablist">
         {tabs.map(({ label }, index) => (
-          <button type="button" role="tab" key={label} aria-selected={index === current} onClick={() => setCurrent(index)}>
+          <button type="button" role="tab" key={label} aria-selected={index === current} onClick={() => open(index)}>
             {S(label)}
           </button>
         ))}

@@ -28,6 +28,7 @@ export async function openCashBox(): Promise<void> {
 }
 
 export async function switchReceipts(state: KeyboardTillState): Promise<void> {
+  if (!shared(PermissionService).hasPosPermission('cashier', 'print_receipt')) return tillMessages.noPermission('rights.print_receipt');
   state.printsReceipts = await toggleReceipts();
   tillMessages.center(S(state.printsReceipts ? 'keyboard.receipt_on' : 'keyboard.receipt_off'), 'green');
 }

@@ -38,7 +38,7 @@ export const ShelfLabelPrintScreen = observer(function ShelfLabelPrintScreen({ c
     </>
   );
   return (
-    <DialogFrame title={title} icon={<TagIcon size={26} />} width={between(700, innerWidth * 0.7, 1000)} height={between(500, innerHeight * 0.75, 700)} actions={actions} scans={(code) => void state.search(code)} onClose={() => close()}>
+    <DialogFrame title={title} icon={<TagIcon size={26} />} width={between(Math.min(976, innerWidth - 48), innerWidth * 0.7, 1000)} height={between(500, innerHeight * 0.75, 700)} actions={actions} scans={(code) => void state.search(code)} onClose={() => close()}>
       <div className={styles.columns} data-documents={documentSource !== null || undefined}>
         <FilterColumn state={state} />
         {documentSource && <DocumentList state={state} source={documentSource} />}
@@ -64,7 +64,7 @@ const columnsOf = (isNarrow: boolean): readonly TableColumn<Product>[] => [
     ),
   },
   { key: 'price', title: S('shelf_label.price'), width: '84px', align: 'end', cell: ({ price }) => <bdi>¥{price.toFixed(2)}</bdi> },
-  ...(isNarrow ? [] : [{ key: 'barcode', title: S('shelf_label.barcode'), width: '148px', cell: ({ barcode }: Product) => barcode || '-' }]),
+  ...(isNarrow ? [] : [{ key: 'barcode', title: S('shelf_label.barcode'), width: '152px', cell: ({ barcode }: Product) => barcode || '-' }]),
 ];
 
 const GoodsList = observer(function GoodsList({ state }: { state: ShelfLabelState }) {

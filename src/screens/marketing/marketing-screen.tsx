@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
-import type { MarketingActivity } from '../../models/marketing-activity';
+import { MarketingActivity } from '../../models/marketing-activity';
 import { dateTime } from '../../models/read-json';
 import { MarketingActivityService } from '../../services/promotions/marketing-activity-service';
 import { getRuleDescription } from '../../services/promotions/rule-description';
@@ -22,7 +22,7 @@ import { ActivityEditor } from '../../widgets/promotions/activity-editor';
 import { ListIcon, PlusIcon, RefreshIcon } from '../../widgets/shell/icons';
 import { confirm } from '../../widgets/shell/layers/confirm';
 import { CenteredToast } from '../../widgets/shell/messages/centered-toast';
-import { nameOf, sameType, typeOf } from './activity-types';
+import { sameType, typeOf } from './activity-types';
 import { MegaphoneIcon } from './icons';
 import styles from './marketing-screen.module.css';
 
@@ -68,7 +68,7 @@ export const MarketingScreen = observer(function MarketingScreen() {
         {types.map((type) => (
           <SectionButton key={type} isHere={tab === type && !editing} disabled={editing?.isSaving} onClick={() => open(type)}>
             <TypeIcon type={type} size={18} />
-            {nameOf(type)} {activities.filter((activity) => activity.type === type).length}
+            {MarketingActivity.typeName(type)} {activities.filter((activity) => activity.type === type).length}
           </SectionButton>
         ))}
       </SectionBar>
@@ -77,7 +77,7 @@ export const MarketingScreen = observer(function MarketingScreen() {
   );
 });
 
-const mayBeLost = (): Promise<boolean> => confirm({ title: S('marketing.unsaved'), content: S('marketing.unsaved_hint'), yes: S('marketing.leave_unsaved'), danger: true });
+const mayBeLost = (): Promise<boolean | undefined> => confirm({ title: S('marketing.unsaved'), content: S('marketing.unsaved_hint'), yes: S('marketing.leave_unsaved'), danger: true });
 
 const rights: Readonly<Record<'add' | 'edit' | 'delete', TextKey>> = { add: 'marketing.add_activity', edit: 'marketing.edit', delete: 'marketing.delete' };
 
@@ -120,7 +120,7 @@ function TypeIcon({ type, size }: { type: string; size: number }) {
 const TypeMark = ({ type }: { type: string }) => (
   <b className={styles.type} style={{ color: typeOf(type).color }}>
     <TypeIcon type={type} size={18} />
-    {nameOf(type)}
+    {MarketingActivity.typeName(type)}
   </b>
 );
 
@@ -164,10 +164,10 @@ const ActivityCards = ({ type, activities, edit }: ActivitiesProps & { type: str
   <>
     <header>
       <TypeIcon type={type} size={28} />
-      <h2>{nameOf(type)}</h2>
+      <h2>{MarketingActivity.typeName(type)}</h2>
       <small>{S(typeOf(type).description)}</small>
       <TouchButton kind="go" size="small" icon={<PlusIcon size={20} />} {...greyWithout('add')} onClick={() => edit(null, type)}>
-        {S('marketing.add_type_activity', { type: nameOf(type) })}
+        {S('marketing.add_type_activity', { type: MarketingActivity.typeName(type) })}
       </TouchButton>
     </header>
     {activities.length ? (
@@ -187,7 +187,7 @@ const ActivityCards = ({ type, activities, edit }: ActivitiesProps & { type: str
         ))}
       </div>
     ) : (
-      <Notice icon={<TypeIcon type={type} size={44} />} title={S('marketing.no_type_activities', { type: nameOf(type) })}>
+      <Notice icon={<TypeIcon type={type} size={44} />} title={S('marketing.no_type_activities', { type: MarketingActivity.typeName(type) })}>
         {S('marketing.click_add_hint')}
       </Notice>
     )}

@@ -44,13 +44,9 @@ export async function switchMember(member: Member): Promise<void> {
   MessageBar.show(S(isOn ? 'member_management.member_disabled' : 'member_management.member_enabled', { name }), { kind: isOn ? 'warning' : 'success' });
 }
 
+/** Names what would be lost with the account. */
 export async function removeMember(member: Member): Promise<void> {
   if (!shared(PermissionService).canDeleteMember) return tillMessages.noPermission('member_management.delete');
-  await deleteWithWarning(member);
-}
-
-/** For whoever has asked for the right to it: names what would be lost with the account. */
-export async function deleteWithWarning(member: Member): Promise<void> {
   if (member.id === null) return;
   const failed = (reason = ''): void => MessageBar.show(`${S('member_management.delete_failed')}${reason && `: ${reason}`}`, { kind: 'error' });
   let left: string[];

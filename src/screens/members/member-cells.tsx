@@ -27,21 +27,21 @@ const nobody = <UserIcon size={32} />;
 export const photo = (): Column => ({
   key: 'photo',
   title: '',
-  width: '76px',
+  width: '70px',
   cell: ({ face }) => <i className={styles.photo}>{face ? <SmartImage image={face} width={60} height={60} errorView={nobody} /> : nobody}</i>,
 });
 
 export const who = (): Column => ({
   key: 'who',
   title: S('member_management.member_info_header'),
-  width: 'minmax(0, 3fr)',
+  width: 'minmax(110px, 3fr)',
   cell: ({ name, phone }) => <Pair above={<b>{name}</b>} below={<bdi>{phone}</bdi>} />,
 });
 
 export const level = (): Column => ({
   key: 'level',
   title: S('member_management.level_column'),
-  width: 'minmax(0, 2fr)',
+  width: 'minmax(74px, 2fr)',
   cell: ({ levelName }) => <span className={styles.level}>{levelName || S('member_management.default_member')}</span>,
 });
 
@@ -57,14 +57,14 @@ export const figures = (isWide: boolean): readonly Column[] => {
   const [spent, times] = [S('member_management.consumption_header'), S('member_management.times_header')];
   const timesOf = ({ consumptionCount: count }: Member) => S('member_management.times', { count });
   return [
-    figure('balance', S('member_management.balance_header'), isWide ? 130 : 104, ({ balance }) => <b className={styles.balance}>{yuan(balance)}</b>),
+    figure('balance', S('member_management.balance_header'), isWide ? 130 : 120, ({ balance }) => <b className={styles.balance}>{yuan(balance)}</b>),
     ...(isWide
       ? [figure('principal', principal, 120, ({ principalBalance }) => yuan(principalBalance)), figure('gift', gift, 120, ({ giftBalance }) => yuan(giftBalance))]
-      : [figure('parts', <Pair above={principal} below={gift} />, 96, ({ principalBalance, giftBalance }) => <Pair above={yuan(principalBalance)} below={yuan(giftBalance)} />)]),
-    figure('points', S('member_management.points_header'), isWide ? 110 : 84, ({ points }) => <b className={styles.points}>{points.toFixed(1)}</b>),
+      : [figure('parts', <Pair above={principal} below={gift} />, 100, ({ principalBalance, giftBalance }) => <Pair above={yuan(principalBalance)} below={yuan(giftBalance)} />)]),
+    figure('points', S('member_management.points_header'), isWide ? 110 : 97, ({ points }) => <b className={styles.points}>{points.toFixed(1)}</b>),
     ...(isWide
       ? [figure('spent', spent, 130, ({ totalConsumption }) => yuan(totalConsumption)), figure('times', times, 90, timesOf)]
-      : [figure('spent', <Pair above={spent} below={times} />, 100, (member) => <Pair above={yuan(member.totalConsumption)} below={timesOf(member)} />)]),
+      : [figure('spent', <Pair above={spent} below={times} />, 110, (member) => <Pair above={yuan(member.totalConsumption)} below={timesOf(member)} />)]),
   ];
 };
 

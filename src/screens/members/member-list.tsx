@@ -23,7 +23,7 @@ const besides = new Set(['photo', 'parts', 'spent']);
 /** All members beside the panel that finds one of them. */
 export const MemberList = observer(function MemberList({ members }: { members: MembersInSight }) {
   const { list } = members;
-  const isWide = useMediaQuery('(min-width: 1600px)', undefined, { getInitialValueInEffect: false }) ?? false;
+  const isWide = useMediaQuery('(min-width: 1800px)', undefined, { getInitialValueInEffect: false }) ?? false;
   const isNarrow = useMediaQuery('(max-width: 1199px)', undefined, { getInitialValueInEffect: false }) ?? false;
   const columns = [photo(), who(), level(), ...figures(isWide), ...validity(isWide), actions()];
   return (
@@ -44,7 +44,7 @@ export const MemberList = observer(function MemberList({ members }: { members: M
 const actions = (): TableColumn<ListedMember> => ({
   key: 'actions',
   title: S('member_management.operation'),
-  width: '200px',
+  width: '194px',
   cell: (member) => (
     // A tap between two buttons opens nobody.
     <span className={styles.actions} onClick={(event) => event.stopPropagation()}>

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useContext, useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
+import type { PosRights } from '../../models/pos-rights';
 import { PermissionService } from '../../services/session/permission-service';
 import { shared } from '../../utils/registry';
 import { tillMessages } from '../../widgets/cart/till-messages';
@@ -52,4 +53,4 @@ export const MemberManagementScreen = observer(function MemberManagementScreen()
   );
 });
 
-const mayDo = (action: string): boolean => shared(PermissionService).hasPosPermission('members', action);
+const mayDo = (action: PosRights['members']): boolean => shared(PermissionService).hasPosPermission('members', action);

@@ -2,10 +2,12 @@ import { makeAutoObservable, observableRef, reaction, runInAction } from 'mobx';
 import { S } from '../../l10n/localization-service';
 import type { Member } from '../../models/member';
 import { membersOnServer } from '../../services/members/find-members';
-import { getMemberByCardNo, getMemberFaces, readMembers } from '../../services/members/member-lookups';
+import { getMemberFaces, membersWhere, readMembers } from '../../services/members/member-lookups';
 import { MemberService } from '../../services/members/member-service';
-import { refreshMembersFromCloud } from '../../services/members/server-member';
+import { refreshCard } from '../../services/members/server-member';
 import { MemberLevelService } from '../../services/members/terms/member-level-service';
+import { askForEach } from '../../utils/ask-for-each';
+import { errorText } from '../../utils/error-text';
 import { shared } from '../../utils/registry';
 import { tillMessages } from '../../widgets/cart/till-messages';
 import { ListPage, type PageAnswer, type PageQuestion } from '../../widgets/kit/list-page';
@@ -73,13 +75,14 @@ export class MembersInSight {
     return this.list.turnTo(page);
   }
 
-  /** Brings money and points of whoever is in sight up to what the server knows. */
+  /** Brings money and points of whoever is in sight up to what the server knows. The first question that gets no answer is the last. */
   async refresh(): Promise<void> {
     if (this.isRefreshing) return;
     this.isRefreshing = true;
-    for (const { memberNo } of this.list.rows) if (memberNo) await refreshMembersFromCloud(memberNo);
+    const cards = this.list.rows.flatMap(({ memberNo }) => memberNo?.trim() || []);
+    await askForEach(cards, refreshCard).catch((error: unknown) => tillMessages.center(S('settings.refresh_failed', { error: errorText(error) }), 'red'));
     runInAction(() => (this.isRefreshing = false));
-    await this.showAll();
+    await this.list.reload();
   }
 
   /** Keeps up with the till's own copies while the page is in sight; answers how to end it. */
@@ -113,7 +116,8 @@ export class MembersInSight {
   private async followSearch(cardNo: string | null): Promise<void> {
     if (!this.list.filter.found) return;
     if (!cardNo) return this.showAll();
-    const now = await getMemberByCardNo(cardNo);
+    // The server finds disabled ones too.
+    const [now] = await membersWhere('member_no = ?', [cardNo], 0, 1).catch(() => []);
     const { found } = this.list.filter;
     if (!now || !found) return;
     this.list.filter = { found: found.map((member) => (member.memberNo === cardNo ? now : member)) };

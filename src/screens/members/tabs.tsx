@@ -1,5 +1,6 @@
 import type { ComponentType, ReactNode } from 'react';
 import type { TextKey } from '../../l10n/text-keys';
+import type { PosRights } from '../../models/pos-rights';
 import { CardIcon, DownloadIcon, EditIcon, type IconProps, ReceiptIcon, ShieldIcon, StarIcon, UserIcon, WalletIcon } from '../../widgets/shell/icons';
 import { LazyView, type LoadView } from '../shell/lazy-view';
 import { BatchEditTab } from './batch-edit-tab';
@@ -11,7 +12,7 @@ interface MemberTab {
   label: TextKey;
   Icon: ComponentType<IconProps>;
   /** The action among those of members, and what somebody lacks without it. */
-  right?: readonly [action: string, name: TextKey];
+  right?: readonly [action: PosRights['members'], name: TextKey];
   /** What it shows; without it the button does something instead. */
   view?: (members: MembersInSight) => ReactNode;
   run?: () => unknown;

@@ -11,6 +11,8 @@ import styles from './miniprogram-detail.module.css';
 import { miniprogramMethod, miniprogramStatus } from './miniprogram-look';
 import detail from './order-detail.module.css';
 
+const timeOf = (time: Date | null) => <bdi dir="ltr">{shortTime(time)}</bdi>;
+
 /** An order of the mini-program, to be read only. */
 export const MiniprogramDetail = observer(function MiniprogramDetail({ order }: { order: MiniprogramOrder | null }) {
   if (!order) {
@@ -26,9 +28,9 @@ export const MiniprogramDetail = observer(function MiniprogramDetail({ order }: 
   const facts: readonly [TextKey, ReactNode][] = [
     ['order_management.order_no', order.orderNo],
     ['order_management.pickup_code', <b key="code">{order.pickupCode}</b>],
-    ['order_management.order_time', shortTime(order.createdAt)],
-    ['order_management.pay_time', paidAt && shortTime(paidAt)],
-    ['order_management.verify_time', verifiedAt && shortTime(verifiedAt)],
+    ['order_management.order_time', timeOf(order.createdAt)],
+    ['order_management.pay_time', paidAt && timeOf(paidAt)],
+    ['order_management.verify_time', verifiedAt && timeOf(verifiedAt)],
     ['order_management.verify_by', order.verifiedBy],
     ['order_management.member', memberPhone && `${memberName ?? ''} ${memberPhone}`],
     ['order_management.remark', order.buyerRemark],

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { S } from '../../l10n/localization-service';
 import type { MiniprogramOrder } from '../../models/miniprogram-order';
 import { Money } from '../../utils/money';
+import { FailureNotice } from '../../widgets/kit/notice';
 import { CardList } from '../../widgets/orders/card-list';
 import { shortTime } from '../../widgets/orders/order-facts';
 import { BagIcon } from '../../widgets/orders/order-icons';
@@ -10,14 +11,17 @@ import type { MiniprogramOrders } from './miniprogram-orders';
 import styles from './order-list.module.css';
 
 export const MiniprogramList = observer(function MiniprogramList({ orders }: { orders: MiniprogramOrders }) {
-  const empty = (
+  const { error, isLoading } = orders.latest;
+  const empty = error ? (
+    <FailureNotice error={error} retry={orders.load} />
+  ) : (
     <>
       <BagIcon size={56} />
       {S('order_management.no_miniprogram_orders')}
     </>
   );
   return (
-    <CardList rows={orders.orders} isLoading={orders.isLoading} empty={empty} color="#8b5cf6" isSelected={({ id }) => id === orders.selected?.id} onChoose={orders.select}>
+    <CardList rows={orders.orders} isLoading={isLoading && !orders.orders.length} empty={empty} color="#8b5cf6" isSelected={({ id }) => id === orders.selected?.id} onChoose={orders.select}>
       {card}
     </CardList>
   );

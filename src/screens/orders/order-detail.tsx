@@ -4,7 +4,7 @@ import { Order } from '../../models/order';
 import { fullUnitPrice } from '../../services/orders/order-price';
 import { Money } from '../../utils/money';
 import { StatusCard } from '../../widgets/orders/order-card';
-import { isOwed } from '../../widgets/orders/order-facts';
+import { paidOrOwed } from '../../widgets/orders/order-facts';
 import { OrderLines } from '../../widgets/orders/order-lines';
 import { methodName, statusLook } from '../../widgets/orders/order-look';
 import { useStage } from '../../widgets/kit/use-stage';
@@ -48,7 +48,7 @@ const Details = observer(function Details({ state, inSight: { order, refunds, pr
 });
 
 function Status({ order }: { order: Order }) {
-  const { status, paymentMethod, finalAmount, refundAmount } = order;
+  const { status, paymentMethod, refundAmount } = order;
   const isWhole = Order.isFullRefund(order);
   const tag = S(isWhole ? 'order_management.full_refund_tag' : 'order_management.partial_refund_tag');
   return (
@@ -57,8 +57,7 @@ function Status({ order }: { order: Order }) {
       look={statusLook(status)}
       method={paymentMethod}
       methodText={S('order_facts.paid_by', { method: methodName(paymentMethod) })}
-      amountLabel={S(isOwed(order) ? 'order_facts.owed' : 'order_management.paid_amount')}
-      finalAmount={finalAmount}
+      due={paidOrOwed(order, 'order_management.paid_amount')}
       refund={(refundAmount ?? 0) > 0 ? { text: S('order_facts.refunded', { amount: Money.format(refundAmount!) }), tag, isWhole } : null}
     />
   );

@@ -4,7 +4,7 @@ import { S } from '../../l10n/localization-service';
 import { localDateText } from '../../utils/local-time';
 import { PendingPaymentsPanel } from '../../widgets/payments/pending-payments-panel';
 import { useStage } from '../../widgets/kit/use-stage';
-import { usePageShown } from '../../widgets/shell/layers/page-shown';
+import { useNewDay, usePageShown } from '../../widgets/shell/layers/page-shown';
 import { MiniprogramDetail } from './miniprogram-detail';
 import { MiniprogramList } from './miniprogram-list';
 import { OrderDetail } from './order-detail';
@@ -18,7 +18,8 @@ export const OrderManagementScreen = observer(function OrderManagementScreen() {
   const [state] = useState(() => new OrderManagementState());
   // The list takes two frames itself.
   const stage = useStage(4);
-  usePageShown(state.refreshData);
+  usePageShown(state.show);
+  useNewDay(state.refresh);
   return (
     <div className={styles.page}>
       <section className={styles.list}>

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
-import { epochSeconds } from '../../utils/local-time';
+import { epochSeconds, localDateText } from '../../utils/local-time';
 import { OrderManagementState } from './order-management-state';
 
 afterEach(() => void vi.useRealTimers());
@@ -30,4 +30,17 @@ test('the newest order is shown until another is chosen; that one stays, and "to
   page.chooseDays('today');
   page.chooseDays('yesterday');
   await vi.waitFor(() => expect([page.orders.length, page.inSight?.order.orderNo]).toEqual([3, 'A3']));
+});
+
+test('an order that a search does not list is not the one that a refund would open for', async () => {
+  await startTill();
+  await database().switchToMerchant(7);
+  for (const [number, at] of [['A1', '09:00'], ['A2', '10:00'], ['B1', '11:00']]) await sell(number!, `${localDateText()}T${at}`);
+  const page = new OrderManagementState();
+  const found = async (text: string) => {
+    page.searchText = text;
+    await page.loadOrders({ anew: true });
+    return page.inSight?.order.orderNo;
+  };
+  expect([await found(''), await found('A'), await found('A1'), await found('A'), await found('X'), await found('')]).toEqual(['B1', 'A2', 'A1', 'A1', undefined, 'B1']);
 });

@@ -2,7 +2,7 @@ import { makeAutoObservable, observableRef, runInAction } from 'mobx';
 import { database } from '../../database/database-helper';
 import type { Order } from '../../models/order';
 import type { Refund } from '../../models/refund';
-import { type ListedOrder, listedOrders, listOrders, type OrderFilter } from '../../services/orders/order-list';
+import { isListed, type ListedOrder, listedOrders, listOrders, type OrderFilter } from '../../services/orders/order-list';
 import { getOrderById } from '../../services/orders/order-queries';
 import { refundsOf } from '../../services/orders/refunds/refund-store';
 import { type SoldProduct, soldProducts } from '../../services/orders/sold-products';
@@ -37,12 +37,13 @@ export class OrderManagementState {
   filterNumber = 0;
   selectedId: number | null = null;
   inSight: OrderInSight | null = null;
+  isShown = false;
   private source = new OrderSource(this);
   private lastLoad = { number: 0, at: -Infinity, isRunning: false };
 
   constructor() {
     this.orders = new PagedRows(this.source);
-    makeAutoObservable<this, 'source' | 'lastLoad'>(this, { orders: false, miniprogram: false, days: observableRef, inSight: observableRef, source: false, lastLoad: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'source' | 'lastLoad'>(this, { orders: false, miniprogram: false, days: observableRef, inSight: observableRef, source: false, lastLoad: false, isShown: false }, { deep: false, autoBind: true });
   }
 
   /** What waits on the list of abnormal payments. */
@@ -50,7 +51,13 @@ export class OrderManagementState {
     return paymentsToSee().length;
   }
 
-  /** When the page comes to the front. */
+  /** When the page comes to the front. Answers what is to be done when it is left. */
+  show(): () => void {
+    this.isShown = true;
+    this.refreshData();
+    return () => void (this.isShown = false);
+  }
+
   refreshData(): void {
     const { isRunning, at } = this.lastLoad;
     if (!isRunning && Math.abs(performance.now() - at) >= freshFor) void this.refresh();
@@ -94,8 +101,15 @@ export class OrderManagementState {
     await this.orders.reload(this.source);
     if (number !== this.lastLoad.number) return;
     this.lastLoad.isRunning = false;
-    if (this.orders.state === 'failed') debugLog(`❌ [订单管理] 加载订单失败: ${String(this.orders.error)}`);
-    else await this.select(this.isSelectionInDays() || this.selectedId !== chosen ? this.selectedId : ((await listedOrders(0, 1))[0]?.id ?? chosen));
+    if (this.orders.state === 'failed') return debugLog(`❌ [订单管理] 加载订单失败: ${String(this.orders.error)}`);
+    const isSearch = this.searchText.trim() !== '';
+    const [isKept, [first]] = await Promise.all([isSearch ? chosen !== null && isListed(chosen) : this.isSelectionInDays(), listedOrders(0, 1)]);
+    if (number !== this.lastLoad.number) return;
+    if (isKept || this.selectedId !== chosen) await this.select(this.selectedId);
+    else if (first) await this.select(first.id);
+    // Nobody refunds another order than the one that was looked for.
+    else if (isSearch) this.selectNone();
+    else await this.select(chosen);
   }
 
   /** Shows an order as it stands by now. */
@@ -108,6 +122,11 @@ export class OrderManagementState {
     runInAction(() => {
       if (this.selectedId === id) this.inSight = { order, refunds, products };
     });
+  }
+
+  private selectNone(): void {
+    this.selectedId = null;
+    this.inSight = null;
   }
 
   private isSelectionInDays(): boolean {

@@ -1,4 +1,5 @@
 import dayjs from 'dayjs';
+import { inOwnWords } from '../../l10n/known-phrases';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import type { Order } from '../../models/order';
@@ -8,7 +9,7 @@ import { type Discount, priceOf } from '../../services/orders/order-price';
 import { Money } from '../../utils/money';
 import { DiscountFigures } from '../../widgets/orders/discount-figures';
 import { ReceiptCard } from '../../widgets/orders/order-card';
-import { isOwed, partsOf, serviceFacts } from '../../widgets/orders/order-facts';
+import { paidOrOwed, partsOf, serviceFacts } from '../../widgets/orders/order-facts';
 import { Figure, FigureBox, PriceChange } from '../../widgets/orders/order-figures';
 import { methodName, MethodSign } from '../../widgets/orders/order-look';
 import { refundTime } from '../../widgets/orders/refunds/refund-look';
@@ -30,11 +31,12 @@ const discountNames: Readonly<Record<Discount['kind'], TextKey>> = {
 export function ReceiptFacts({ order, refunds }: { order: Order; refunds: readonly Refund[] }) {
   const { createdAt, changeAmount } = order;
   const price = priceOf(order);
+  const due = paidOrOwed(order, 'order_management.actual_amount');
   return (
     <ReceiptCard title={S('order_management.receipt_info')}>
       <Figure label={S('order_management.order_no')}>{order.orderNo}</Figure>
       <Figure label={S('order_management.order_time')}><bdi dir="ltr">{createdAt ? dayjs(createdAt).format('YYYY-MM-DD HH:mm:ss') : '-'}</bdi></Figure>
-      <Figure label={S('order_management.cashier')}>{order.employeeName ?? '-'}</Figure>
+      <Figure label={S('order_management.cashier')}>{inOwnWords(order.employeeName ?? '-')}</Figure>
       {serviceFacts(order).map(([label, value]) => (
         <Figure key={label} label={label}>
           {value}
@@ -56,8 +58,8 @@ export function ReceiptFacts({ order, refunds }: { order: Order; refunds: readon
       )}
       {order.memberId !== null && <MemberFacts order={order} />}
       <RefundSummary refunds={refunds} />
-      <FigureBox kind={isOwed(order) ? 'owed' : 'paid'}>
-        <Figure label={S(isOwed(order) ? 'order_facts.owed' : 'order_management.actual_amount')}>¥{Money.format(order.finalAmount)}</Figure>
+      <FigureBox kind={due.isOwed ? 'owed' : 'paid'}>
+        <Figure label={due.label}>{due.amount}</Figure>
       </FigureBox>
     </ReceiptCard>
   );

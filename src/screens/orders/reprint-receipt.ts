@@ -2,13 +2,12 @@ import { S } from '../../l10n/localization-service';
 import type { Order } from '../../models/order';
 import { buyerOf } from '../../services/orders/buyer-of';
 import { ESCPOSReceiptPrinter } from '../../services/printing/escpos-receipt-printer';
-import { PageStateService } from '../../services/shell/page-state-service';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { ToastUtils } from '../../widgets/shell/messages/toast-utils';
 
 /** The receipt of a sale once more; what the member had left then stands on it, as far as the order knows. */
-export async function reprintReceipt(order: Order): Promise<void> {
+export async function reprintReceipt(order: Order, page: { isShown: boolean }): Promise<void> {
   const tell = await print(order).then(
     (isPrinted) => (isPrinted ? ToastUtils.showPrintSuccess : ToastUtils.showPrintFailed),
     (error: unknown) => {
@@ -17,7 +16,7 @@ export async function reprintReceipt(order: Order): Promise<void> {
     },
   );
   // Whoever sells by now is not disturbed.
-  if (shared(PageStateService).currentPage === '订单') tell();
+  if (page.isShown) tell();
 }
 
 async function print(order: Order): Promise<boolean> {

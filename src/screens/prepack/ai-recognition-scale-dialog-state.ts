@@ -7,6 +7,7 @@ import { codeSources } from '../../services/cart/code-sources';
 import { readGoods } from '../../services/cart/scanned-code';
 import { goodsKind, type LabelFields, type Pack } from '../../services/labels/label-data';
 import { LabelPrintHelper, type LabelPrintResult } from '../../services/labels/label-print-helper';
+import { OperationLogService } from '../../services/logs/operation-log-service';
 import { packLabel } from '../../services/prepack/pack-label';
 import { packOf } from '../../services/prepack/pack-price';
 import { shopName } from '../../services/printing/shop-name';
@@ -262,6 +263,7 @@ export class AiRecognitionScaleDialogState {
     if (!(await shared(ProductService).updateProductPrice(product.id!, price))) {
       return this.tell('dialogs.ai_scale.save_failed', { error: S('dialogs.ai_scale.unknown_error') }, true);
     }
+    void shared(OperationLogService).logPriceChange({ productName: product.name, oldPrice: product.price, newPrice: price });
     // The next label must have it already.
     await shared(ProductCatalogue).load().catch(() => undefined);
     this.keep({});

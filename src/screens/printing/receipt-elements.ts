@@ -7,13 +7,13 @@ interface Section {
   elements: readonly ReceiptElement[];
 }
 
-/** What the shop can choose, in the order of the receipt. */
+/** What the shop can choose, in the order of the receipt. Templates hold more, which no receipt prints. */
 export const sections: readonly Section[] = [
-  { title: 'settings.rt_section_basic', elements: ['ticketName', 'storeName', 'orderNumber', 'orderTime', 'cashierName', 'salesName', 'serialNumber'] },
+  { title: 'settings.rt_section_basic', elements: ['ticketName', 'storeName', 'orderNumber', 'orderTime', 'cashierName', 'serialNumber'] },
   { title: 'settings.rt_section_product', elements: ['productList', 'productSpec', 'productCount'] },
-  { title: 'settings.rt_section_settlement', elements: ['totalAmount', 'payableAmount', 'paidAmount', 'changeAmount', 'paymentMethod', 'discount'] },
-  { title: 'settings.rt_section_member', elements: ['memberName', 'memberCard', 'memberPhone', 'memberLevel', 'memberPoints', 'memberPointsEarned', 'memberBalance', 'memberAddress'] },
-  { title: 'settings.rt_section_footer', elements: ['storeAddress', 'contactPhone', 'customText', 'orderBarcode', 'electronicInvoice', 'customImage'] },
+  { title: 'settings.rt_section_settlement', elements: ['totalAmount', 'paidAmount', 'changeAmount', 'paymentMethod', 'discount'] },
+  { title: 'settings.rt_section_member', elements: ['memberName', 'memberCard', 'memberPhone', 'memberLevel', 'memberPoints', 'memberPointsEarned', 'memberBalance'] },
+  { title: 'settings.rt_section_footer', elements: ['storeAddress', 'contactPhone', 'customText', 'orderBarcode', 'electronicInvoice'] },
 ];
 
 const labels: Readonly<Partial<Record<ReceiptElement, TextKey>>> = {
@@ -22,12 +22,10 @@ const labels: Readonly<Partial<Record<ReceiptElement, TextKey>>> = {
   orderNumber: 'settings.rt_order_number',
   orderTime: 'settings.rt_order_time',
   cashierName: 'settings.rt_cashier_name',
-  salesName: 'settings.rt_sales_name',
   serialNumber: 'settings.rt_serial_number',
   productList: 'settings.rt_product_list',
   productCount: 'settings.rt_product_count',
   totalAmount: 'settings.rt_total_amount',
-  payableAmount: 'settings.rt_payable_amount',
   paidAmount: 'settings.rt_paid_amount',
   changeAmount: 'settings.rt_change_amount',
   paymentMethod: 'settings.rt_payment_method',
@@ -39,13 +37,18 @@ const labels: Readonly<Partial<Record<ReceiptElement, TextKey>>> = {
   memberPoints: 'settings.rt_member_points',
   memberPointsEarned: 'settings.rt_member_points_earned',
   memberBalance: 'settings.rt_member_balance',
-  memberAddress: 'settings.rt_member_address',
   storeAddress: 'settings.rt_store_address',
   contactPhone: 'settings.rt_contact_phone',
   customText: 'settings.rt_custom_text',
   orderBarcode: 'settings.rt_order_barcode',
   electronicInvoice: 'settings.rt_electronic_invoice',
-  customImage: 'settings.rt_custom_image',
+};
+
+/** What the shop types itself, and what the empty field says. */
+export const typedElements: Readonly<Partial<Record<ReceiptElement, TextKey>>> = {
+  storeAddress: 'printing.type_address',
+  contactPhone: 'printing.type_phone',
+  customText: 'settings.rt_custom_text_hint',
 };
 
 export const labelOf = (element: ReceiptElement): string => S(labels[element] ?? 'printing.practice');

@@ -1,7 +1,6 @@
 import { type CSSProperties, Fragment, type ReactNode } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { FontSize, ReceiptElement, ReceiptTemplateModel } from '../../models/receipt-template-model';
-import { PictureIcon } from '../../widgets/shell/icons';
 import { labelOf } from './receipt-elements';
 import styles from './receipt-preview.module.css';
 
@@ -13,7 +12,7 @@ const goods = [
   { name: 'Instant Noodles', quantity: '1', price: '4.50', subtotal: '4.50' },
 ];
 
-const memberElements: readonly ReceiptElement[] = ['memberName', 'memberCard', 'memberPhone', 'memberLevel', 'memberPoints', 'memberBalance', 'memberAddress'];
+const memberElements: readonly ReceiptElement[] = ['memberName', 'memberCard', 'memberPhone', 'memberLevel', 'memberPoints', 'memberBalance'];
 
 /** A strip of receipt paper with made-up goods, as a template would print it. */
 export function ReceiptPreview({ template, shopName }: { template: ReceiptTemplateModel; shopName: string }) {
@@ -36,7 +35,6 @@ export function ReceiptPreview({ template, shopName }: { template: ReceiptTempla
       {pair('orderNumber', 'POS20231107001')}
       {pair('orderTime', '2023-11-07 15:30:25')}
       {pair('cashierName', 'John')}
-      {pair('salesName', 'Jane')}
       {pair('serialNumber', '0001')}
       <hr />
       {when('productList', <Goods template={template} />)}
@@ -59,14 +57,12 @@ export function ReceiptPreview({ template, shopName }: { template: ReceiptTempla
       {pair('memberLevel', 'Gold')}
       {pair('memberPoints', '1250')}
       {pair('memberBalance', '¥358.50')}
-      {centered('memberAddress', `${labelOf('memberAddress')}: xxx`)}
       <hr />
-      {centered('storeAddress', `${labelOf('storeAddress')}: xxx`)}
-      {centered('contactPhone', `${labelOf('contactPhone')}: 010-12345678`)}
+      {centered('storeAddress', template.storeAddress.customValue || shopName)}
+      {centered('contactPhone', template.contactPhone.customValue)}
       {centered('customText', template.customText.customValue)}
       {when('orderBarcode', <p className={styles.barcode}>{`||||| ${labelOf('orderBarcode')} |||||`}</p>)}
       {centered('electronicInvoice', labelOf('electronicInvoice'))}
-      {when('customImage', template.customImage.imagePath !== null && <p className={styles.picture}><PictureIcon size={30} /></p>)}
     </article>
   );
 }

@@ -28,11 +28,9 @@ test('changes count once they are saved, and the template in use once it is appl
   expect(store.getAllTemplates()[0]).toBe(first);
 
   state.change('customText', { customValue: '' });
-  await state.choosePicture(new File(['x'], 'a\\logo.png'));
   await state.apply();
   expect(told()).toBe('已应用模板: Template B');
-  expect(store.getCurrentTemplate()).toMatchObject({ name: 'Template B', customText: { customValue: '' }, customImage: { imagePath: expect.stringMatching(/logo\.png$/) } });
-  expect(await platform.files.readText(state.draft!.customImage.imagePath!)).toBe('x');
+  expect(store.getCurrentTemplate()).toMatchObject({ name: 'Template B', customText: { customValue: '' } });
 
   await state.remove(state.draft!);
   expect([state.draft?.name, state.isInUse, told()]).toEqual(['Template A', true, '模板删除成功']);

@@ -1,8 +1,6 @@
 import { makeAutoObservable, observableRef } from 'mobx';
 import type { ReceiptElement, ReceiptFieldConfig, ReceiptTemplateModel } from '../../models/receipt-template-model';
 import { S } from '../../l10n/localization-service';
-import { platform } from '../../platform';
-import { folders } from '../../platform/files';
 import { defaultShopName } from '../../services/printing/checkout-receipt';
 import { ESCPOSReceiptPrinter } from '../../services/printing/escpos-receipt-printer';
 import { PrinterConfigService } from '../../services/printing/printer-config-service';
@@ -11,8 +9,6 @@ import { StorageService } from '../../services/session/storage-service';
 import { errorText } from '../../utils/error-text';
 import { shared } from '../../utils/registry';
 import { MessageBar } from '../../widgets/shell/messages/message-bar';
-
-const pictures = `${folders.documents}/data/receipt_images`;
 
 export class ReceiptTemplateState {
   /** The template in hand, as it is being changed; the store has it once it is saved or applied. */
@@ -40,14 +36,6 @@ export class ReceiptTemplateState {
 
   change(name: ReceiptElement, change: Partial<ReceiptFieldConfig>): void {
     if (this.draft) this.draft = { ...this.draft, [name]: { ...this.draft[name], ...change } };
-  }
-
-  async choosePicture(picture: File): Promise<void> {
-    const path = `${pictures}/${picture.name.replace(/[\\/]/g, '')}`;
-    await this.attempt(async () => {
-      await platform.files.writeBytes(path, new Uint8Array(await picture.arrayBuffer()));
-      this.change('customImage', { imagePath: path });
-    });
   }
 
   async add(name: string): Promise<void> {

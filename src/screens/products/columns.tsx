@@ -38,7 +38,7 @@ export const productColumns = (goods: Goods): readonly TableColumn<Product>[] =>
   {
     key: 'info',
     title: <span className={styles.infoHead}>{S('product_management.product_info')}</span>,
-    width: 'minmax(192px, 2fr)',
+    width: 'minmax(179px, 2fr)',
     cell: ({ image, name, barcode }) => (
       <div className={styles.info}>
         <SmartImage image={image} width={50} height={50} radius={8} />
@@ -50,7 +50,7 @@ export const productColumns = (goods: Goods): readonly TableColumn<Product>[] =>
     ),
   },
   { key: 'unit', title: S('product_management.unit'), width: 'minmax(50px, 80px)', cell: ({ unit }) => unit || '件' },
-  { key: 'type', title: S('product_management.type'), width: 'minmax(70px, 80px)', cell: ({ isWeighed }) => S(isWeighed === 1 ? 'product_management.weight' : 'product_management.normal') },
+  { key: 'type', title: S('product_management.type'), width: 'minmax(62px, 80px)', cell: ({ isWeighed }) => S(isWeighed === 1 ? 'product_management.weight' : 'product_management.normal') },
   priceColumn(goods, 'price', S('product_management.price')),
   priceColumn(goods, 'memberPrice', S('product_management.member_price')),
   priceColumn(goods, 'wholesalePrice', S('product_management.wholesale_price')),
@@ -68,8 +68,8 @@ export const productColumns = (goods: Goods): readonly TableColumn<Product>[] =>
   {
     key: 'status',
     title: S('product_management.status'),
-    width: 'minmax(80px, 100px)',
-    cell: ({ status }) => <Badge color={status === 1 ? 'success' : 'grey'}>{S(status === 1 ? 'product_management.online' : 'product_management.offline')}</Badge>,
+    width: 'minmax(72px, 100px)',
+    cell: ({ status }) => <span className={styles.status}><Badge color={status === 1 ? 'success' : 'grey'}>{S(status === 1 ? 'product_management.online' : 'product_management.offline')}</Badge></span>,
   },
   {
     key: 'actions',

@@ -4,6 +4,7 @@ import { type RefObject, useEffect, useRef, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import type { Category } from '../../models/category';
+import type { PosRights } from '../../models/pos-rights';
 import { ProductBatch } from '../../services/products/batch-edit';
 import { readCategories } from '../../services/products/categories-and-units';
 import { PermissionService } from '../../services/session/permission-service';
@@ -32,7 +33,7 @@ interface Section {
   panel: PanelName;
   label: TextKey;
   /** The action that opens it, and what whoever may not do it lacks. */
-  right: readonly [action: string, name: TextKey];
+  right: readonly [action: PosRights['products'], name: TextKey];
 }
 
 const sections: readonly Section[] = [
@@ -46,7 +47,7 @@ const sections: readonly Section[] = [
 
 const loadPanel = async () => (await import('./panels')).ProductPanel;
 
-const may = (action: string): boolean => shared(PermissionService).hasPosPermission('products', action);
+const may = (action: PosRights['products']): boolean => shared(PermissionService).hasPosPermission('products', action);
 
 const noCategories: readonly Category[] = [];
 

@@ -1,5 +1,4 @@
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
 import { LocalizationService, S } from '../../l10n/localization-service';
 import { ScreenSize } from '../../theme/responsive';
 import { shared } from '../../utils/registry';
@@ -9,7 +8,7 @@ import { ask, navigator } from '../../widgets/shell/layers/navigator';
 import { WindowControls } from '../shell/window-controls';
 import styles from './corner-controls.module.css';
 import type { LoginState } from './login-state';
-import { TillModeChoice, tillModeTitles } from './operation-mode';
+import { tillModeTitles } from './operation-mode';
 
 /** What can be set before anybody logs in, around the login card. */
 export const CornerControls = observer(function CornerControls({ state }: { state: LoginState }) {
@@ -49,7 +48,7 @@ const ServerIndicator = ({ isThere }: { isThere: boolean }) => (
 );
 
 const DeviceControls = observer(function DeviceControls({ state }: { state: LoginState }) {
-  const [mode] = useState(() => new TillModeChoice());
+  const { mode } = state;
   const chooseMode = async (): Promise<void> => void (await ask((await import('./mode-dialog')).ModeDialog, { mode }));
   return (
     <div className={styles.device}>
@@ -58,7 +57,7 @@ const DeviceControls = observer(function DeviceControls({ state }: { state: Logi
         <strong className={styles.mode}>{tillModeTitles[mode.current]()}</strong>
       </button>
       {!state.isLockScreen && (
-        <button type="button" className={styles.control} onClick={() => void state.clearData().then(mode.load)}>
+        <button type="button" className={styles.control} onClick={() => void state.clearData()}>
           <BroomIcon size={22} />
           {S('clear.title')}
         </button>

@@ -1,25 +1,25 @@
 import { database } from '../../database/database-helper';
 import { S } from '../../l10n/localization-service';
-import { AuthService } from '../../services/session/auth-service';
-import { setAsideDamagedFile } from '../../services/session/local-data';
+import { type AuthResult, AuthService } from '../../services/session/auth-service';
+import { findDamagedFile } from '../../services/session/local-data';
 import { forgetLogin, type RememberedLogin, rememberLogin } from '../../services/session/login/remembered-login';
-import { doesServerAnswer } from '../../services/session/login/server-contact';
 import { StorageService } from '../../services/session/storage-service';
 import { rememberLock } from '../../services/session/till-lock';
-import { tell } from '../../services/shell/notices';
 import { closeFormerShift } from '../../services/shifts/shift';
 import { debugLog } from '../../utils/debug-logger';
 import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
-import { confirm } from '../../widgets/shell/layers/confirm';
 import { MessageBar } from '../../widgets/shell/messages/message-bar';
 import { ask, navigator } from '../../widgets/shell/layers/navigator';
+import type { TillModeChoice } from './operation-mode';
 import { showSuccessToast } from './success-toast';
 
 export interface Entry {
   login: RememberedLogin;
   /** Whether the login screen is to fill this login in by itself the next time. */
   remember: boolean;
+  /** How the till is to be worked, if whoever logs in may say so. */
+  mode: TillModeChoice;
   /** Set when a locked till is to be opened again: the merchant it is open for. */
   lockedFor?: string | null;
   /** Nothing more is shown once the login screen has gone. */
@@ -29,29 +29,29 @@ export interface Entry {
 /** The whole road from the press of a button to the open till. Answers why the login was refused; null when it was not. */
 export async function enterTill(entry: Entry): Promise<string | null> {
   let result = await logIn(entry.login);
-  if (result.damagedFile && entry.isShown() && (await makeNewFile(result.damagedFile))) result = await logIn(entry.login);
+  const isFileNew = entry.isShown() && (await makeNewFile(result));
+  if (isFileNew) result = await logIn(entry.login);
   if (!result.success) return [S('login.failed_for', { reason: result.message }), result.trouble].filter(Boolean).join('\n');
-  if (entry.isShown()) await goIn(entry);
+  if (entry.isShown()) await goIn(entry, isFileNew);
   return null;
 }
 
-/** What a damaged file held comes back from the server, where that answers; the file itself stays for support. */
-async function makeNewFile(file: string): Promise<boolean> {
-  if (!(await doesServerAnswer())) return false;
-  if (!(await confirm({ title: S('login.damaged_title'), content: S('login.damaged_text', { file }), yes: S('login.damaged_yes') }))) return false;
-  const name = await setAsideDamagedFile(file);
-  tell(S('login.damaged_kept', { name }), { kind: 'warning', seconds: 30 });
-  return true;
+/** Whether a damaged file keeps them out, or has only been met while the till was open: somebody has to say what is to become of it. */
+async function makeNewFile({ success, damagedFile }: AuthResult): Promise<boolean> {
+  const file = success ? await findDamagedFile().catch(() => null) : damagedFile;
+  return !!file && (await import('./damaged-file')).offerNewFile(file, { isOpen: success });
 }
 
-async function goIn(entry: Entry): Promise<void> {
+async function goIn(entry: Entry, isFileNew: boolean): Promise<void> {
   const { lockedFor, isShown } = entry;
   const isLockScreen = lockedFor !== undefined;
   showSuccessToast(S(isLockScreen ? 'common.success' : 'login.login_success'));
   await keepInMind(entry);
-  if (isLockScreen && lockedFor === shared(AuthService).currentMerchantIdStr) await pause(300);
+  if (isLockScreen && lockedFor === shared(AuthService).currentMerchantIdStr) await (isFileNew ? bringDataIntoStep(entry) : pause(300));
   else if (!(await beginWork(entry))) return;
-  if (isShown()) navigator().replaceAll('/pos');
+  if (!isShown()) return;
+  await tolerant('保存收银模式失败', () => entry.mode.takeHold());
+  navigator().replaceAll('/pos');
 }
 
 function logIn({ type, phone, merchantId, employeeNo, password }: RememberedLogin) {
@@ -60,9 +60,15 @@ function logIn({ type, phone, merchantId, employeeNo, password }: RememberedLogi
 }
 
 async function keepInMind({ login, remember }: Entry): Promise<void> {
-  await tolerant('保存锁屏状态失败', () => rememberLock(false));
+  await tolerant('保存锁屏状态失败', async () => {
+    // On a full disk the till may have kept somebody else: a restart must not open it for them.
+    if ((await shared(StorageService).getSetting('login_username')) === accountOf(login)) await rememberLock(false);
+  });
   await tolerant('保存记住的密码失败', () => (remember ? rememberLogin(login) : forgetLogin()));
 }
+
+/** As the till stores it. */
+const accountOf = ({ type, phone, merchantId, employeeNo }: RememberedLogin): string => (type === 'phone' ? phone : `${merchantId}-${employeeNo}`);
 
 /** Answers whether the till can open. */
 async function beginWork(entry: Entry): Promise<boolean> {
@@ -81,8 +87,7 @@ async function settleShift({ login, isShown }: Entry): Promise<void> {
     if (await ask(ShiftDialog, { shift }, { dismissible: false, name: 'ShiftDialog' })) return;
   }
   const former = await closeFormerShift();
-  const { type, phone, merchantId, employeeNo } = login;
-  await storage.beginShift(type === 'phone' ? phone : `${merchantId}-${employeeNo}`);
+  await storage.beginShift(accountOf(login));
   if (former) await (await import('../../widgets/shifts/former-shift')).tellOfFormerShift(former);
 }
 

@@ -5,11 +5,11 @@ import { StorageService } from '../../services/session/storage-service';
 import { Interruption } from '../../services/shell/interruption';
 import { Notices, tell } from '../../services/shell/notices';
 import { shared } from '../../utils/registry';
-import { navigator } from '../../widgets/shell/layers/navigator';
+import { awaitsLogin, navigator } from '../../widgets/shell/layers/navigator';
 
 const topic = 'login';
 
-const isBetweenSales = (): boolean => !shared(Interruption).occupation && !navigator().layers.some(({ name }) => name === '/login');
+const isBetweenSales = (): boolean => !shared(Interruption).occupation && !awaitsLogin();
 
 const lock = (): void => navigator().replaceAll('/login', { isLockScreen: true });
 

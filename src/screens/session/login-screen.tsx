@@ -6,6 +6,7 @@ import { shared } from '../../utils/registry';
 import { useKeys } from '../../widgets/shell/keys/keyboard';
 import { MedicalBackground } from '../../widgets/shell/medical-background';
 import type { PageProps } from '../../widgets/shell/layers/navigator';
+import { tellOfBeginning } from './begin-anew';
 import { CornerControls } from './corner-controls';
 import { HeadsetIcon } from './icons';
 import { type Inputs, LoginCard } from './login-card';
@@ -17,6 +18,7 @@ export const LoginScreen = observer(function LoginScreen({ args }: PageProps) {
   const [inputs] = useState((): Inputs => new Map());
   const { form } = state;
 
+  useEffect(tellOfBeginning, []);
   useEffect(() => {
     void state.start();
     return () => state.dispose();

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { openSync, readdirSync, readFileSync, writeFileSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
 import dayjs from 'dayjs';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
@@ -8,6 +8,7 @@ import { speakChinese } from '../../../test/chinese';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
 import { platform } from '../../platform';
+import { addChoice } from '../../services/products/product-choices';
 import { AuthService } from '../../services/session/auth-service';
 import { StorageService } from '../../services/session/storage-service';
 import { isTillLocked } from '../../services/session/till-lock';
@@ -18,6 +19,7 @@ import { shared } from '../../utils/registry';
 import { navigator } from '../../widgets/shell/layers/navigator';
 import { watchLogin } from './login-again';
 import { LoginState } from './login-state';
+import { TillModeChoice } from './operation-mode';
 
 beforeEach(speakChinese);
 
@@ -88,7 +90,7 @@ test('a remembered login is filled in the next time, and never on a locked till'
   state.form.fillIn(cashier);
   state.form.remember = false;
   await logIn(state);
-  expect(isTillLocked()).toBe(false);
+  expect(await isTillLocked()).toBe(false);
   expect([(await openScreen()).form.login.password, await platform.secrets.get('saved_password')]).toEqual(['', null]);
 });
 
@@ -108,13 +110,59 @@ test('the owner opens a locked till too, with and without the server; another me
     await logIn(locked);
   }
   await control.comeBack();
-  // Where the lock itself can't be stored, the screen is the same.
-  vi.spyOn(platform.preferences, 'setBool').mockRejectedValueOnce(new Error('ENOSPC'));
   const locked = await openScreen({ isLockScreen: true });
   expect(locked.form.active).toBe('password');
   locked.form.fillIn(other);
   await logIn(locked, [['DataSyncDialog']]);
   expect(shared(AuthService).currentMerchantIdStr).not.toBe('100001');
+});
+
+test('on a full disk the right password opens the locked till, and a restart opens it for nobody else', async () => {
+  const { control } = await openShop();
+  const state = await openScreen();
+  state.form.fillIn(cashier);
+  await logIn(state, [['DataSyncDialog']]);
+  state.form.fillIn(owner);
+  await logIn(state, [['DataSyncDialog']]);
+  const full = Object.assign(new Error('disk full'), { code: 'ENOSPC' });
+  const books = await database().database();
+  const writes = [vi.spyOn(books, 'transaction'), vi.spyOn(platform.preferences, 'set'), vi.spyOn(platform.secrets, 'set')];
+  for (const write of writes) write.mockRejectedValue(full);
+  onTestFinished(() => writes.forEach((write) => write.mockRestore()));
+  for (const prepare of [() => undefined, control.goOffline]) {
+    await prepare();
+    for (const [login, isOpen] of [[owner, true], [cashier, false]] as const) {
+      const locked = await openScreen({ isLockScreen: true });
+      expect(await isTillLocked()).toBe(true);
+      locked.form.fillIn(login);
+      await logIn(locked);
+      // What the next start brings back is the owner, whom the till could store before.
+      expect([shared(AuthService).userType, !(await isTillLocked())]).toEqual([login.type, isOpen]);
+    }
+  }
+});
+
+test('wholesale, chosen before the login, waits for somebody who may choose it', async () => {
+  await openShop();
+  const state = await openScreen();
+  const mode = () => new TillModeChoice().current;
+  await state.mode.choose('keyboard');
+  await state.mode.choose('wholesale');
+  expect([state.mode.current, mode()]).toEqual(['wholesale', 'keyboard']);
+  state.form.fillIn(cashier);
+  await logIn(state, [['DataSyncDialog']]);
+  expect([mode(), shared(Notices).current.at(-1)?.message]).toEqual(['keyboard', '您没有切换到批发模式的权限，本机仍为键盘模式']);
+  const locked = await openScreen({ isLockScreen: true });
+  await locked.mode.choose('wholesale');
+  locked.form.fillIn(owner);
+  await logIn(locked);
+  expect(mode()).toBe('wholesale');
+  // A till that stood there already comes back to it.
+  const next = await openScreen({ isLockScreen: true });
+  for (const chosen of ['touch', 'wholesale'] as const) await next.mode.choose(chosen);
+  next.form.fillIn(cashier);
+  await logIn(next);
+  expect(mode()).toBe('wholesale');
 });
 
 test('a shift that was left open goes on, or a new one begins now', async () => {
@@ -185,6 +233,36 @@ test('a damaged data file is kept for support, and the shop comes back from the 
   await control.goOffline();
 });
 
+test('a till whose file was damaged while it was open sends what it can, and goes on with a new file once it is unlocked', async () => {
+  const { control } = await openShop();
+  const { data } = await startTill({ server: platform.serverBase });
+  const path = join(data, 'databases', 'merchant_100001.db');
+  const state = await openScreen();
+  state.form.fillIn(owner);
+  await logIn(state, [['DataSyncDialog']]);
+  await database().insert('open_sales', { id: 'S1', till: 'touch', state: 'held', sale: '{"lines":[]}', created_at: '1', updated_at: '1' });
+  const [{ root }] = (await database().query<{ root: number }>("SELECT rootpage AS root FROM sqlite_schema WHERE name = 'member_moves'")) as [{ root: number }];
+  await control.goOffline();
+  await addChoice('category', { name: '急件' });
+  await database().close();
+  const file = openSync(path, 'r+');
+  writeSync(file, Buffer.alloc(4096, 7), 0, 4096, (root - 1) * 4096);
+  await expect(database().query('SELECT * FROM member_moves')).rejects.toMatchObject({ trouble: 'damaged' });
+
+  await control.comeBack();
+  const unlock = async (dialogs: [string, boolean?][]): Promise<void> => {
+    const locked = await openScreen({ isLockScreen: true });
+    locked.form.fillIn(owner);
+    await logIn(locked, dialogs);
+  };
+  await unlock([['ConfirmDialog', false]]);
+  expect(await database().query('SELECT * FROM sync_queue')).toEqual([]);
+  await unlock([['ConfirmDialog', true], ['DataSyncDialog']]);
+  expect(await database().query('SELECT * FROM member_moves')).toEqual([]);
+  expect(await database().query('SELECT id FROM open_sales')).toEqual([{ id: 'S1' }]);
+  await unlock([]);
+});
+
 test('who works with a login that the server has ended is asked for a new one, between two sales', async () => {
   const { control } = await openShop();
   const state = await openScreen();
@@ -219,7 +297,7 @@ test('a server that says nothing for long is not waited for; if it refuses after
   const locked = await openScreen({ isLockScreen: true });
   locked.form.fillIn(cashier);
   await logIn(locked);
-  await expect.poll(() => shared(AuthService).isRefused, { timeout: 10_000 }).toBe(true);
+  await expect.poll(() => shared(AuthService).isRefused).toBe(true);
   expect(navigator().top?.name).toBe('/pos');
   endSale();
   expect(navigator().top).toMatchObject({ name: '/login', args: { isLockScreen: true } });

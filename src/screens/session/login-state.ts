@@ -13,6 +13,7 @@ import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { LoginForm } from './login-form';
 import { enterTill } from './enter-till';
+import { TillModeChoice } from './operation-mode';
 
 /** Shown until a login has brought the number of the merchant's own dealer. */
 const nationwideSupport = '400-000-0000';
@@ -20,6 +21,7 @@ const nationwideSupport = '400-000-0000';
 /** The login screen, or the lock screen of whoever works at the till. */
 export class LoginState {
   readonly form = new LoginForm();
+  readonly mode = new TillModeChoice();
   readonly supportPhone = platform.preferences.getString('agent_phone') || nationwideSupport;
   readonly lockedUserName: string;
   isLoading = false;
@@ -40,7 +42,7 @@ export class LoginState {
     this.form.texts.set({ merchantId: currentMerchantIdStr ?? platform.preferences.getString(lastMerchantKey) ?? '' });
     if (isLockScreen) this.form.type = userType ?? 'employee';
     if (isLockScreen && userType === 'employee') this.form.texts.set({ employeeNo: currentEmployeeId ?? '' });
-    makeAutoObservable<this, 'hasGone' | 'lockedFor'>(this, { form: false, hasGone: false, lockedFor: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'hasGone' | 'lockedFor'>(this, { form: false, mode: false, hasGone: false, lockedFor: false }, { deep: false, autoBind: true });
   }
 
   /** Null until it is known. */
@@ -65,7 +67,7 @@ export class LoginState {
     this.problem = null;
     await this.alone(async () => {
       try {
-        this.problem = await enterTill({ login, remember, lockedFor, isShown: () => !this.hasGone });
+        this.problem = await enterTill({ login, remember, mode: this.mode, lockedFor, isShown: () => !this.hasGone });
       } catch (error) {
         debugLog(`❌ 登录失败: ${String(error)}`);
         this.problem = AuthService.describeLoginError(error);
@@ -101,13 +103,12 @@ export class LoginState {
   private async lock(): Promise<void> {
     if (this.form.type === 'phone') this.form.texts.set({ phone: (await shared(StorageService).getSetting('login_username')) ?? '' });
     this.form.goOn();
-    // Last: on a full disk it fails.
     await rememberLock(true);
   }
 
   /** Nobody finds the password of a locked till filled in. */
   private async fillInRemembered(): Promise<void> {
-    if (!this.form.remember || isTillLocked()) return;
+    if (!this.form.remember || (await isTillLocked())) return;
     const login = await readRememberedLogin();
     if (!this.hasGone) this.form.fillIn(login);
   }

@@ -1,6 +1,8 @@
 import { makeAutoObservable } from 'mobx';
 import { S } from '../../l10n/localization-service';
 import { platform } from '../../platform';
+import { PermissionService } from '../../services/session/permission-service';
+import { tell } from '../../services/shell/notices';
 import { type OperationMode, SettingsService } from '../../services/shell/settings-service';
 import { shared } from '../../utils/registry';
 
@@ -28,26 +30,33 @@ const flags: Readonly<Record<FlaggedMode, string>> = {
 };
 const flaggedModes = Object.keys(flags) as FlaggedMode[];
 
+/** How the till is worked from its next start on. */
+export const storedMode = (): TillMode => flaggedModes.findLast((mode) => platform.preferences.getBool(flags[mode])) ?? shared(SettingsService).operationMode;
+
+/** How the till is to be worked, as it is chosen before anybody logs in. */
 export class TillModeChoice {
-  private flagged: FlaggedMode | null = null;
+  current = storedMode();
+  private former = this.current;
 
   constructor() {
-    makeAutoObservable(this, {}, { deep: false, autoBind: true });
-    this.load();
+    makeAutoObservable<this, 'former'>(this, { former: false }, { deep: false, autoBind: true });
   }
 
-  get current(): TillMode {
-    return this.flagged ?? shared(SettingsService).operationMode;
-  }
-
-  /** Reads anew what other screens may have changed. */
-  load(): void {
-    this.flagged = flaggedModes.findLast((mode) => platform.preferences.getBool(flags[mode])) ?? null;
-  }
-
+  /** Traders' prices are free: where the till did not stand there before, that waits for whoever logs in. */
   async choose(mode: TillMode): Promise<void> {
-    await shared(SettingsService).setOperationMode(mode === 'keyboard' ? 'keyboard' : 'touch');
-    await platform.preferences.set(Object.fromEntries(flaggedModes.map((flagged) => [flags[flagged], { type: 'bool', value: flagged === mode }])));
-    this.load();
+    this.current = mode;
+    if (mode !== 'wholesale' || this.former === 'wholesale') await storeMode(mode);
   }
+
+  /** Somebody has logged in. */
+  async takeHold(): Promise<void> {
+    if (this.current !== 'wholesale' || storedMode() === 'wholesale') return;
+    if (shared(PermissionService).hasPosPermission('settings', 'mode')) await storeMode('wholesale');
+    else tell(S('login.mode_stays', { mode: tillModeTitles[storedMode()]() }), { kind: 'warning', seconds: 10 });
+  }
+}
+
+async function storeMode(mode: TillMode): Promise<void> {
+  await shared(SettingsService).setOperationMode(mode === 'keyboard' ? 'keyboard' : 'touch');
+  await platform.preferences.set(Object.fromEntries(flaggedModes.map((flagged) => [flags[flagged], { type: 'bool', value: flagged === mode }])));
 }

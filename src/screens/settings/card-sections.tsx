@@ -14,10 +14,10 @@ import { ScaleModeCard } from '../../widgets/scales/scale-mode-card';
 import { TillScaleCard } from '../../widgets/scales/till-scale-card';
 import { SpeechCard } from '../../widgets/voice/speech-card';
 import { CardColumns } from './card-columns';
-import { ClockCard, OperationLogCard, SurveillanceCard, SystemParametersCard } from './maintenance-cards';
+import { ClearingCard, ClockCard, OperationLogCard, SurveillanceCard, SystemParametersCard } from './maintenance-cards';
 import { OperationModeCard, TouchOptionsCard } from './mode-settings';
 
-export const SystemSection = () => <CardColumns start={[PaymentSwitches, PaymentChannelsCard, AlipayNfcCard]} end={[SurveillanceCard, SystemParametersCard, OperationLogCard, ClockCard]} />;
+export const SystemSection = () => <CardColumns start={[PaymentSwitches, PaymentChannelsCard, AlipayNfcCard]} end={[SurveillanceCard, SystemParametersCard, OperationLogCard, ClockCard, ClearingCard]} />;
 
 export const DevicesSection = () => <CardColumns start={[ScaleModeCard, SpeechCard, QuickWeighCard]} end={[CustomerDisplayCard, CameraConfigWidget]} />;
 

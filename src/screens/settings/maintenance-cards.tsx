@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { VideoRecorderService } from '../../services/cameras/video-recorder-service';
+import { AuthService } from '../../services/session/auth-service';
 import { saveSettings, setting } from '../../services/shell/stored-settings';
 import { TimeSyncService } from '../../services/sync/time-sync-service';
 import { shared } from '../../utils/registry';
@@ -10,10 +11,11 @@ import { Badge } from '../../widgets/kit/badge';
 import { Setting, SettingCard } from '../../widgets/kit/setting-card';
 import { TouchButton } from '../../widgets/kit/touch-button';
 import { OperationLogDialog } from '../../widgets/logs/operation-log-dialog';
-import { CameraIcon, ClockIcon, HistoryIcon, SearchIcon, TuneIcon } from '../../widgets/shell/icons';
+import { BroomIcon, CameraIcon, ClockIcon, HistoryIcon, SearchIcon, TuneIcon } from '../../widgets/shell/icons';
 import { notice } from '../../widgets/shell/layers/confirm';
 import { ask } from '../../widgets/shell/layers/navigator';
 import { MessageBar } from '../../widgets/shell/messages/message-bar';
+import { clearData } from '../session/clear-data';
 import { closeProgram } from '../shell/close-program';
 
 const sizeText = (bytes: number): string => (bytes > 1_048_576 ? `${(bytes / 1_048_576).toFixed(1)} MB` : `${(bytes / 1024).toFixed(0)} KB`);
@@ -46,6 +48,17 @@ export const SystemParametersCard = observer(function SystemParametersCard() {
     </TouchButton>
   );
   return <SettingCard icon={<TuneIcon size={20} />} title={S('settings.system_params')} hint={S('settings.system_params_desc')} end={button} />;
+});
+
+/** For the owner alone, who finds it at the login screen too. */
+export const ClearingCard = observer(function ClearingCard() {
+  if (shared(AuthService).userType !== 'phone') return null;
+  const button = (
+    <TouchButton size="small" kind="softDanger" onClick={clearData}>
+      {S('clear.title')}
+    </TouchButton>
+  );
+  return <SettingCard icon={<BroomIcon size={20} />} title={S('clear.title')} hint={S('clear.card_hint')} end={button} />;
 });
 
 export const OperationLogCard = observer(function OperationLogCard() {

@@ -10,6 +10,7 @@ import { Segments } from '../../widgets/kit/tabs';
 import { TouchButton } from '../../widgets/kit/touch-button';
 import { InfoIcon, PictureIcon, TuneIcon } from '../../widgets/shell/icons';
 import { CenteredToast } from '../../widgets/shell/messages/centered-toast';
+import { storedMode, TillModeChoice } from '../session/operation-mode';
 import { isWholesaleOpen, leaveWholesale, openWholesale } from '../wholesale/wholesale-mode';
 import styles from './mode-settings.module.css';
 
@@ -17,15 +18,14 @@ const numbers = (...values: number[]) => values.map((value) => ({ value, label: 
 const [columnChoices, rowChoices] = [numbers(1, 2, 3, 4, 5, 6, 8), numbers(2, 3, 4, 5, 6)];
 const [smallest, largest] = [10, 30];
 
-/** Which till the cashier page shows. One of them always is, unless a trader sells here. */
+/** Which till the cashier page shows. One of them always is on, unless a trader sells here or the till has another task. */
 export const OperationModeCard = observer(function OperationModeCard() {
-  const { operationMode } = shared(SettingsService);
   const mode = (name: 'keyboard' | 'touch'): ReactNode => {
-    const isOn = operationMode === name && !isWholesaleOpen();
+    const isOn = storedMode() === name && !isWholesaleOpen();
     const choose = async (wanted: boolean): Promise<void> => {
       if (!wanted) return;
-      await shared(SettingsService).setOperationMode(name);
-      await leaveWholesale();
+      await new TillModeChoice().choose(name);
+      leaveWholesale();
       CenteredToast.success(`${S(`settings.mode_${name}`)} - ${S('settings.mode_switch_tip')}`);
     };
     return <SettingCard title={S(`settings.mode_${name}`)} hint={S(`settings.mode_${name}_desc`)} isOn={isOn} onSwitch={choose} />;

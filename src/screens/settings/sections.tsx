@@ -1,10 +1,12 @@
 import type { TextKey } from '../../l10n/text-keys';
+import type { PosRights } from '../../models/pos-rights';
 import { PermissionService } from '../../services/session/permission-service';
 import { shared } from '../../utils/registry';
 import type { LoadView } from '../shell/lazy-view';
 
 interface Section {
-  key: string;
+  /** Also the right that opens it. */
+  key: PosRights['settings'];
   label: TextKey;
   load: LoadView;
   /** Also for whoever may open the settings at all. */

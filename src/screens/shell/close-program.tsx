@@ -2,8 +2,11 @@ import { S } from '../../l10n/localization-service';
 import { platform } from '../../platform';
 import { AppCleanupService } from '../../services/maintenance/app-cleanup-service';
 import { AuthService } from '../../services/session/auth-service';
+import { rememberLock } from '../../services/session/till-lock';
 import { Interruption } from '../../services/shell/interruption';
 import { continueShift } from '../../services/shifts/shift';
+import { debugLog } from '../../utils/debug-logger';
+import { errorText } from '../../utils/error-text';
 import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
 import { Wheel } from '../../widgets/kit/wheel';
@@ -17,11 +20,11 @@ import { leaveFor } from './still-page';
 export async function leaveTill(): Promise<void> {
   if (!shared(AuthService).isLoggedIn) return closeProgram();
   const { ShiftHandoverDialog } = await import('../../widgets/shifts/shift-handover-dialog');
-  await ShiftHandoverDialog.show({ onExit: closeProgram, onLockScreen: lockTill });
+  await ShiftHandoverDialog.show({ onExit: () => closeProgram({ locks: true }), onLockScreen: lockTill });
 }
 
-/** Ends everything in its order, then the program. There is no way back. */
-export async function closeProgram(): Promise<void> {
+/** Ends everything in its order, then the program. There is no way back. `locks`: whoever starts it next has to log in. */
+export async function closeProgram({ locks = false } = {}): Promise<void> {
   if (!shared(Interruption).mayEnd && !(await confirm({ title: S('shell.end_busy'), content: S('shell.end_busy_text'), yes: S('common.close'), danger: true }))) {
     // The shift may have been handed over: what is sold now belongs to the next one, whoever logs in then.
     return continueShift();
@@ -30,6 +33,7 @@ export async function closeProgram(): Promise<void> {
   navigator().openDialog(ClosingDialog, {}, { dismissible: false });
   // The dialog must be seen before the work begins.
   await pause(100);
+  if (locks) await rememberLock(true).catch((error: unknown) => debugLog(`❌ 锁定收银台失败: ${errorText(error)}`));
   console.log('🔄 开始关闭程序，清理所有进程...');
   await shared(AppCleanupService).cleanup(closingSteps);
   console.log('✅ 所有进程和服务已关闭，退出程序');

@@ -1,4 +1,5 @@
 import type { TextKey } from '../../l10n/text-keys';
+import type { PosModule } from '../../models/pos-rights';
 import { PermissionService } from '../../services/session/permission-service';
 import type { PageName } from '../../services/shell/page-state-service';
 import { shared } from '../../utils/registry';
@@ -9,7 +10,7 @@ export interface FramePage {
   /** The key of its text in the top bar. */
   label: TextKey;
   /** Whoever may use this module may open the page. */
-  module: string;
+  module: PosModule;
   load: LoadView;
   /** Takes its place, and the whole screen, while the till is worked by keyboard. */
   loadForKeyboard?: LoadView;

@@ -80,7 +80,7 @@ export async function startProgram(): Promise<void> {
     trouble = error.message;
     return false;
   }));
-  if (isTillLocked() && !trouble) void navigator().push('/login', { isLockScreen: true });
+  if (!trouble && (await isTillLocked())) void navigator().push('/login', { isLockScreen: true });
   else void navigator().push(isLoggedIn ? '/pos' : '/login');
   showProgram();
   watchLogin();

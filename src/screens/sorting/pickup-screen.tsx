@@ -6,7 +6,7 @@ import styles from './pickup-screen.module.css';
 
 /** Hands over what customers have ordered in the shop's mini-program. */
 export function PickupScreen() {
-  const [state] = useState(() => new PickupState());
+  const [state] = useState(() => new PickupState('wholesale'));
   useEffect(() => () => state.dispose(), [state]);
   useLayerRules({ scans: (code) => void state.find(code) });
   return (

@@ -6,7 +6,7 @@ import { Tabs } from '../../widgets/kit/tabs';
 import { TouchButton } from '../../widgets/kit/touch-button';
 import { Wheel } from '../../widgets/kit/wheel';
 import { RefreshIcon } from '../../widgets/shell/icons';
-import { usePageShown } from '../../widgets/shell/layers/page-shown';
+import { useNewDay, usePageShown } from '../../widgets/shell/layers/page-shown';
 import { LazyView, type LoadView } from '../shell/lazy-view';
 import { tabIcons } from './icons';
 import styles from './statistics-screen.module.css';
@@ -29,6 +29,7 @@ const reports: Readonly<Record<Exclude<StatisticsTab, 'today'>, LoadView>> = {
 export const StatisticsScreen = observer(function StatisticsScreen() {
   const [state] = useState(() => new StatisticsState());
   usePageShown(state.refreshData);
+  useNewDay(state.readToday);
   const choices = state.visibleTabs.map((tab) => {
     const Icon = tabIcons[tab];
     return { value: tab, label: <><Icon size={20} />{S(statisticsTabs[tab])}</> };

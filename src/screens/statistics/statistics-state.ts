@@ -61,6 +61,12 @@ export class StatisticsState {
   async load(): Promise<void> {
     this.loadedAt = performance.now();
     this.isLoading = true;
+    await this.readToday();
+    this.isLoading = false;
+  }
+
+  /** Leaves the reports as they are, with the days that were picked there. */
+  async readToday(): Promise<void> {
     try {
       const today = await shared(StatisticsService).getTodayStatistics();
       runInAction(() => Object.assign(this, { today, error: null }));
@@ -68,7 +74,6 @@ export class StatisticsState {
       debugLog(`❌ Load stats error: ${errorText(error)}`);
       runInAction(() => Object.assign(this, { today: null, error }));
     }
-    this.isLoading = false;
     void this.loadPlatforms();
   }
 

@@ -1,4 +1,5 @@
 import type { TextKey } from '../../l10n/text-keys';
+import type { PosModule } from '../../models/pos-rights';
 import { PermissionService } from '../../services/session/permission-service';
 import { shared } from '../../utils/registry';
 import type { LoadView } from '../shell/lazy-view';
@@ -20,7 +21,7 @@ export interface WholesaleView {
 const rights = (): PermissionService => shared(PermissionService);
 
 /** A page of the main frame, behind the same right as there. */
-const framePage = (module: string): Pick<WholesaleView, 'isAllowed' | 'load'> => ({ isAllowed: () => rights().hasModuleAccess(module), load: pages.find((page) => page.module === module)!.load });
+const framePage = (module: PosModule): Pick<WholesaleView, 'isAllowed' | 'load'> => ({ isAllowed: () => rights().hasModuleAccess(module), load: pages.find((page) => page.module === module)!.load });
 
 /** In the order of their buttons: the till of the wholesale trader, the trade's own pages, and those of the back office. */
 export const wholesaleViews: readonly WholesaleView[] = [
@@ -34,7 +35,7 @@ export const wholesaleViews: readonly WholesaleView[] = [
   { name: 'pricing', label: 'wholesale.views.pricing', spoken: '每日调价', load: async () => (await import('./pricing/pricing-view')).PricingView },
   { name: 'marketing', label: 'wholesale.views.marketing', spoken: '营销管理', ...framePage('marketing') },
   { name: 'inventory', label: 'wholesale.views.inventory', spoken: '库存管理', ...framePage('inventory') },
-  { name: 'reports', label: 'wholesale.views.reports', spoken: '报表统计', isAllowed: () => rights().hasModuleAccess('statistics'), load: async () => (await import('./reports/reports-view')).ReportsView },
+  { name: 'reports', label: 'wholesale.views.reports', spoken: '报表统计', isAllowed: () => rights().hasPosPermission('statistics', 'business'), load: async () => (await import('./reports/reports-view')).ReportsView },
   { name: 'verify', label: 'wholesale.views.verify', spoken: '核销取货', load: async () => (await import('../sorting/pickup-screen')).PickupScreen },
   { name: 'settings', label: 'wholesale.views.settings', ...framePage('settings') },
 ];

@@ -19,8 +19,5 @@ export const reopenWholesale = (): void => void (platform.preferences.getBool(fl
 
 export const keepWholesale = (): Promise<void> => platform.preferences.setBool(flag, true);
 
-/** Another till was chosen: this one stays away until it is chosen again. */
-export async function leaveWholesale(): Promise<void> {
-  await platform.preferences.setBool(flag, false);
-  page()?.close();
-}
+/** Another till was chosen. */
+export const leaveWholesale = (): void => page()?.close();

@@ -67,8 +67,8 @@ export class BaiduFaceService {
   /** Throws, with words for the cashier, where no face is seen or the service can't be asked. */
   async extractFaceFeature(jpeg: Uint8Array): Promise<number[]> {
     const access_token = await this.prepare();
-    const wait = this.nextFaceAt - Date.now();
-    this.nextFaceAt = Math.max(this.nextFaceAt, Date.now()) + betweenFaces;
+    const wait = this.nextFaceAt - performance.now();
+    this.nextFaceAt = Math.max(this.nextFaceAt, performance.now()) + betweenFaces;
     if (wait > 0) await pause(wait);
     const body = { image: toBase64(jpeg), image_type: 'BASE64', max_face_num: 1, version: 'Windows_8001' };
     const extract = (token: string): Promise<JsonObject> => ask('/rest/2.0/face/v1/feature', { query: { access_token: token }, body });

@@ -16,7 +16,7 @@ import { tillRules } from './till-rules';
 /** A packet of 500g is sold by the piece. */
 const weightUnits = new Set(['kg', 'g', '千克', '公斤', '斤', '克', '两']);
 
-export const isWeighedProduct = ({ isWeighed, unit }: Product): boolean => isWeighed === 1 || weightUnits.has(unit?.toLowerCase() ?? '');
+export const isWeighedProduct = ({ isWeighed, unit }: Pick<Product, 'isWeighed' | 'unit'>): boolean => isWeighed === 1 || weightUnits.has(unit?.toLowerCase() ?? '');
 
 /** Whether enough is there of goods that must not be oversold, larger packages included. An error never stops a sale. */
 export async function mayBeSold(product: Product): Promise<boolean> {

@@ -1,9 +1,9 @@
 import type { Member } from '../../models/member';
-import type { MemberLevel } from '../../models/member-level';
+import { MemberLevel } from '../../models/member-level';
 import { shared } from '../../utils/registry';
 import { blockedReason } from '../members/card-validity';
 import { withGroupPrice } from '../members/terms/group-price-login';
-import { MemberLevelService } from '../members/terms/member-level-service';
+import { MemberLevelService, readMemberLevels } from '../members/terms/member-level-service';
 import { usableCoupons } from '../members/member-lookups';
 import { keepMember } from '../members/server-member';
 import { setting } from '../shell/stored-settings';
@@ -27,12 +27,18 @@ export async function chooseMember(service: SaleService, chosen: Member, action:
   if ('refused' in member) return member.refused;
   void keepMember(member);
   const level = member.levelId ? await shared(MemberLevelService).getMemberLevelById(member.levelId) : null;
+  const terms = level ?? ((await hasLevels()) ? null : withoutLevels);
   // Whom the server has found comes without.
   const coupons = member.coupons ?? (member.id ? await usableCoupons(member.id) : []);
   if (choice !== latest || service.sale.id !== id) return '';
-  service.change(action, (sale) => ({ ...sale, member: { ...withLevel(member, level), coupons }, level }));
+  service.change(action, (sale) => ({ ...sale, member: { ...withLevel(member, level), coupons }, level: terms }));
   return null;
 }
+
+/** A shop without levels charges every member alike: its member prices, and nothing else. */
+const withoutLevels = MemberLevel.fromJson({ level_name: '', enable_member_price: 1 });
+
+const hasLevels = async (): Promise<boolean> => (await readMemberLevels().catch(() => null))?.length !== 0;
 
 /** The server lists members without what their level gives. Whoever is barred from the group's price gets none of it. */
 function withLevel(member: Member, level: MemberLevel | null): Member {

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
+import { Member } from '../../models/member';
 import { Product } from '../../models/product';
 import type { Till } from '../../models/sale';
 import { registerShared, shared } from '../../utils/registry';
@@ -53,13 +54,14 @@ test.each<Till>(['touch', 'keyboard', 'wholesale'])('whatever lowers what is pai
   ]);
 });
 
-test('a price for good is that of the line too, and the log knows what it was', async () => {
+test('who may edit products sets a price for good, which is that of the line too, and the log knows what it was', async () => {
   const id = await database().insert('products', { merchant_id: '100001', product_name: '茶', retail_price: 10, barcode: '690', status: 1 });
   const service = saleAt('touch');
   sellPiece(service, { ...tea, id });
+  registerShared(PermissionService, { canOrderPriceChange: false, canEditProduct: true } as PermissionService);
   expect(await changeForGood(service, lineOf(service), 6)).toBe(true);
   expect([service.totals.due, service.totals.saved]).toEqual([600, 0]);
-  expect(await logged()).toContain('茶 改价 ¥10.00 → ¥6.00');
+  expect(await logged()).toEqual(['茶 改价 ¥10.00 → ¥6.00']);
 });
 
 test('a cart that is held, taken back or cleared is logged; nothing that has gone is changed', async () => {
@@ -72,12 +74,24 @@ test('a cart that is held, taken back or cleared is logged; nothing that has gon
   applyEdit(service, line, { kind: 'price', value: 1 });
   takeLineOut(service, line);
   const [held] = await shared(SaleStore).held('touch');
+  // The card comes first.
+  const member = Member.create({ id: 7, name: '王', memberNo: '66', levelId: null, phone: null, discountRate: 0.9 });
+  service.change('member', (sale) => ({ ...sale, member }));
   expect(await recallSale(service, held!.sale, tell)).toBe(true);
-  expect(service.totals.due).toBe(1000);
+  expect([service.sale.member, service.totals.due]).toEqual([member, 900]);
   await clearSale(service, tell);
   // A second tap, or a list from before another merchant's login.
   expect([await recallSale(service, held!.sale, tell), service.isEmpty]).toEqual([false, true]);
-  expect(await logged()).toEqual(['整单5.0折，优惠¥5.00', '挂单，共1件商品，金额¥10.00', '取单，共1件商品，金额¥10.00', '清空购物车，共1件商品，金额¥10.00']);
+  expect(await logged()).toEqual(['整单5.0折，优惠¥5.00', '挂单，共1件商品，金额¥10.00', '取单，共1件商品，金额¥10.00', '清空购物车，共1件商品，金额¥9.00']);
+});
+
+test.each([['touch', null], ['wholesale', '王']] as const)('whose a cart is after it was cleared at the %s till', async (till, name) => {
+  const service = saleAt(till);
+  sellPiece(service, tea);
+  const member = Member.create({ id: 7, name: '王', memberNo: '66', levelId: null, phone: null });
+  service.change('member', (sale) => ({ ...sale, member }));
+  await clearSale(service, tell);
+  expect([service.isEmpty, service.sale.member?.name ?? null]).toEqual([true, name]);
 });
 
 test('who may not change prices sells no part of a piece either, by whatever key', async () => {

@@ -66,14 +66,15 @@ export function giveLine(service: SaleService, { id }: Pick<CartItem, 'id'>, cou
   service.selectLine(id);
 }
 
-/** The price of the product, and of this line, which a cashier may not change everywhere. A gift taken back costs the new one too. */
+/** The price of the product, and of this line: whoever may change the one may change both. A gift taken back costs the new one too. */
 export async function changeForGood(service: SaleService, { id, product }: Pick<CartItem, 'id' | 'product'>, price: number): Promise<boolean> {
-  service.check('changePrice');
   if (!(await changeListPrice(service, product, price))) return false;
-  const line = find(service, { id });
-  if (line && !isPrepaid(line)) applyEdit(service, line, { kind: 'price', value: price });
   const changed = tillRules[service.sale.till].prices === 'retail' ? { price } : { wholesalePrice: price };
-  service.change('changeLine', (sale) => ({ ...sale, lines: replaceLine(sale.lines, id, (each) => ({ ...each, product: { ...each.product, ...changed } })) }));
+  const reprice = (line: CartItem): CartItem => {
+    const priced = isPrepaid(line) ? line : changeLine(line, { kind: 'price', value: price });
+    return { ...priced, product: { ...priced.product, ...changed } };
+  };
+  if (find(service, { id })) service.change('changeProduct', (sale) => ({ ...sale, lines: replaceLine(sale.lines, id, reprice) }));
   return true;
 }
 
@@ -81,6 +82,8 @@ export async function changeForGood(service: SaleService, { id, product }: Pick<
 export async function changeListPrice(service: SaleService, product: Product, price: number): Promise<boolean> {
   service.check('changeProduct');
   const products = shared(ProductService);
-  if (tillRules[service.sale.till].prices === 'retail') return (await products.updatePrice(product.id!, price)).success;
-  return products.updateProduct({ ...product, wholesalePrice: price }, product).catch(() => false);
+  const { till } = service.sale;
+  const isStored = tillRules[till].prices === 'retail' ? (await products.updatePrice(product.id!, price)).success : await products.updateProduct({ ...product, wholesalePrice: price }, product).catch(() => false);
+  if (isStored) void shared(OperationLogService).logPriceChange({ productName: product.name, oldPrice: listPriceOf(till, product), newPrice: price });
+  return isStored;
 }

@@ -1,4 +1,4 @@
-import type { Sale } from '../../models/sale';
+import { Sale } from '../../models/sale';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { type Released, releasePayments, returnPayments } from '../checkout/release-payments';
@@ -8,6 +8,7 @@ import { PromotionCalculatorService } from '../promotions/promotion-calculator-s
 import { priceLines } from './price-lines';
 import type { SaleService } from './sale-service';
 import { type HeldSale, SaleStore } from './sale-store';
+import { tillRules } from './till-rules';
 import { totalsOf } from './totals';
 
 // What was paid for a cart goes back before the cart goes; where some of it was kept, the cart stays. Each of these answers
@@ -42,7 +43,9 @@ export async function recallSale(service: SaleService, held: Sale, tell: TellRel
   if (!(await (service.isEmpty ? giveBack(service, tell) : holdSale(service, tell)))) return false;
   // It may have been sold since, or lie in another merchant's file.
   if (!(await shared(SaleStore).find(held.id))) return false;
-  service.begin(held);
+  // Whoever has shown the card before buys these goods.
+  const { member, level } = service.sale;
+  service.begin(member && service.isEmpty ? { ...held, member, level, coupon: null } : held);
   await service.save();
   void shared(OperationLogService).logResume(held.lines.length, amountOf(held));
   return true;
@@ -51,8 +54,10 @@ export async function recallSale(service: SaleService, held: Sale, tell: TellRel
 export async function clearSale(service: SaleService, tell: TellReleased): Promise<boolean> {
   service.check('clear');
   if (!(await giveBack(service, tell))) return false;
-  if (!service.isEmpty) void shared(OperationLogService).logCartClear(service.sale.lines.length, amountOf(service.sale));
-  service.begin();
+  const { sale } = service;
+  if (!service.isEmpty) void shared(OperationLogService).logCartClear(sale.lines.length, amountOf(sale));
+  const { till, member, level } = sale;
+  service.begin({ ...Sale.begin(till), ...(tillRules[till].keepsCustomer && { member, level }) });
   return true;
 }
 

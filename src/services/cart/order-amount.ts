@@ -22,18 +22,20 @@ function setAmount(service: SaleService, action: SaleAction, cents: number): boo
   return amount !== null;
 }
 
-/** The goods for this much, in cents, as a discount. Throws `SaleRefused` where the cashier may not. */
-export function discountOrder(service: SaleService, discounted: number): void {
+/** The goods for this much, in cents, as a discount. Throws `SaleRefused` where the cashier may not; false where the activities leave no more anyway. */
+export function discountOrder(service: SaleService, discounted: number): boolean {
   const { goods } = goodsOf(service);
-  if (!setAmount(service, 'orderDiscount', discounted)) return;
+  if (!setAmount(service, 'orderDiscount', discounted)) return false;
   void shared(OperationLogService).logOrderDiscount({ discount: Money.centsToYuan(goods - discounted), rate: discounted / goods, total: Money.centsToYuan(goods) });
+  return true;
 }
 
 /** The same, as a price that was agreed. */
-export function changeOrderAmount(service: SaleService, changed: number): void {
+export function changeOrderAmount(service: SaleService, changed: number): boolean {
   const { goods } = goodsOf(service);
-  if (!setAmount(service, 'orderPrice', changed)) return;
+  if (!setAmount(service, 'orderPrice', changed)) return false;
   void shared(OperationLogService).logOrderPriceChange({ newAmount: Money.centsToYuan(changed), oldAmount: Money.centsToYuan(goods) });
+  return true;
 }
 
 /** Drops the small change of this sale. */

@@ -35,7 +35,7 @@ export function priceLines(sale: Sale, activities: Activities): Sale {
   const ids = new Set(listed.map(({ id }) => id));
   const priced = listed.flatMap((line) => (hasOwnPrice(line) ? line : priceLine(line, terms, shownIn === 'lines' ? offer : null, ids)));
   const stackable = activities.stackable(shownIn === 'order' && offer ? priced.map((line) => withShare(line, offer)) : priced, sale.member);
-  const lines = gifts ? withGifts(priced, stackable) : priced;
+  const lines = gifts ? withGifts(priced, stackable, sale.lines) : priced;
   return { ...sale, lines: asBefore(lines, sale.lines), promotions: offer ? [offer, ...stackable] : stackable };
 }
 
@@ -64,14 +64,18 @@ export function termsOf({ member, level }: Pick<Sale, 'member' | 'level'>): Memb
   return member && { discountRate: member.discountRate, memberPrices: level?.enableMemberPrice === 1 && member.enableMemberPrice !== 0 };
 }
 
-/** One of a kind, however many activities give it. */
-function withGifts(priced: readonly CartItem[], results: readonly PromotionResult[]): readonly CartItem[] {
+/** One of a kind, however many activities give it; what was chosen and written for it before stays. */
+function withGifts(priced: readonly CartItem[], results: readonly PromotionResult[], before: readonly CartItem[]): readonly CartItem[] {
   const lines = [...priced];
   for (const gift of results.flatMap(({ giftItems }) => giftItems)) {
-    if (!lines.some(({ isGift, product }) => isGift && product.id === gift.product.id)) lines.push(gift);
+    if (lines.some(({ isGift, product }) => isGift && product.id === gift.product.id)) continue;
+    const given = before.find(({ id }) => id === gift.id);
+    lines.push(given ? asWanted(gift, given) : gift);
   }
   return lines;
 }
+
+const asWanted = (gift: CartItem, { price, note, flavorExtra, flavorItemIds, flavorSpec, flavorPractice }: CartItem): CartItem => ({ ...gift, price, note, flavorExtra, flavorItemIds, flavorSpec, flavorPractice });
 
 /** Takes out what members, activities and sets had made of the price; chosen options are paid on top of any. */
 function atPrice(line: CartItem, unit: number): CartItem {

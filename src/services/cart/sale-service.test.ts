@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startTill } from '../../../test/till';
 import { adoptServerId } from '../../database/adopt-server-id';
 import { database } from '../../database/database-helper';
@@ -6,6 +6,7 @@ import type { PaymentMethod } from '../../models/payment-record';
 import { Product } from '../../models/product';
 import { shared } from '../../utils/registry';
 import { OpenPayments } from '../payments/open-payments';
+import { PromotionCalculatorService } from '../promotions/promotion-calculator-service';
 import { addPiece, changeQuantity } from './cart-lines';
 import { SaleService } from './sale-service';
 import { SaleStore } from './sale-store';
@@ -24,6 +25,7 @@ test('the sale at the till comes back after a restart; one that was cleared does
   scan(service);
   await service.save();
   const restarted = new SaleService();
+  onTestFinished(restarted.dispose);
   await restarted.restore();
   expect(restarted.sale).toMatchObject({ id: service.sale.id, lines: [{ quantity: 2, subtotal: 20 }] });
   expect(restarted.totals).toMatchObject({ due: 2000, left: 2000 });
@@ -31,6 +33,19 @@ test('the sale at the till comes back after a restart; one that was cleared does
   restarted.begin();
   await restarted.save();
   expect(await shared(SaleStore).current('touch')).toBeNull();
+});
+
+test('an offer that ends while its goods stand in the cart ends there too', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 24, 23, 59, 50) });
+  onTestFinished(() => void vi.useRealTimers());
+  const promotion_rule = JSON.stringify({ memberScope: ['all', 'non_member'], discountRate: 8.8 });
+  await database().insert('promotions', { merchant_id: 100001, promotion_name: '周四', promotion_type: 'discount', promotion_rule, start_time: '2020-01-01 00:00:00', end_time: '2099-12-31 00:00:00', recurring_config: '{"days_of_week":[4]}' });
+  await shared(PromotionCalculatorService).load();
+  const service = shared(SaleService);
+  scan(service);
+  expect(service.totals.due).toBe(880);
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(service.totals.due).toBe(1000);
 });
 
 test('while the sale becomes an order nothing changes it', () => {
@@ -66,7 +81,7 @@ test('only cash gives change: goods stay as long as card and codes have paid mor
   expect(() => order(1)).toThrow(expect.objectContaining({ reason: 'overpaid', payment: expect.objectContaining({ payOrderNo: '2' }) }));
   expect(service.totals).toMatchObject({ due: 2000, paid: 1900 });
   order(3);
-  await shared(OpenPayments).remove('2');
+  await shared(OpenPayments).change('2', () => ({ status: 'cancelled' }));
   order(1);
   expect(service.totals).toMatchObject({ due: 1000, paid: 700 });
   await pay('4', 'cash', 10);

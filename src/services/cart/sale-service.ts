@@ -1,11 +1,13 @@
-import { makeAutoObservable, reaction } from 'mobx';
+import { compareShallow, makeAutoObservable, reaction } from 'mobx';
 import { DatabaseError } from '../../database/database-error';
 import type { Order } from '../../models/order';
 import type { PendingPayment } from '../../models/payment-record';
 import { type Rounding, Sale, type Till } from '../../models/sale';
+import { currentTime } from '../../utils/clock';
 import { debugLog } from '../../utils/debug-logger';
 import { findShared, shared } from '../../utils/registry';
 import { isOpen, OpenPayments } from '../payments/open-payments';
+import { isRunning } from '../promotions/activity';
 import { PromotionCalculatorService } from '../promotions/promotion-calculator-service';
 import { PermissionService } from '../session/permission-service';
 import { Interruption } from '../shell/interruption';
@@ -52,6 +54,11 @@ export async function leaveSales(): Promise<void> {
   await Promise.all(tillsInUse().map((till) => till.leave()));
 }
 
+/** Once another file has taken the place of a damaged one, which may have lost them. */
+export async function saveSales(): Promise<void> {
+  await Promise.all(tillsInUse().map((till) => till.save()));
+}
+
 /**
  * The sale at a till. `change` is the only way to change it: scans, keys, dialogs and the checkout all come through
  * here, and every screen, display and receipt reads what stands here. Each till has its own, by its tag.
@@ -79,7 +86,8 @@ export class SaleService {
   constructor(tag = '') {
     this.sale = Sale.begin((tag || 'touch') as Till);
     makeAutoObservable<this, 'saving' | 'written' | 'stored' | 'withdraw' | 'stopFollowing'>(this, { saving: false, written: false, stored: false, withdraw: false, stopFollowing: false }, { deep: false, autoBind: true });
-    this.stopFollowing = reaction(() => shared(PromotionCalculatorService).activities, () => this.priceAgain());
+    // A new list prices anew whatever runs.
+    this.stopFollowing = reaction(() => [shared(PromotionCalculatorService).activities, ...activitiesAt(currentTime())], () => this.priceAgain(), { equals: compareShallow });
     this.withdraw = shared(Interruption).register(() => {
       if (this.storing) return 'storing';
       if (this.isPaying) return 'paying';
@@ -143,7 +151,7 @@ export class SaleService {
     this.saveSoon();
   }
 
-  /** The activities came or changed; what money was taken for keeps its price. */
+  /** The activities came, changed or ended; what money was taken for keeps its price. */
   priceAgain(): void {
     if (this.payments.length > 0 || this.isPaying || this.isEmpty) return;
     this.sale = this.priced(this.sale);
@@ -280,6 +288,8 @@ export class SaleService {
     this.stored = false;
   }
 }
+
+const activitiesAt = (time: number) => (shared(PromotionCalculatorService).activities ?? []).filter((activity) => isRunning(activity, new Date(time)));
 
 /** The cashier hears of a full disk before the customer has paid. */
 function tellUnsaved(error: unknown): void {

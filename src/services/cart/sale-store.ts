@@ -1,4 +1,4 @@
-import { database } from '../../database/database-helper';
+import { currentId, database } from '../../database/database-helper';
 import { type Executor, places, type Row } from '../../database/executor';
 import { Sale, type Till } from '../../models/sale';
 import { debugLog } from '../../utils/debug-logger';
@@ -63,6 +63,13 @@ export class SaleStore {
   async current(till: Till): Promise<Sale | null> {
     const rows = await database().query("SELECT * FROM open_sales WHERE till = ? AND state = 'current' ORDER BY updated_at DESC LIMIT 1", [till]);
     return rows[0] ? readSale(rows[0]) : null;
+  }
+
+  /** The coupons of sales that wait for their money: each will be used by its own. */
+  async promisedCoupons(): Promise<ReadonlySet<number>> {
+    const read = "CASE WHEN json_valid(sale) THEN json_extract(sale, '$.coupon.id') END";
+    const rows = await database().query<{ id: number }>(`SELECT ${read} AS id FROM open_sales WHERE state <> 'current' AND ${read} IS NOT NULL`);
+    return new Set(rows.map(({ id }) => currentId('coupons', id)));
   }
 
   async countHeld(till: Till): Promise<number> {

@@ -4,6 +4,9 @@ import { database } from '../../database/database-helper';
 import { Product } from '../../models/product';
 import type { Rounding } from '../../models/sale';
 import { registerShared, shared } from '../../utils/registry';
+import { payInCash } from '../checkout/pay-sale';
+import { OperationLogService } from '../logs/operation-log-service';
+import { AuthService } from '../session/auth-service';
 import { PermissionService } from '../session/permission-service';
 import { addPiece } from './cart-lines';
 import { SaleService } from './sale-service';
@@ -43,6 +46,16 @@ test('rounding for cash only needs the right, and goes when the customer pays ot
   expect([service.totals.due, dueWith('scan'), dueWith('cash')]).toEqual([1200, 1234, 1200]);
   registerShared(PermissionService, { canRoundOff: false } as PermissionService);
   expect(dueWith('cash')).toBe(1234);
+});
+
+test('what was rounded for cash stands in the operation log, as what the cashier rounds does', async () => {
+  registerShared(AuthService, { userType: 'merchant', currentUser: null, operatorNumber: 1, currentMerchantId: 100001 } as unknown as AuthService);
+  await saveStandingRounding({ enabled: true, mode: 'jiao', cashOnly: true });
+  const service = sellAs(true);
+  service.payWith('cash');
+  expect(await payInCash(service, service.totals.left)).toEqual({ state: 'settled' });
+  const logged = async () => (await shared(OperationLogService).queryLogs(new Date(0), new Date())).map(({ description }) => description);
+  await expect.poll(logged).toContain('抹零 ¥12.34 → ¥12.00，抹掉¥0.34');
 });
 
 test('what the cashier rounds for one sale stays, however it is paid', () => {

@@ -33,6 +33,10 @@ interface TillRules {
   offersBalance: boolean;
   /** Whether one less leaves a part of a unit: 1.5 becomes 0.5. Elsewhere the line goes. */
   leavesParts: boolean;
+  /** Whether goods that must not be oversold are refused once they are gone. Traders sell what is on its way. */
+  asksStock: boolean;
+  /** Whether a cleared cart is filled anew for the same customer. */
+  keepsCustomer: boolean;
   /** Whether the line after a removed one is selected then; elsewhere the last one is. */
   selectsNext: boolean;
   /** Whether goods that are in no catalogue earn points. */
@@ -41,8 +45,8 @@ interface TillRules {
   drawer: 'receiptPrinter' | 'cash';
 }
 
-const retail = { asksRights: true, prices: 'retail', memberPrices: true, promotions: 'lines', standingRounding: true, points: true, changeToCard: true, mostChange: 10_000 } as const;
-const trade = { asksRights: false, prices: 'wholesale', memberPrices: false, promotions: 'order', standingRounding: false, points: false, changeToCard: false, mostChange: Infinity } as const;
+const retail = { asksRights: true, prices: 'retail', memberPrices: true, promotions: 'lines', standingRounding: true, points: true, changeToCard: true, mostChange: 10_000, asksStock: true, keepsCustomer: false } as const;
+const trade = { asksRights: false, prices: 'wholesale', memberPrices: false, promotions: 'order', standingRounding: false, points: false, changeToCard: false, mostChange: Infinity, asksStock: false, keepsCustomer: true } as const;
 const byTouch = { typedPrices: false, paysByCode: true, leavesParts: false, selectsNext: false, pointsForTemporary: true, drawer: 'cash' } as const;
 
 /** All that differs between the tills. */

@@ -5,6 +5,8 @@ import type { Sale } from '../../models/sale';
 import { S } from '../../l10n/localization-service';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
+import { Money } from '../../utils/money';
+import { standingRounding } from '../cart/standing-rounding';
 import { tellOfPurchase } from '../cloud-orders/tell-of-purchase';
 import { LossPreventionService } from '../loss-prevention/loss-prevention-service';
 import { OperationLogService } from '../logs/operation-log-service';
@@ -43,8 +45,16 @@ const afterSaleSteps: AfterSaleStep[] = [
   { name: '异常订单提示', run: ({ atTill }) => void (!atTill && tell(S('cashier.pending_order_confirmed'), { kind: 'success', topic: 'payment' })) },
   { name: '会员标签', run: ({ order }) => void (order.memberId !== null && shared(MemberTagService).autoTagMember(order.memberId)) },
   { name: '会员通知', run: ({ order, sale, payments }) => sale.member && tellOfPurchase(sale.member, order, payments) },
-  { name: '操作日志', run: ({ order }) => shared(OperationLogService).logCheckout(order) },
+  { name: '操作日志', run: logSale },
 ];
+
+/** Whatever a cashier rounds stands in the log by then; what the shop rounds for cash is a cashier's too. */
+async function logSale({ order, sale: { rounding } }: SoldSale): Promise<void> {
+  const log = shared(OperationLogService);
+  const { finalAmount, roundingAmount } = order;
+  if (roundingAmount && roundingAmount > 0 && rounding.by === 'shop' && standingRounding().cashOnly) await log.logRoundOff({ before: Money.centsToYuan(Money.yuanToCents(finalAmount) + Money.yuanToCents(roundingAmount)), after: finalAmount });
+  await log.logCheckout(order);
+}
 
 export async function takeAfterSaleSteps(sold: SoldSale): Promise<void> {
   for (const { name, run } of afterSaleSteps) {

@@ -1,12 +1,10 @@
 import { reaction } from 'mobx';
-import { database } from '../../database/database-helper';
-import { Member } from '../../models/member';
-import { debugLog } from '../../utils/debug-logger';
+import type { Member } from '../../models/member';
 import { shared } from '../../utils/registry';
 import { SaleRefused, type SaleService } from '../cart/sale-service';
 import { getMemberByCardNo } from '../members/member-lookups';
 import { MemberService } from '../members/member-service';
-import { memberOnServer } from '../members/server-member';
+import { refreshMembersFromCloud } from '../members/server-member';
 
 type Figures = Partial<Pick<Member, 'balance' | 'principalBalance' | 'giftBalance' | 'points'>>;
 
@@ -21,31 +19,22 @@ export async function showFigures(service: SaleService): Promise<void> {
 
 /** Asks the server for the balance: the member may have paid elsewhere, or topped up. Without an answer it stays as it is. */
 export async function refreshBalance(service: SaleService): Promise<void> {
-  const cardNo = cardOf(service);
-  if (!cardNo) return;
-  try {
-    const books = await database().database();
-    const [before] = await books.query('SELECT total_balance FROM members WHERE member_no = ?', [cardNo]);
-    const record = await memberOnServer(cardNo);
-    if (!record) return;
-    const { balance, principalBalance, giftBalance } = Member.fromJson(record);
-    const figures = { total_balance: balance, principal_balance: principalBalance, gift_balance: giftBalance };
-    // The receipt reads the till's copy. What the card has paid here meanwhile is newer than this answer.
-    const isNewest = !before || (await books.update('members', figures, 'member_no = ? AND total_balance IS ?', [cardNo, before.total_balance ?? null])) > 0;
-    if (isNewest) show(service, cardNo, { balance, principalBalance, giftBalance });
-  } catch (error) {
-    debugLog(`⚠️ [结算] 会员余额未刷新: ${String(error)}`);
-  }
+  if (await refreshMembersFromCloud(cardOf(service))) await showFigures(service);
+}
+
+/** Shows what comes to the card, or leaves it, from now on: money that a member gets back can be a while. Answers what ends it. */
+export function showChanges(service: SaleService): () => void {
+  const members = shared(MemberService);
+  return reaction(
+    () => members.changes,
+    () => (members.changedCardNo ?? cardOf(service)) === cardOf(service) && void showFigures(service),
+  );
 }
 
 /** For a till whose checkout is always open: asks for the balance of each customer, and shows what comes to the card later. Answers what ends it. */
 export function followCard(service: SaleService): () => void {
-  const members = shared(MemberService);
   const stopAsking = reaction(() => cardOf(service), () => void refreshBalance(service), { fireImmediately: true });
-  const stopShowing = reaction(
-    () => members.changes,
-    () => (members.changedCardNo ?? cardOf(service)) === cardOf(service) && void showFigures(service),
-  );
+  const stopShowing = showChanges(service);
   return () => {
     stopAsking();
     stopShowing();

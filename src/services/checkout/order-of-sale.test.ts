@@ -10,10 +10,13 @@ import { Product } from '../../models/product';
 import type { Refund } from '../../models/refund';
 import { Sale } from '../../models/sale';
 import { Money } from '../../utils/money';
+import { shared } from '../../utils/registry';
 import { addPiece, addWeighed, changeQuantity, replaceLine } from '../cart/cart-lines';
 import { changeLine, type LineChange } from '../cart/change-line';
 import { priceLines } from '../cart/price-lines';
+import { SaleStore } from '../cart/sale-store';
 import { totalsOf } from '../cart/totals';
+import { usableCoupons } from '../members/member-lookups';
 import { paymentsOf } from '../orders/order-payments';
 import { planRefund, type RefundWish } from '../orders/refunds/refund-plan';
 import { PromotionCalculatorService } from '../promotions/promotion-calculator-service';
@@ -71,6 +74,19 @@ test.each<[what: string, more: Partial<Sale>, lines: () => readonly CartItem[], 
   await run(['full_reduction', { threshold: 80, reduction: 50 }]);
   const made = order(sell(lines(), more)).order;
   expect([made.items.map(({ paidAmount }) => paidAmount), made.activityDiscount]).toEqual([expected, activityDiscount]);
+});
+
+test('a coupon that took nothing off stays its member’s, and is promised to one sale at a time', async () => {
+  const couponOf = (type: string, min_amount: number) => MemberCoupon.fromJson({ id: 5, type, discount_value: 10, min_amount });
+  const used = (coupon: MemberCoupon) => order(sell(several(soap, 1), { member, coupon })).order.couponId;
+  expect([used(couponOf('cash', 50)), used(couponOf('cash', 30)), used(couponOf('gift', 0))]).toEqual([null, 5, 5]);
+
+  await database().insert('coupons', { id: 5, merchant_id: 100001, member_id: 7, status: 'unused', coupon_type: 'cash', discount_value: 10 });
+  const sale = sell(several(soap, 1), { member, coupon: couponOf('cash', 30) });
+  await shared(SaleStore).save(sale, 'current');
+  expect(await usableCoupons(7)).toHaveLength(1);
+  await shared(SaleStore).save(sale, 'aside');
+  expect(await usableCoupons(7)).toEqual([]);
 });
 
 test('change comes from the cash, though the code was charged after it', () => {

@@ -1,5 +1,6 @@
 import type { CartItem } from '../../models/cart-item';
 import { CartItem as Line, manualGift } from '../../models/cart-item';
+import type { MemberCoupon } from '../../models/member-coupon';
 import { Order, OrderItem } from '../../models/order';
 import { type CountedMethod, countedAs } from '../../models/payment-methods';
 import type { PaymentMethod, PaymentRecord } from '../../models/payment-record';
@@ -32,6 +33,7 @@ export function orderOfSale(sale: Sale, payments: readonly PaymentRecord[], fact
   const points = payments.reduce((sum, { method, pointsUsed }) => sum + (method === 'points' ? (pointsUsed ?? 0) : 0), 0);
   const worths = paidForLines(sale, totals.due);
   const items = sale.lines.map((line, index) => orderItem(sale, line, worths[index]!));
+  const coupon = sale.coupon && isUsed(sale.coupon, totals) ? sale.coupon : null;
   const method = methodOf(payments);
   // Its customer has paid nothing yet.
   const isOnCredit = method === 'credit';
@@ -65,8 +67,9 @@ export function orderOfSale(sale: Sale, payments: readonly PaymentRecord[], fact
     memberDiscount: yuan(savedBy(sale.lines.filter((_, index) => items[index]!.isMemberPrice))),
     ...activitiesOf(sale, items, totals),
     couponDiscount: yuan(totals.coupon),
-    couponId: sale.coupon?.id ?? null,
-    couponCode: sale.coupon?.name ?? null,
+    couponId: coupon?.id ?? null,
+    couponCode: coupon?.name ?? null,
+    remarks: [...new Set(payments.flatMap(({ remark }) => remark || []))].join('，') || null,
     pointsEarned: facts.pointsEarned,
     pointsUsed: points > 0 ? Math.trunc(points) : null,
     pointsDiscount: paid.points > 0 ? yuan(paid.points) : null,
@@ -76,6 +79,9 @@ export function orderOfSale(sale: Sale, payments: readonly PaymentRecord[], fact
     dailySerial: facts.dailySerial,
   });
 }
+
+/** One that gives money stays its member's where it took nothing off, as below its minimum. */
+const isUsed = ({ type }: MemberCoupon, { coupon }: Totals): boolean => coupon > 0 || !(type === 'cash' || type === 'discount');
 
 /** One word for how it was paid; "mixed" where it was paid in several ways. */
 function methodOf(payments: readonly PaymentRecord[]): PaymentMethod | 'mixed' {

@@ -12,6 +12,7 @@ import { SaleService } from '../cart/sale-service';
 import { SaleStore } from '../cart/sale-store';
 import { ProductCatalogue } from '../products/search/product-catalogue';
 import { getMemberByCardNo } from '../members/member-lookups';
+import { letPass } from '../members/terms/group-price-login';
 import { OpenPayments } from '../payments/open-payments';
 import { PaymentConfigService } from '../payments/payment-config-service';
 import { PendingPaymentService } from '../payments/pending-payment-service';
@@ -61,6 +62,18 @@ test('a code pays once, for what the cart held, under the number of the order', 
   expect([till.isEmpty, shared(OpenPayments).payments, await database().query('SELECT id FROM pending_payments')]).toEqual([true, [], []]);
 });
 
+test('a sale for which the cashier has vouched goes out under the number that the server was told', async () => {
+  const { control, till, sell } = await openTill();
+  const member = (await getMemberByCardNo(String(control.shop().records('members').all()[0]!.member_no)))!;
+  for (const pay of [() => payByCode(till, code.pays, 'till'), () => payInCash(till, till.totals.left)]) {
+    sell();
+    await letPass(member, till.sale.id);
+    expect(await pay()).toEqual({ state: 'settled' });
+    expect(control.requests.findLast(({ action }) => action === 'cashierPass')!.body.order_no).toBe(till.lastOrder!.orderNo);
+  }
+  expect(control.trades()).toHaveLength(1);
+});
+
 test('no answer is not a no: the till asks on, and charges nothing twice', async () => {
   const { control, till, sell } = await openTill();
   sell();
@@ -89,7 +102,7 @@ test('a payment that is given up frees the cart at once, and what it still bring
   const due = till.totals.due;
   expect(await payInCash(till, due)).toEqual({ state: 'settled' });
   expect((await paying).state).toBe('undone');
-  await expect.poll(() => shared(OpenPayments).payments.map(({ status }) => status), { timeout: 5000 }).toEqual(['cancelled']);
+  await expect.poll(() => shared(OpenPayments).payments.map(({ status }) => status)).toEqual(['cancelled']);
   expect(wallets(control)).toEqual([0]);
   expect(await orders()).toMatchObject([{ final_amount: due / 100, cash_amount: due / 100 }]);
 });
@@ -108,7 +121,7 @@ test('what was paid before the till stopped is booked after it starts, also for 
   expect(await orders()).toEqual([]);
 
   await shared(PendingPaymentService).resume();
-  await expect.poll(orders, { timeout: 5000 }).toMatchObject([{ order_no: open!.payOrderNo, final_amount: Money.centsToYuan(due) }]);
+  await expect.poll(orders).toMatchObject([{ order_no: open!.payOrderNo, final_amount: Money.centsToYuan(due) }]);
   expect(await shared(SaleStore).find(open!.id.toString())).toBeNull();
   expect(await database().query('SELECT id FROM open_sales')).toEqual([]);
   expect(wallets(control)).toEqual([due]);
@@ -204,7 +217,7 @@ test('without the server a cart that a card has paid in part is free all the sam
   expect(await releasePayments(till)).toEqual({ cash: 0, toCard: 0, kept: [] });
   expect([till.payments, shared(OpenPayments).payments]).toMatchObject([[], [{ status: 'cancelled' }, { status: 'returning' }]]);
   await control.comeBack();
-  await expect.poll(() => members.get(id), { timeout: 5000 }).toMatchObject({ total_balance: 500 });
+  await expect.poll(() => members.get(id)).toMatchObject({ total_balance: 500 });
 });
 
 test('a sale that is booked at a start does not come back to the till, nor does one reach another merchant', async () => {
@@ -218,7 +231,7 @@ test('a sale that is booked at a start does not come back to the till, nor does 
 
   await shared(AuthService).loginWithPhone('13900139000', '654321');
   expect([till.isEmpty, till.isPaying]).toEqual([true, false]);
-  await expect.poll(() => wallets(control), { timeout: 5000 }).toEqual([due]);
+  await expect.poll(() => wallets(control)).toEqual([due]);
   for (const table of ['orders', 'open_sales', 'pending_payments']) expect(await database().query(`SELECT * FROM ${table}`), table).toEqual([]);
 
   await shared(AuthService).loginWithPhone(demoMerchant.phone, demoMerchant.password);

@@ -63,7 +63,9 @@ export async function payFor(service: SaleService, { method, cents, place = 'che
     // The goods can have become cheaper while the customer was asked.
     const amount = Money.centsToYuan(Math.min(cents ?? Infinity, service.totals.left));
     const payment = { memberCardNo: null, pointsUsed: null, ...rest, method, amount, channel, transactionId: null, sxfUuid: null };
-    taking = shared(PendingPaymentService).take({ ...payment, payOrderNo: prefix + shared(OrderNumberGenerator).generate(), wallet: charge?.wallet, purpose: { kind: 'sale', saleId: sale.id } }, place, charge);
+    const numbers = shared(OrderNumberGenerator);
+    const payOrderNo = prefix + (charge ? numbers.takePromised(sale.id) : numbers.generate());
+    taking = shared(PendingPaymentService).take({ ...payment, payOrderNo, wallet: charge?.wallet, purpose: { kind: 'sale', saleId: sale.id } }, place, charge);
   } catch (error) {
     return untaken(error);
   } finally {

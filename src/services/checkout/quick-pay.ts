@@ -1,4 +1,4 @@
-import type { Member } from '../../models/member';
+import { Member } from '../../models/member';
 import { shared } from '../../utils/registry';
 import { chooseMember } from '../cart/choose-member';
 import type { SaleService } from '../cart/sale-service';
@@ -11,16 +11,26 @@ import { prepareBalancePayment } from '../members/terms/prepare-balance-payment'
 import { PayerOpenidService } from '../payments/payer-openid-service';
 import { AuthService } from '../session/auth-service';
 
-/** Who owns a WeChat payment code, with the balance as the server has it; null where nobody can say. `fetches`: also one whom this till does not know yet. */
+/**
+ * Who owns a WeChat payment code, with the balance and the terms as the server has them; null where nobody can say.
+ * `fetches`: also one whom this till does not know yet; throws where it can't be found out on which terms such a member buys.
+ */
 export async function memberBehindCode(code: string, { timeout, fetches = false }: { timeout?: number; fetches?: boolean } = {}): Promise<Member | null> {
   const merchantId = shared(AuthService).currentMerchantId;
   if (walletOf(code) !== 'WECHAT' || merchantId === null) return null;
-  const { success, member } = await shared(PayerOpenidService).getOpenidByAuthCode(code, String(merchantId), { timeout });
-  if (!success || !member?.memberNo) return null;
+  const { member } = await shared(PayerOpenidService).getOpenidByAuthCode(code, String(merchantId), { timeout });
+  if (!member?.memberNo) return null;
   const { memberNo, balance } = member;
   const find = (): Promise<Member | null> => shared(MemberService).getMemberByCardNo(memberNo);
-  const known = (await find()) ?? (fetches ? await refreshMembersFromCloud(memberNo).then(find) : null);
-  return known && { ...known, balance };
+  const known = (await find()) ?? (fetches ? await fetchPayer(member, find) : null);
+  return known && { ...Member.judgedLike(known, member), balance };
+}
+
+/** The server's whole record; where it gives none, what it said of the code's owner has to do. */
+async function fetchPayer(told: Member, find: () => Promise<Member | null>): Promise<Member | null> {
+  if (await refreshMembersFromCloud(told.memberNo!)) return find();
+  if (told.levelId === null && !Member.hasGroupPrice(told)) throw new Error(`会员资料未知: ${told.memberNo}`);
+  return told;
 }
 
 /** Finds the customer's card by the code, puts it on the sale, and answers what the card may pay of it, in cents. */

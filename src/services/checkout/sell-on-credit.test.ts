@@ -42,6 +42,8 @@ test('a trader’s sale on credit is owed here and on the server, sent again whe
 
   const [open] = await new OrderService().getMemberCreditOrders(order.memberId!);
   expect(await new OrderService().settleCreditOrder(open!.id!, due / 100, 'cash', () => Promise.reject(new Error('asked')))).toBe(true);
+  // Whoever sends all sales again before the payment has gone out does not lose it.
+  expect(await shared(SyncManager).exclusive('orders', (run) => new OrderService().reuploadOrdersByDateRange(run, { ...range, onlyUnsynced: false }), { wait: 10_000 })).toMatchObject({ result: { duplicate: 1 } });
   await upload();
   expect(sent.all()).toMatchObject([{ payment_status: 'paid', paid_amount: due / 100 }]);
   expect([members.find({ member_no: record.member_no })!.debt, await taken()]).toEqual([5, due]);

@@ -109,7 +109,7 @@ async function factsOf({ id }: Sale, payments: readonly PaymentRecord[]): Promis
   const merchantId = auth.currentMerchantId;
   if (merchantId === null) throw new Error('无法获取当前用户信息，请重新登录');
   return {
-    orderNo: numbersOf(payments)[0] ?? numbers.get(id) ?? shared(OrderNumberGenerator).generate(),
+    orderNo: numbersOf(payments)[0] ?? numbers.get(id) ?? shared(OrderNumberGenerator).takePromised(id),
     merchantId,
     cashierId: auth.operatorNumber,
     cashierName: auth.currentUser?.userName ?? '收银员',

@@ -10,25 +10,38 @@ import { MiniprogramOrderService } from './miniprogram-order-service';
 
 const collected = 2;
 
+/** The page on which it is handed over: the wholesale till's also settles its sorting at the server. */
+export type PickupPlace = 'touch' | 'wholesale';
+
 /** Notes at the server that the customer has the goods, once. */
-export function collectOrder({ orderNo }: Pick<MiniprogramOrder, 'orderNo'>): Promise<ChangeOutcome> {
+export function collectOrder({ orderNo }: Pick<MiniprogramOrder, 'orderNo'>, place: PickupPlace): Promise<ChangeOutcome> {
   const verifiedBy = shared(AuthService).currentUser?.userName ?? 'POS';
-  return sendChange({ no: newMoveNo('QH'), kind: 'collectOrder', data: { orderNo, verifiedBy } });
+  return sendChange({ no: newMoveNo('QH'), kind: 'collectOrder', data: { orderNo, verifiedBy, place } });
 }
+
+const scripts = {
+  touch: { action: 'verify' },
+  wholesale: { path: '/backend/merchant-backend/api/miniprogram_group_api.php', action: 'verifyOrderFull' },
+} as const satisfies Record<PickupPlace, { path?: string; action: string }>;
 
 changeRules.collectOrder = {
   target: ({ data }) => String(data.orderNo),
   name: ({ data }) => S('sync.change_of_pickup', { name: String(data.orderNo) }),
+  isAwaited: true,
   async look({ data }) {
     const isIt = ({ orderNo }: MiniprogramOrder): boolean => orderNo === data.orderNo;
-    const order = (await shared(MiniprogramOrderService).readOrders({}, (orders) => orders.some(isIt))).find(isIt);
+    const service = shared(MiniprogramOrderService);
+    // A customer stands there, and those that wait are few.
+    const order = (await service.getPendingPickupOrders()).find(isIt) ?? (await service.readOrders({}, (orders) => orders.some(isIt))).find(isIt);
     if (!order) throw new Error(S('pickup.not_found'));
     return { status: order.status, verifiedBy: order.verifiedBy };
   },
   // Whoever collected it before has the goods.
   obstacle: ({ status }) => (status === collected ? { refusal: S('pickup.collected_before') } : null),
-  send: ({ no, data }) =>
-    shared(MiniprogramOrderService).ask({ method: 'POST', query: { action: 'verify' }, body: { order_no: data.orderNo, verified_by: data.verifiedBy }, idempotencyKey: no }),
+  send({ no, data }) {
+    const { action, ...script } = scripts[data.place === 'wholesale' ? 'wholesale' : 'touch'];
+    return shared(MiniprogramOrderService).ask({ method: 'POST', ...script, query: { action }, body: { order_no: data.orderNo, verified_by: data.verifiedBy }, idempotencyKey: no });
+  },
   // Another till may have handed it over meanwhile.
   hasHappened: (_before, now, { data }) => now.status === collected && (!now.verifiedBy || now.verifiedBy === data.verifiedBy),
   // Where nobody had picked them before, the customer has them all the same.

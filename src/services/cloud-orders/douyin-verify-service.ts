@@ -12,6 +12,9 @@ const script = '/backend/merchant-backend/api/pos_douyin_api.php';
 /** Where the links of shared coupons lead. */
 const linkHosts = ['v.douyin.com', 'iesdouyin.com'];
 
+/** Nobody has answered. */
+export class NoAnswer extends Error {}
+
 /** Group-buying coupons of Douyin, which the server redeems for the shop. */
 export class DouyinVerifyService {
   /** Whether the shop takes them. */
@@ -54,8 +57,8 @@ export class DouyinVerifyService {
   async read(action: string, query: Readonly<Record<string, string | number>> = {}): Promise<JsonObject> {
     const merchant_id = database().currentMerchantIdStr;
     if (merchant_id === null) throw new Error('未获取到商户信息');
-    const { verdict, body, message } = await callServer({ path: script, query: { action, merchant_id, ...query }, timeouts: { receive: 30_000 }, keepsLogin: true });
-    if (verdict !== 'accepted') throw new Error(message);
+    const { verdict, status, body, message } = await callServer({ path: script, query: { action, merchant_id, ...query }, timeouts: { receive: 30_000 }, keepsLogin: true });
+    if (verdict !== 'accepted') throw status ? new Error(message) : new NoAnswer(message);
     return objectOf(body.data) ?? {};
   }
 

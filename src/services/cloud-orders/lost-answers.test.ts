@@ -22,8 +22,21 @@ test('what a lost answer hides is found: packages are named, orders handed over,
   expect(await redeemCoupon('https://v.douyin.com/77')).toMatchObject(found);
 
   const [order] = await shared(MiniprogramOrderService).getPendingPickupOrders();
-  expect(await collectOrder(order!)).toMatchObject({ state: 'done' });
-  expect(await collectOrder(order!)).toMatchObject({ state: 'refused' });
+  expect(await collectOrder(order!, 'touch')).toMatchObject({ state: 'done' });
+  expect(await collectOrder(order!, 'wholesale')).toMatchObject({ state: 'refused' });
+  const [next] = await shared(MiniprogramOrderService).getPendingPickupOrders();
+  expect(await collectOrder(next!, 'wholesale')).toMatchObject({ state: 'done' });
+  expect(control.shop().records('miniprogram_orders').find({ order_no: next!.orderNo })).toMatchObject({ status: 2, sorting_status: 'completed' });
+});
+
+test('a success that names no coupon is looked up, and without a network coupons say that they need one', async () => {
+  const control = await openShop();
+  speakChinese();
+  const redeem = () => Boolean(control.shop().records('group_records').add({ status: 1, origin_code: '90010003', sku_title: '早餐牛奶套餐', pay_amount_yuan: '12.80' }));
+  control.fail({ status: 200, body: { success: true, message: '核销成功' } }, { action: 'quickVerify', when: redeem });
+  expect(await redeemCoupon('90010003')).toMatchObject({ state: 'done', data: { total_pay_amount: 1280, unmapped_skus: [{ sku_title: '早餐牛奶套餐' }] } });
+  await control.goOffline();
+  expect(await redeemCoupon('90010004')).toEqual({ state: 'refused', message: '未完成，请重新操作：网络超时，请检查网络后重试（抖音券必须联网核销）' });
 });
 
 test('the packages of a coupon that is found redeemed after a start are named until somebody has read it', async () => {

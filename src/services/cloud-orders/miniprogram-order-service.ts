@@ -1,8 +1,6 @@
 import { S } from '../../l10n/localization-service';
 import { MiniprogramOrder } from '../../models/miniprogram-order';
 import { integer, readList } from '../../models/read-json';
-import { debugLog } from '../../utils/debug-logger';
-import { errorText } from '../../utils/error-text';
 import { type JsonObject, objectOf } from '../../utils/json';
 import { shared } from '../../utils/registry';
 import { StorageService } from '../session/storage-service';
@@ -14,9 +12,9 @@ const waiting = 1;
 
 /** The orders of the shop's mini-program. They live on the server alone. */
 export class MiniprogramOrderService {
-  /** All of them, the newest first; empty where they cannot be had. */
+  /** The newest of them, as many as one request brings. Throws where the server does not tell. */
   getAllOrders(): Promise<MiniprogramOrder[]> {
-    return this.readOrders().catch((error: unknown) => (debugLog(`❌ [小程序订单] 获取所有订单失败: ${errorText(error)}`), []));
+    return this.readOrders({}, () => true);
   }
 
   /** Those that wait to be collected. Throws where the server does not tell. */
@@ -48,7 +46,7 @@ export class MiniprogramOrderService {
     }
   }
 
-  async ask({ query, ...request }: Pick<ServerRequest, 'query' | 'method' | 'body' | 'idempotencyKey'>): Promise<ServerAnswer> {
+  async ask({ query, ...request }: Pick<ServerRequest, 'query' | 'method' | 'body' | 'idempotencyKey'> & { path?: string }): Promise<ServerAnswer> {
     const storage = shared(StorageService);
     const [merchant_id, token] = [await storage.getMerchantId(), await storage.getToken()];
     if (!merchant_id || !token) return { verdict: 'never sent', status: 0, body: {}, message: S('pickup.no_login') };

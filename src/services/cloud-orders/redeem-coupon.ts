@@ -1,6 +1,6 @@
 import { S } from '../../l10n/localization-service';
 import { integer, text } from '../../models/read-json';
-import { type JsonObject, objectsOf } from '../../utils/json';
+import { type JsonObject, objectOf, objectsOf } from '../../utils/json';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { DeviceService } from '../device/device-service';
@@ -8,7 +8,8 @@ import { newMoveNo } from '../members/money/member-figures';
 import { AuthService } from '../session/auth-service';
 import { changeRules, type ServerChange } from '../sync/change-rules';
 import { type ChangeOutcome, sendChange } from '../sync/send-change';
-import { DouyinVerifyService } from './douyin-verify-service';
+import type { ServerAnswer } from '../sync/server-client';
+import { DouyinVerifyService, NoAnswer } from './douyin-verify-service';
 
 /** Which of the coupons behind a scanned code are meant. */
 export interface CouponChoice {
@@ -49,10 +50,25 @@ function redeemedSince(before: JsonObject, now: JsonObject, change: ServerChange
 /** Packages of which the till does not know what they are made of. */
 export const packagesByHand = ({ unmapped_skus }: JsonObject): string[] => objectsOf(unmapped_skus).map(({ sku_title, sku_id }) => text(sku_title) || S('coupons.unknown_package', { id: text(sku_id) ?? '' }));
 
+/** An answer that names neither a verdict nor a coupon says nothing of what was redeemed: the records do. */
+function inSight(answer: ServerAnswer): ServerAnswer {
+  if (answer.verdict === 'never sent') return { ...answer, message: S('coupons.needs_network') };
+  const { result, details, cart_items, unmapped_skus } = objectOf(answer.body.data) ?? answer.body;
+  const isNamed = Boolean(result) || [details, cart_items, unmapped_skus].some((list) => objectsOf(list).length > 0);
+  return answer.verdict === 'accepted' && !isNamed ? { ...answer, verdict: 'unclear', body: {} } : answer;
+}
+
 changeRules.redeemCoupon = {
   target: ({ data }) => String(data.code),
   name: (change) => S('sync.change_of_coupon', { name: couponCodes(change).join('、') }).trim(),
-  look: async () => ({ records: await shared(DouyinVerifyService).readList('getRecords', { page: 1, page_size: 20 }) }),
+  isAwaited: true,
+  async look() {
+    try {
+      return { records: await shared(DouyinVerifyService).readList('getRecords', { page: 1, page_size: 20 }) };
+    } catch (error) {
+      throw error instanceof NoAnswer ? new Error(S('coupons.needs_network')) : error;
+    }
+  },
   obstacle(before, change) {
     const codes = couponCodes(change);
     const isGone = recordsOf(before).some((record) => isRedeemed(record) && codes.includes(String(record.origin_code)));
@@ -62,9 +78,9 @@ changeRules.redeemCoupon = {
     const who = { verified_by: change.data.verifiedBy, device_code: (await shared(DeviceService).getDeviceCodeOrNull()) ?? '' };
     const choice = choiceOf(change);
     const service = shared(DouyinVerifyService);
-    if (!choice) return service.command('quickVerify', { code: change.data.code, ...who }, change.no);
+    if (!choice) return inSight(await service.command('quickVerify', { code: change.data.code, ...who }, change.no));
     const { verifyToken, encryptedCodes, orderId, certificates } = choice;
-    return service.command('verifyConfirm', { verify_token: verifyToken, encrypted_codes: encryptedCodes, ...(orderId !== null && { order_id: orderId }), certificates, ...who }, change.no);
+    return inSight(await service.command('verifyConfirm', { verify_token: verifyToken, encrypted_codes: encryptedCodes, ...(orderId !== null && { order_id: orderId }), certificates, ...who }, change.no));
   },
   hasHappened(before, now, change) {
     if (redeemedSince(before, now, change).length) return true;

@@ -88,7 +88,7 @@ test('the shift is closed and the till ends once the installer has started, and 
     await expect.poll(() => run.phase).toBe('installing');
     expect(steps).toEqual([]);
   });
-  await expect.poll(() => steps, { timeout: 5000 }).toEqual(['support/update_temp/update_2.0.apk', 'shift closed', 'till closed']);
+  await expect.poll(() => steps).toEqual(['support/update_temp/update_2.0.apk', 'shift closed', 'till closed']);
 });
 
 test('what this till cannot install, or fetch, leaves it running and its shift open', async () => {

@@ -19,11 +19,14 @@ async function secondScreen(): Promise<number | null> {
   return displays.find(({ id }) => id !== 0)?.id ?? null;
 }
 
-/** Null where none can be opened. `onReady` is called whenever its page has been loaded, and knows nothing yet. */
-export async function openCustomerWindow(onReady: () => void): Promise<CustomerWindow | null> {
+/**
+ * Null where none can be opened. `onReady` is called whenever its page has been loaded, and knows nothing yet. One that
+ * nobody asked for never covers the till.
+ */
+export async function openCustomerWindow(onReady: () => void, isAskedFor = true): Promise<CustomerWindow | null> {
   try {
     const screen = await secondScreen();
-    return screen === null ? await openBesideTill(onReady) : await openOn(screen);
+    return screen === null ? await openBesideTill(onReady, isAskedFor) : await openOn(screen);
   } catch (error) {
     debugLog(`❌ 创建副屏失败: ${String(error)}`);
     return null;
@@ -41,15 +44,21 @@ async function openOn(screen: number): Promise<CustomerWindow | null> {
 function pressHere({ at, ...key }: ForwardedKey): void {
   const event = new KeyboardEvent('keydown', { ...key, bubbles: true, cancelable: true });
   Object.defineProperty(event, 'timeStamp', { value: at - performance.timeOrigin });
-  (document.activeElement ?? document.body).dispatchEvent(event);
+  const isFree = (document.activeElement ?? document.body).dispatchEvent(event);
+  // The browser writes only what was pressed in its own window.
+  if (!isFree || event.ctrlKey || event.altKey || event.metaKey) return;
+  if (event.key === 'Backspace') document.execCommand('delete');
+  else if ([...event.key].length === 1) document.execCommand('insertText', false, event.key);
 }
 
 /**
  * On a desk the till's own browser opens it. Without an opener it gets a process of its own: what is drawn for the
  * customer never holds up the cashier, nor the other way round.
  */
-async function openBesideTill(onReady: () => void): Promise<CustomerWindow | null> {
+async function openBesideTill(onReady: () => void, isAskedFor: boolean): Promise<CustomerWindow | null> {
   if (!globalThis.window) return null;
+  const { address, features, coversTill } = await placeOfWindow();
+  if (coversTill && !isAskedFor) return null;
   const channel = new BroadcastChannel(displayChannel);
   // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a channel has none
   const send = (message: string): void => channel.postMessage(message);
@@ -67,7 +76,6 @@ async function openBesideTill(onReady: () => void): Promise<CustomerWindow | nul
       onReady();
     });
   });
-  const { address, features } = await placeOfWindow();
   window.open(address, '_blank', `noopener,${features}`);
   // A till that has gone would leave the last customer's goods on show.
   window.addEventListener('pagehide', close);
@@ -81,8 +89,15 @@ interface Screens {
   screens: readonly { availLeft: number; availTop: number; availWidth: number; availHeight: number }[];
 }
 
+interface Place {
+  address: string;
+  features: string;
+  /** Whether the browser names a single screen, the till's own. */
+  coversTill?: boolean;
+}
+
 /** All of another screen, where there is one and the browser lets the till see it; else a window that can be moved. */
-async function placeOfWindow(): Promise<{ address: string; features: string }> {
+async function placeOfWindow(): Promise<Place> {
   const beside = { address: displayPage, features: 'popup,width=1024,height=640' };
   const browser = globalThis as { getScreenDetails?: () => Promise<Screens> };
   try {
@@ -91,7 +106,7 @@ async function placeOfWindow(): Promise<{ address: string; features: string }> {
     if (state !== 'granted' || !browser.getScreenDetails) return beside;
     const { screens, currentScreen } = await browser.getScreenDetails();
     const other = screens.find((screen) => screen !== currentScreen);
-    if (!other) return beside;
+    if (!other) return { ...beside, coversTill: true };
     const { availLeft: left, availTop: top, availWidth: width, availHeight: height } = other;
     return { address: displayPage + fillsScreen, features: `popup,left=${left},top=${top},width=${width},height=${height}` };
   } catch {

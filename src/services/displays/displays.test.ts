@@ -140,7 +140,12 @@ test('pictures belong to their merchant; the server decides what is on the list,
 test('the pole shows what is due, then the change for a while; a trader’s also what is weighed', async () => {
   const { products, service } = await openTill();
   let bytes = '';
-  platform.serial = { ...platform.serial, open: async () => true, write: async ({ data }) => void (bytes += String.fromCharCode(...data).replaceAll('\x1B', '^')), close: async () => undefined };
+  let isPluggedIn = true;
+  const write = async ({ data }: { data: Uint8Array }): Promise<void> => {
+    if (!isPluggedIn) throw new Error('unplugged');
+    bytes += String.fromCharCode(...data).replaceAll('\x1B', '^');
+  };
+  platform.serial = { ...platform.serial, open: async () => isPluggedIn, write, close: async () => undefined };
   const scale = observable({ weight: 0 });
   registerShared(TillScale, scale as unknown as TillScale);
   /** The light and the number of the last figure. */
@@ -169,4 +174,13 @@ test('the pole shows what is due, then the change for a while; a trader’s also
   bytes = '';
   await shared(LedDisplayService).showTotal(1.5);
   expect(bytes).toBe('\x0C1.50\r');
+
+  const pole = shared(LedDisplayService);
+  const log = vi.spyOn(console, 'log');
+  isPluggedIn = false;
+  expect([await pole.showTotal(2), await pole.showTotal(3)]).toEqual([false, false]);
+  isPluggedIn = true;
+  expect(await pole.showTotal(4)).toBe(true);
+  expect(bytes.endsWith('\x0C4.00\r')).toBe(true);
+  expect(log.mock.calls.filter(([line]) => String(line).includes('客显屏'))).toHaveLength(1);
 });

@@ -9,9 +9,18 @@ const characters = (text: string): number[] => [...text].map((character) => char
 /** The lights beside the number, which say what it is. */
 const lights = { none: '0', weight: '1', total: '2', payment: '3', change: '4' } as const;
 
+interface Line {
+  port: string;
+  baudRate: number;
+}
+
 /** The one line of figures that the customer sees on a pole. It takes whatever it can show, and nobody waits for it. */
 export class LedDisplayService {
-  private line: { port: string; baudRate: number } | null = null;
+  private line: Line | null = null;
+  /** One that was pulled out, or never stood: the next figure tries it again. */
+  private lost: Line | null = null;
+  /** Only the first of its failures is told. */
+  private isFailing = false;
   /** One after another: a light belongs to the number that follows it. */
   private readonly turns = new Turns();
 
@@ -24,9 +33,8 @@ export class LedDisplayService {
     return this.inTurn(async () => {
       if (this.isOpenWithSameParams(baudRate, port)) return true;
       await this.end();
-      if (!(await platform.serial.open({ path: port, baudRate }))) throw new Error(port);
-      this.line = { port, baudRate };
-      return this.send([escape, 0x40]);
+      this.isFailing = false;
+      return this.begin({ port, baudRate });
     }, '客显屏连接失败');
   }
 
@@ -56,29 +64,49 @@ export class LedDisplayService {
   /** Displays that miss an amount now and then are too slow for two commands at once, or know none of them. */
   private write(...commands: readonly (readonly number[])[]): Promise<boolean> {
     return this.inTurn(async () => {
+      if (this.lost) await this.begin(this.lost);
       let isSent = false;
       for (const command of setting('led_display_protocol') === '标准' ? [commands.flat()] : commands) isSent = await this.send(command);
       return isSent;
     }, '客显屏发送失败');
   }
 
+  private async begin(line: Line): Promise<boolean> {
+    this.lost = line;
+    if (!(await platform.serial.open({ path: line.port, baudRate: line.baudRate }))) throw new Error(line.port);
+    this.line = line;
+    this.lost = null;
+    return this.send([escape, 0x40]);
+  }
+
   private async send(bytes: readonly number[]): Promise<boolean> {
-    if (!this.line || !bytes.length) return false;
+    const { line } = this;
+    if (!line || !bytes.length) return false;
     const data = setting('led_display_protocol') === '纯文本' ? plain(bytes) : bytes;
-    if (data.length) await platform.serial.write({ path: this.line.port, data: Uint8Array.from(data) });
+    if (!data.length) return true;
+    try {
+      await platform.serial.write({ path: line.port, data: Uint8Array.from(data) });
+    } catch (error) {
+      await this.end().catch(() => undefined);
+      this.lost = line;
+      throw error;
+    }
+    this.isFailing = false;
     return true;
   }
 
   private async end(): Promise<boolean> {
     const { line } = this;
     this.line = null;
+    this.lost = null;
     if (line) await platform.serial.close({ path: line.port });
     return true;
   }
 
   private inTurn(work: () => Promise<boolean>, failure: string): Promise<boolean> {
     return this.turns.take(work).catch((error: unknown) => {
-      debugLog(`❌ ${failure}: ${String(error)}`);
+      if (!this.isFailing) debugLog(`❌ ${failure}: ${String(error)}`);
+      this.isFailing = true;
       return false;
     });
   }

@@ -15,14 +15,14 @@ export class SecondaryScreenService {
   /** With each login: the merchant's own pictures, and the window where the shop uses one. */
   async begin(): Promise<void> {
     await keepToMerchant();
-    if (setting('secondary_screen_enabled')) await this.open();
+    if (setting('secondary_screen_enabled')) await this.open(false);
     await followMedia();
     if (setting('secondary_screen_show_member_qrcode') && !setting('secondary_screen_member_qrcode_url')) await findMemberCode();
   }
 
   /** Answers whether it stands; where it does not, it stays switched off. */
   async enable(): Promise<boolean> {
-    if (!(await this.open())) return false;
+    if (!(await this.open(true))) return false;
     await saveSettings({ secondary_screen_enabled: true });
     return true;
   }
@@ -45,10 +45,10 @@ export class SecondaryScreenService {
     void this.close();
   }
 
-  private open(): Promise<boolean> {
+  private open(isAskedFor: boolean): Promise<boolean> {
     return this.turns.take(async () => {
       if (this.window) return true;
-      this.window = await openCustomerWindow(() => this.tellAll());
+      this.window = await openCustomerWindow(() => this.tellAll(), isAskedFor);
       if (!this.window) return false;
       this.stops = topics.map((topic) => reaction(() => JSON.stringify(topic()), (message) => this.window?.send(message)));
       this.tellAll();

@@ -1,13 +1,15 @@
 import { database } from '../../database/database-helper';
 import type { Executor } from '../../database/executor';
 import { S } from '../../l10n/localization-service';
-import { integer, type JsonRecord, real, text } from '../../models/read-json';
+import { type JsonRecord, real, text } from '../../models/read-json';
+import { askForEach } from '../../utils/ask-for-each';
 import { objectOf } from '../../utils/json';
 import { shared } from '../../utils/registry';
+import { PermissionService } from '../session/permission-service';
 import { type ChangeRule, changeRules, type Obstacle, type ServerChange } from '../sync/change-rules';
 import { type ChangeOutcome, sendChange } from '../sync/send-change';
 import { isStockAwaited } from '../sync/unsent-stock';
-import { approvedText, calledOf, type DocumentKind, documentKinds, type DocumentLine, type DocumentType, facts, idOf, linesOf, statusOf } from './document-kinds';
+import { approvedText, calledOf, type DocumentKind, documentKinds, type DocumentLine, type DocumentType, facts, idOf, linesOf, partyOf, statusOf } from './document-kinds';
 import { forgetInbound, goodsIn } from './goods-in';
 import { InventoryService, RefusedReading } from './inventory-service';
 
@@ -29,13 +31,19 @@ export interface DocumentData {
 
 /** Adds a document, or changes one that is not approved. Answers the server's data: "id" and the number. */
 export const saveDocument = (no: string, type: DocumentType, stored: StoredDocument | null, body: JsonRecord, here: JsonRecord = {}): Promise<ChangeOutcome> =>
-  sendChange({ no, kind: stored ? 'updateDocument' : 'addDocument', data: { type, stored, body, here } satisfies DocumentData });
+  changeDocument(no, stored ? 'updateDocument' : 'addDocument', { type, stored, body, here });
 
 export const approveDocument = (no: string, type: DocumentType, stored: StoredDocument): Promise<ChangeOutcome> =>
-  sendChange({ no, kind: 'approveDocument', data: { type, stored, body: { ...keyOf(documentKinds[type], stored), status: 'approved' }, here: {} } satisfies DocumentData });
+  changeDocument(no, 'approveDocument', { type, stored, body: { ...keyOf(documentKinds[type], stored), status: 'approved' }, here: {} });
 
 export const deleteDocument = (no: string, type: DocumentType, stored: StoredDocument): Promise<ChangeOutcome> =>
-  sendChange({ no, kind: 'deleteDocument', data: { type, stored, body: { id: stored.id }, here: {} } satisfies DocumentData });
+  changeDocument(no, 'deleteDocument', { type, stored, body: { id: stored.id }, here: {} });
+
+async function changeDocument(no: string, kind: string, data: DocumentData): Promise<ChangeOutcome> {
+  const { right, name } = documentKinds[data.type].right;
+  if (!shared(PermissionService).hasPosPermission(...right)) return { state: 'refused', message: S('rights.missing', { right: S(name) }) };
+  return sendChange({ no, kind, data });
+}
 
 /** What follows here, in the transaction that ends the change of a document: a row for each kind that does something. */
 const documentBookings: Partial<Record<DocumentType, (txn: Executor, data: DocumentData, now: JsonRecord) => Promise<void>>> = { purchase_inbound: goodsIn };
@@ -51,6 +59,7 @@ const nameOf = (change: ServerChange): string => {
 
 const common = {
   name: nameOf,
+  right: (change: ServerChange) => kindOf(change).right,
   // Another delivery of the same day is not the one whose answer was lost.
   isSame: (earlier: ServerChange, change: ServerChange) => JSON.stringify(dataOf(earlier).body) === JSON.stringify(dataOf(change).body),
   // One after another: the next document of a kind is numbered by the server after this one.
@@ -76,16 +85,15 @@ async function lookForSame(change: ServerChange): Promise<JsonRecord> {
   const { date } = facts(kind, body);
   const alike: JsonRecord[] = [];
   const similar: unknown[] = [];
-  for (const row of rows.filter((other) => agree(facts(kind, other).date, date) && agree(partyOf(other), partyOf(body)))) {
-    const detail = await inventory.detail(kind.detail, kind.key === 'id' ? idOf(row) : facts(kind, row).number);
-    if (isSame(kind, detail, body)) alike.push({ ...row, id: idOf(row) });
+  const candidates = rows.filter((other) => agree(facts(kind, other).date, date) && agree(partyOf(other), partyOf(body)));
+  const details = await askForEach(candidates, (row) => inventory.detail(kind.detail, kind.key === 'id' ? idOf(row) : facts(kind, row).number));
+  for (const [index, row] of candidates.entries()) {
+    if (isSame(kind, details[index]!, body)) alike.push({ ...row, id: idOf(row) });
     else similar.push(idOf(row));
   }
   const newest = alike.toSorted((one, other) => Number(other.id) - Number(one.id))[0];
   return { ...newest, alike: alike.map(({ id }) => id), similar };
 }
-
-const partyOf = ({ supplier_id, customer_id, wholesaler_id }: JsonRecord): number | null => integer(supplier_id ?? customer_id ?? wholesaler_id);
 
 /** What one side does not tell speaks against nothing. */
 const agree = (one: unknown, other: unknown): boolean => !one || !other || one === other;
@@ -148,6 +156,7 @@ Object.assign(changeRules, {
   },
   deleteDocument: {
     name: nameOf,
+    right: common.right,
     target: common.target,
     async look(change) {
       const { id, number } = dataOf(change).stored!;

@@ -1,4 +1,5 @@
 import { S } from '../../l10n/localization-service';
+import type { NamedRight } from '../../models/pos-rights';
 import { filledText, integer, type JsonRecord, real, text } from '../../models/read-json';
 import { objectOf, parseJson } from '../../utils/json';
 import type { InventoryDetail, InventoryList } from './inventory-service';
@@ -28,6 +29,8 @@ export interface DocumentKind {
   type: DocumentType;
   /** As the paper calls it. */
   name: string;
+  /** What it takes to write, approve and delete one. */
+  right: NamedRight;
   list: InventoryList;
   detail: InventoryDetail;
   /** By which the server finds one. */
@@ -48,36 +51,42 @@ const customer = ['wholesaler_name', 'customer_name'];
 export const documentKinds: Readonly<Record<DocumentType, DocumentKind>> = {
   inventory_check: {
     type: 'inventory_check', name: '库存盘点单', list: 'getInventoryChecks', detail: 'getInventoryCheckDetail', key: 'id',
+    right: { right: ['inventory', 'stocktake'], name: 'documents.check.add' },
     add: 'addInventoryCheck', update: 'updateInventoryCheck', approve: 'auditInventoryCheck', remove: 'deleteInventoryCheck',
     keys: { number: ['check_no'], party: [], date: ['check_date', 'created_at'], status: ['check_status', 'audit_status', 'status'], total: ['total_diff_amount', 'diff_amount'] },
     line: { quantity: ['actual_quantity'], price: ['price', 'retail_price'], amount: ['diff_amount'], formerQuantity: ['book_quantity', 'system_quantity', 'stock_quantity'] },
   },
   inventory_loss: {
     type: 'inventory_loss', name: '库存报损单', list: 'getInventoryLosses', detail: 'getInventoryLossDetail', key: 'loss_no',
+    right: { right: ['inventory', 'loss'], name: 'inventory.rights.loss' },
     add: 'addInventoryLoss', update: 'updateInventoryLoss', approve: 'auditInventoryLoss', remove: 'deleteInventoryLoss',
     keys: { number: ['loss_no'], party: [], date: ['loss_date', 'created_at'], status: ['audit_status', 'status'], total: ['total_amount', 'loss_amount'] },
     line: { quantity: ['loss_quantity', 'quantity'], price: prices, amount: ['loss_amount', 'total_price'], formerQuantity: ['stock_quantity'] },
   },
   purchase_inbound: {
     type: 'purchase_inbound', name: '采购入库单', list: 'getPurchaseInbound', detail: 'getPurchaseInboundDetail', key: 'id',
+    right: { right: ['purchase', 'inbound'], name: 'inventory.tabs.purchase_inbound' },
     add: 'addPurchaseInbound', update: 'updatePurchaseInbound', remove: 'deletePurchaseInbound',
     keys: { number: ['inbound_no'], party: ['supplier_name'], date: ['inbound_date', 'created_at'], status: ['status', 'audit_status'], total: ['total_amount'] },
     line: { quantity: ['quantity', 'inbound_quantity'], price: ['cost_price', 'unit_price', 'price'], amount: ['total_price', 'subtotal'], formerQuantity: [] },
   },
   purchase_return: {
     type: 'purchase_return', name: '采购退货单', list: 'getPurchaseReturns', detail: 'getPurchaseReturnDetail', key: 'id',
+    right: { right: ['purchase', 'return'], name: 'inventory.rights.purchase_return' },
     add: 'addPurchaseReturn', update: 'updatePurchaseReturn', approve: 'approvePurchaseReturn', remove: 'deletePurchaseReturn',
     keys: { number: ['return_no'], party: ['supplier_name'], date: ['return_date', 'created_at'], status: ['status', 'audit_status'], total: ['total_amount', 'return_amount'] },
     line: { quantity: ['return_quantity', 'quantity'], price: prices, amount: ['return_amount', 'total_price', 'subtotal'], formerQuantity: ['original_quantity'] },
   },
   wholesale_order: {
     type: 'wholesale_order', name: '批发订单', list: 'getWholesaleOrders', detail: 'getWholesaleOrder', key: 'id',
+    right: { right: ['wholesale', 'order'], name: 'wholesale.add_order' },
     add: 'addWholesaleOrder', update: 'updateWholesaleOrder', remove: 'deleteWholesaleOrder',
     keys: { number: ['wholesale_no', 'order_no'], party: customer, date: ['order_date', 'created_at'], status: ['audit_status', 'payment_status'], total: ['total_amount', 'final_amount'] },
     line: { quantity: ['quantity'], price: prices, amount: ['total_price', 'subtotal'], formerQuantity: [] },
   },
   wholesale_return: {
     type: 'wholesale_return', name: '批发退货单', list: 'getWholesaleReturns', detail: 'getWholesaleReturn', key: 'id',
+    right: { right: ['wholesale', 'return'], name: 'wholesale.add_return' },
     add: 'addWholesaleReturn', update: 'updateWholesaleReturn', approve: 'approveWholesaleReturn', remove: 'deleteWholesaleReturn',
     keys: { number: ['return_no'], party: customer, date: ['return_date', 'created_at'], status: ['status', 'audit_status'], total: ['return_amount', 'total_amount'] },
     line: { quantity: ['return_quantity', 'quantity'], price: prices, amount: ['return_amount', 'total_price', 'subtotal'], formerQuantity: ['original_quantity', 'quantity'] },
@@ -100,6 +109,9 @@ export const facts = ({ keys }: DocumentKind, record: JsonRecord): { number: str
 /** An own id of the server's; returns may bear it under another name. */
 export const idOf = ({ id, return_id }: JsonRecord): number | null => integer(id ?? return_id);
 
+/** Whom it names, by the server's id. Orders may tell a member's besides that of the wholesale customer; 0 is nobody. */
+export const partyOf = ({ supplier_id, wholesaler_id, customer_id }: JsonRecord): number | null => integer(supplier_id) || integer(wholesaler_id) || integer(customer_id) || null;
+
 export const said = ({ keys }: DocumentKind, record: JsonRecord): string => text(first(record, keys.status)) || 'pending';
 
 const statuses: Readonly<Record<string, DocumentStatus>> = {
@@ -120,10 +132,14 @@ export function approvedText({ type }: DocumentKind, what: 'edit' | 'delete'): s
   return S(`inventory.approved_no_${what}`, { name: calledOf(type) });
 }
 
+const listsIn = ({ details, products, items }: JsonRecord): unknown[][] => [details, products, items].map((list) => (typeof list === 'string' ? parseJson(list) : list)).filter(Array.isArray);
+
+/** Whether the server tells its lines at all, be there none. */
+export const hasLines = (record: JsonRecord): boolean => listsIn(record).length > 0;
+
 /** From whichever list the server fills, in the words that were sent to it or in its own. */
 export function linesOf(kind: DocumentKind, record: JsonRecord): DocumentLine[] {
-  const lists = [record.details, record.products, record.items].map((list) => (typeof list === 'string' ? parseJson(list) : list));
-  const lines = lists.find((list) => Array.isArray(list) && list.length > 0) as unknown[] | undefined;
+  const lines = listsIn(record).find((list) => list.length > 0);
   return (lines ?? []).map(objectOf).filter((line) => line !== null).map((line) => lineOf(kind, line));
 }
 

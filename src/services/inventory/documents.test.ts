@@ -4,7 +4,7 @@ import { openShop } from '../../../test/shop';
 import { shared } from '../../utils/registry';
 import { changeRules } from '../sync/change-rules';
 import { approveDocument, deleteDocument, saveDocument } from './document-changes';
-import { documentKinds, facts, idOf, linesOf, statusOf } from './document-kinds';
+import { documentKinds, facts, idOf, linesOf, partyOf, statusOf } from './document-kinds';
 import { InventoryService } from './inventory-service';
 import { type Bill, payBills, readBills, sharesOf } from './pay-bills';
 
@@ -22,14 +22,14 @@ test.each<[Fault | null, string, number]>([
   [null, 'done', 1],
   ['lose-answer', 'done', 1],
   ['cut-json', 'done', 1],
-  [{ status: 503, body: { success: false, message: '繁忙' } }, 'refused', 0],
+  [{ status: 500, body: { success: false, message: '盘点已锁定' } }, 'refused', 0],
 ])('a stocktake whose saving meets %j ends as %s, and stands at the server %d times', async (fault, state, count) => {
   const apple = products().get(1)!;
   const body = { check_date: '2026-12-01', check_type: 'partial', audit_status: 'approved', remark: '', products: [{ id: 1, product_name: '苹果', stock_quantity: apple.current_stock, actual_quantity: 2.5, retail_price: 6 }] };
   if (fault) server.fail(fault, { action: 'addInventoryCheck', times: 1 });
   const outcome = await saveDocument('1', 'inventory_check', null, body);
   expect([outcome.state, server.shop().records('inventory_checks').size]).toEqual([state, count]);
-  if (!count) return;
+  if (!count) return expect(outcome).toMatchObject({ message: '盘点已锁定' });
   expect(products().get(1)!.current_stock).toBe(2.5);
   const kind = documentKinds.inventory_check;
   const { rows } = await inventory().list(kind.list, { page: 1 });
@@ -114,7 +114,26 @@ test('a changed day that was lost on its way is not reported as saved', async ()
   expect([await change('2'), await change('3')]).toMatchObject([{ state: 'refused' }, { state: 'done' }]);
 });
 
-test.each<[data: unknown, total: number]>([[[{ id: 1 }, { id: 2 }], 2], [{ list: [{ id: 1 }, { id: 2 }] }, 2], [{ records: [{ id: 1 }, { id: 2 }], total: 40 }, 40]])('%j is a page of a list', async (data, total) => {
+test.each<[data: unknown, total: number]>([
+  [[{ id: 1 }, { id: 2 }], 5],
+  [{ list: [{ id: 1 }, { id: 2 }] }, 5],
+  [{ records: [{ id: 1 }, { id: 2 }], total: 40 }, 40],
+  [{ records: [{ id: 1 }, null] }, 3],
+])('%j is the second page of a list; without a total, a full one may have another behind it', async (data, total) => {
   server.fail({ status: 200, body: { success: true, data } }, { action: 'getPurchaseReturns', times: 1 });
-  expect(await inventory().list('getPurchaseReturns', { page: 1 })).toEqual({ rows: [{ id: 1 }, { id: 2 }], total });
+  expect(await inventory().list('getPurchaseReturns', { page: 2, size: 2 })).toMatchObject({ rows: [{ id: 1 }, ...(total > 3 ? [{ id: 2 }] : [])], total });
+});
+
+test.each<[Fault, string]>([
+  [{ status: 200, body: { success: true, data: { records: null, total: 3 } } }, '服务器返回的数据无法识别'],
+  [{ status: 404, body: { success: false, message: '供应商已停用' } }, '供应商已停用'],
+  [{ status: 500, body: { success: false, message: '供应商已停用' } }, '供应商已停用'],
+  [{ status: 401, body: { success: false, message: 'token' } }, '未授权，请重新登录'],
+])('%j is no list, and says why: %s', async (fault, why) => {
+  server.fail(fault, { action: 'getPurchaseReturns', times: 1 });
+  await expect(inventory().list('getPurchaseReturns', { page: 1 })).rejects.toThrow(why);
+});
+
+test('an order names its wholesale customer, though the server may tell a member besides', () => {
+  expect([{ wholesaler_id: 7, customer_id: 0 }, { wholesaler_id: '7', customer_id: 31 }, { wholesaler_id: 0, customer_id: 7 }, { customer_id: 0 }].map(partyOf)).toEqual([7, 7, 7, null]);
 });

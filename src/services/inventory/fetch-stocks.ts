@@ -1,6 +1,7 @@
 import { localFrom } from '../../database/adopt-server-id';
 import { type Executor, places } from '../../database/executor';
 import { integer, type JsonRecord, real, text } from '../../models/read-json';
+import { askForEach } from '../../utils/ask-for-each';
 import { objectOf, objectsOf } from '../../utils/json';
 import { dataSyncTypes } from '../sync/data-sync-type';
 import type { ServerRow } from '../sync/download/page-reader';
@@ -17,8 +18,6 @@ interface Goods {
 }
 
 const products = dataSyncTypes.find(({ name }) => name === 'products')!;
-/** So many questions at once. */
-const together = 8;
 
 /** What a listed product has in stock. Some servers mark a low one up for their own pages. */
 export const listedStock = ({ current_stock, stock }: JsonRecord): number | null => real((text(current_stock ?? stock) ?? '').replace(/<[^>]*>/g, ''));
@@ -40,14 +39,11 @@ export function goodsOnShelf(executor: Executor, productIds: readonly number[]):
 export async function fetchStocks(run: SyncRun, productIds: readonly number[]): Promise<boolean> {
   const goods = await goodsOnShelf(run.connection, productIds);
   const drafts = new Map<number, Draft>();
-  for (let start = 0; start < goods.length; start += together) {
-    const listed = await Promise.all(goods.slice(start, start + together).map((product) => findListed(run, product)));
-    for (const [index, row] of listed.entries()) {
-      const current_stock = row && listedStock(row);
-      if (current_stock === null) return false;
-      const { id } = goods[start + index]!;
-      drafts.set(id, { id, current_stock });
-    }
+  for (const [index, row] of (await askForEach(goods, (product) => findListed(run, product))).entries()) {
+    const current_stock = row && listedStock(row);
+    if (current_stock === null) return false;
+    const { id } = goods[index]!;
+    drafts.set(id, { id, current_stock });
   }
   await run.connection.transaction('stocks', async (txn) => {
     run.check();

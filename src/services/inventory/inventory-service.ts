@@ -3,7 +3,7 @@ import { integer, type JsonRecord, real, text } from '../../models/read-json';
 import { objectOf } from '../../utils/json';
 import { shared } from '../../utils/registry';
 import { StorageService } from '../session/storage-service';
-import { callServer, type ServerAnswer } from '../sync/server-client';
+import { callServer, saidIn, type ServerAnswer } from '../sync/server-client';
 
 const path = '/backend/merchant-backend/api/inventory-api.php';
 
@@ -52,6 +52,15 @@ export type InventoryReading = keyof typeof readings;
 export type InventoryDetail = { [Action in InventoryReading]: (typeof readings)[Action] extends { list: string } ? never : Action }[InventoryReading];
 export type InventoryRows = Exclude<InventoryReading, InventoryDetail>;
 
+/** What the server sent in the place of a list. */
+export const unreadable = '服务器返回的数据无法识别';
+
+/** Of a list whose server does not say how long it is: behind a full page there may be another. */
+export const countedSoFar = (before: number, count: number, size: number): number => before + count + (count >= size ? 1 : 0);
+
+/** This server says why it refuses, whatever the status. Whoever has to log in is told so. */
+const inItsWords = (answer: ServerAnswer): ServerAnswer => (answer.status === 401 ? answer : { ...answer, message: saidIn(answer.body) || answer.message });
+
 /** The server has answered, and has no such thing. */
 export class RefusedReading extends Error {}
 
@@ -67,7 +76,9 @@ export class InventoryService {
     const { data } = (await this.get(action, { page: String(page), pageSize: String(size), ...(keyword && { keyword }) })).body;
     const { records, list, total } = objectOf(data) ?? { records: data };
     const rows = rowsOf(records ?? list);
-    return { rows, total: integer(total) ?? rows.length };
+    const before = (page - 1) * size;
+    if (!rows.length && (integer(total) ?? 0) > before) throw new Error(unreadable);
+    return { rows, total: integer(total) ?? countedSoFar(before, rows.length, size) };
   }
 
   /** All pages of a list in which a party is chosen. */
@@ -105,7 +116,7 @@ export class InventoryService {
 
   /** Of no use but to the rules of `sendChange`: they know what became of a change that nobody answered. */
   async post(action: string, body: object, idempotencyKey: string): Promise<ServerAnswer> {
-    return callServer({ method: 'POST', path, query: await queryOf(action), body, idempotencyKey });
+    return inItsWords(await callServer({ method: 'POST', path, query: await queryOf(action), body, idempotencyKey }));
   }
 
   private async read(action: InventoryReading, key: unknown): Promise<ServerAnswer> {
@@ -116,7 +127,7 @@ export class InventoryService {
   }
 
   private async get(action: string, query: Record<string, string>): Promise<ServerAnswer> {
-    const answer = await callServer({ path, query: { ...(await queryOf(action)), ...query } });
+    const answer = inItsWords(await callServer({ path, query: { ...(await queryOf(action)), ...query } }));
     if (answer.verdict !== 'accepted') throw new (answer.verdict === 'refused' ? RefusedReading : Error)(answer.message || S('common.load_failed'));
     return answer;
   }

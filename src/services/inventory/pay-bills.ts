@@ -21,8 +21,8 @@ export interface Bill {
 
 export interface BillPayment {
   side: BillSide;
-  /** The supplier or the customer. */
-  party: number;
+  /** The supplier or the customer; null for an order that names nobody. */
+  party: number | null;
   /** As they were shown, in the order of the list. */
   bills: readonly Bill[];
   /** In yuan. */
@@ -71,8 +71,8 @@ export function sharesOf(bills: readonly Bill[], cents: number): number[] {
   });
 }
 
-async function readAnew(side: BillSide, party: number, bills: readonly Bill[]): Promise<Bill[]> {
-  const listed = await readBills(side, party);
+async function readAnew(side: BillSide, party: number | null, bills: readonly Bill[]): Promise<Bill[]> {
+  const listed = party === null ? [] : await readBills(side, party);
   return Promise.all(bills.map(({ id }) => listed.find((bill) => bill.id === id) ?? readBill(side, id)));
 }
 
@@ -96,7 +96,7 @@ export async function payBills({ side, party, bills, amount, method, remark }: B
   }
 }
 
-function payBill(side: BillSide, party: number, { id, number }: Bill, share: number, method: string, remark: string): ReturnType<typeof sendChange> {
+function payBill(side: BillSide, party: number | null, { id, number }: Bill, share: number, method: string, remark: string): ReturnType<typeof sendChange> {
   const yuan = Money.centsToYuan(share);
   const body =
     side === 'purchase'

@@ -33,7 +33,7 @@ async function attempt(work: Promise<ChangeOutcome>, name: string): Promise<Json
 
 async function receive(random: Random): Promise<void> {
   const note = `R${++last}`;
-  const products = goods.filter(() => random() < 0.6).map((id) => ({ id, product_id: id, product_name: 'x', barcode: '', quantity: between(random, 1, 999) / 10, unit_price: between(random, 1, 99) }));
+  const products = goods.filter(() => random() < 0.6).map((id) => ({ id, product_id: id, product_name: 'x', barcode: '', quantity: between(random, 1, 999) / 10, unit_price: between(random, 1, 99), total_price: 25 }));
   if (!products.length) return;
   const bodyOf = (audit_status: string, id = {}) => ({ ...id, supplier_id: between(random, 1, 2), supplier_name: '绿源', inbound_date: '2026-12-23', note, audit_status, status: audit_status, remark: '', products });
   const isDraft = random() < 0.4;
@@ -62,8 +62,7 @@ async function move(random: Random): Promise<void> {
   if (saved && !isOrder) await approveDocument(`${note}a`, type, { id: Number(saved.id), number: facts(documentKinds[type], saved).number }).catch(() => undefined);
 }
 
-async function pay(random: Random): Promise<void> {
-  const [side, party] = [pick(random, ['purchase', 'wholesale'] as const), between(random, 1, 2)];
+async function pay(side: 'purchase' | 'wholesale', party: number): Promise<void> {
   const bills = (await readBills(side, party).catch(() => [])).filter((bill) => owed(bill) > 0).slice(0, 3);
   if (bills.length) await payBills({ side, party, bills, amount: bills.reduce((sum, bill) => sum + owed(bill), 0) / 100, method: 'cash', remark: '' }).catch(() => undefined);
 }
@@ -102,7 +101,7 @@ test(`goods, documents and payments stand once on both sides, whatever fails mea
       await download();
       isBehind = false;
     }
-    const work = chance < 0.45 ? receive(random) : chance < 0.6 ? move(random) : chance < 0.8 ? pay(random) : undefined;
+    const work = chance < 0.45 ? receive(random) : chance < 0.6 ? move(random) : chance < 0.8 ? pay(pick(random, ['purchase', 'wholesale']), between(random, 1, 2)) : undefined;
     // A till that ends, and one that is started anew.
     if (random() < 0.15) await database().close();
     await work;
@@ -122,6 +121,7 @@ test(`goods, documents and payments stand once on both sides, whatever fails mea
   }
   server.heal();
   await decide(server);
+  for (const supplier of [1, 2]) await pay('purchase', supplier);
   await upload();
   await download();
 
@@ -138,6 +138,7 @@ test(`goods, documents and payments stand once on both sides, whatever fails mea
     expect([id, products.get(id)!.current_stock, here!.current_stock]).toEqual([id, stock, stock]);
   }
   // Each payment settled what was owed, and nothing is paid twice.
+  expect(documents.some(({ paid_amount }) => Number(paid_amount) > 0)).toBe(true);
   for (const { id, total_amount, paid_amount } of documents) expect([id, Number(paid_amount) <= Number(total_amount) + 0.001]).toEqual([id, true]);
   expect(await database().query('SELECT change_no FROM server_changes')).toEqual([]);
   console.log(`${Date.now() - start} ms, ${documents.length} documents`);

@@ -6,13 +6,14 @@ import { ProductEvents } from '../products/product-events';
 import { ProductCatalogue } from '../products/search/product-catalogue';
 import { Notices, tell } from '../shell/notices';
 import { saveSettings, setting } from '../shell/stored-settings';
-import { ElectronicPriceTagService } from './electronic-price-tag-service';
+import { ElectronicPriceTagService, priceTagTopic } from './electronic-price-tag-service';
 import { fillableScales, ScaleDownloads } from './scale-downloads';
 import { getProductsForSync } from './scale-products';
 import { changedSince } from './sent-versions';
 
 /** In milliseconds: what is changed in one go leaves in one download. */
 const gatherFor = 500;
+const tryAgainAfter = 180_000;
 
 const topic = 'label_scales';
 
@@ -20,6 +21,7 @@ const topic = 'label_scales';
 export class BarcodeScaleSyncManager {
   private stopListening: (() => void) | null = null;
   private timer: ReturnType<typeof setTimeout> | undefined;
+  private retry: ReturnType<typeof setTimeout> | undefined;
   private readonly changed = new Set<number>();
 
   /** After a login: also what has changed while the till was off. */
@@ -33,11 +35,10 @@ export class BarcodeScaleSyncManager {
     await this.catchUp();
   }
 
-  /** Gives every scale what it lacks, and tells the cashier which of them could not be reached. */
-  async fillScales(): Promise<void> {
+  /** Gives every scale what it lacks. Answers whether none of them lacks anything; the cashier is told of those that do. */
+  async fillScales(): Promise<boolean> {
     const downloads = shared(ScaleDownloads);
-    const scales = fillableScales();
-    if (!setting('barcode_scale_auto_sync') || !scales.length) return;
+    const scales = setting('barcode_scale_auto_sync') ? fillableScales() : [];
     const results = await Promise.all(
       scales.map(async (scale) => {
         const choose = async (items: Parameters<typeof changedSince>[0]) => (await changedSince(items)).filter((item) => !downloads.has(scale, item));
@@ -45,29 +46,39 @@ export class BarcodeScaleSyncManager {
       }),
     );
     const failures = results.filter(({ success, isCancelled, isEmpty }) => !success && !isCancelled && !isEmpty);
-    if (!failures.length) return shared(Notices).takeBack(topic);
+    if (!failures.length) {
+      shared(Notices).takeBack(topic);
+      return true;
+    }
     const reasons = failures.map(({ name, message }) => `${name}: ${message}`).join('\n');
-    tell(S('label_scales.old_prices', { reasons }), { kind: 'warning', topic, seconds: 20, action: { text: S('common.retry'), run: () => this.fillScales() } });
+    tell(S('label_scales.old_prices', { reasons }), { kind: 'warning', topic, action: { text: S('common.retry'), run: () => this.fillScales() } });
+    return false;
   }
 
   /** At the end of a login. */
   stop(): void {
     this.stopListening?.();
     this.stopListening = null;
-    clearTimeout(this.timer);
-    this.timer = undefined;
-    this.changed.clear();
+    this.rest();
     shared(ScaleDownloads).endSession();
-    shared(Notices).takeBack(topic);
   }
 
   dispose(): void {
     this.stopListening?.();
     clearTimeout(this.timer);
+    clearTimeout(this.retry);
+  }
+
+  /** With nothing left to follow. */
+  private rest(): void {
+    clearTimeout(this.timer);
+    clearTimeout(this.retry);
+    this.changed.clear();
+    for (const told of [topic, priceTagTopic]) shared(Notices).takeBack(told);
   }
 
   private async catchUp(): Promise<void> {
-    if (!setting('barcode_scale_auto_sync')) return;
+    if (!setting('barcode_scale_auto_sync')) return this.rest();
     try {
       // From now on it tells what changes.
       await shared(ProductCatalogue).load();
@@ -85,10 +96,18 @@ export class BarcodeScaleSyncManager {
     this.timer = setTimeout(() => void this.follow(), gatherFor);
   }
 
+  /** Has all of them get what they lack. Those that cannot be reached are tried again, until they have it. */
   private async follow(): Promise<void> {
     const ids = [...this.changed];
     this.changed.clear();
-    const failed = (error: unknown): void => debugLog(`❌ 自动传称失败: ${errorText(error)}`);
-    await Promise.all([this.fillScales().catch(failed), shared(ElectronicPriceTagService).autoSyncByIds(ids)]);
+    clearTimeout(this.retry);
+    const failed = (error: unknown): boolean => {
+      debugLog(`❌ 自动传称失败: ${errorText(error)}`);
+      return false;
+    };
+    const haveAll = await Promise.all([this.fillScales().catch(failed), shared(ElectronicPriceTagService).autoSyncByIds(ids)]);
+    if (haveAll.every(Boolean) || !this.stopListening || !setting('barcode_scale_auto_sync')) return;
+    clearTimeout(this.retry);
+    this.retry = setTimeout(() => void this.follow(), tryAgainAfter);
   }
 }

@@ -73,21 +73,31 @@ test('a new price reaches the shelf by itself, and an older one never comes afte
   vendor.control.requests.length = 0;
   vendor.control.fail({ delay: 300 }, { times: 1 });
   await updatePrice(2, 9);
-  await expect.poll(sent, { timeout: 3000 }).toEqual([['苹果2 9.00']]);
+  await expect.poll(sent).toEqual([['苹果2 9.00']]);
   await updatePrice(2, 8);
   await updatePrice(3, 7);
-  await expect.poll(sent, { timeout: 3000 }).toEqual([['苹果2 9.00'], ['苹果2 8.00', '苹果3 7.00']]);
+  await expect.poll(sent).toEqual([['苹果2 9.00'], ['苹果2 8.00', '苹果3 7.00']]);
 
-  await vendor.control.goOffline();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  vendor.control.fail({ status: 500 }, { times: 1 });
   await updatePrice(2, 6);
-  await expect.poll(() => shared(Notices).current, { timeout: 3000 }).toMatchObject([{ message: expect.stringContaining('电子价签未收到新价格') }]);
+  await expect.poll(() => shared(Notices).current).toMatchObject([{ message: expect.stringContaining('电子价签未收到新价格') }]);
+  vi.advanceTimersByTime(180_000);
+  await expect.poll(() => shared(Notices).current).toEqual([]);
+  expect(sent().slice(2)).toEqual([['苹果2 6.00'], ['苹果2 6.00']]);
 });
 
-test('what a server did not take leaves with the next push, whoever asks for it', async () => {
+test('what a server did not take leaves with the next push, whoever asks for it, also after a restart', async () => {
   await products(2);
   vendor.control.fail({ status: 500 }, { times: 1 });
   const results = await Promise.all([1, 2].map((id) => service().syncProductsByIds(server, [id])));
   expect(results).toMatchObject([{ success: false }, { success: true, sent: 2 }]);
+
+  vendor.control.fail({ status: 500 }, { times: 1 });
+  expect(await service().syncProductsByIds(server, [1])).toMatchObject({ success: false });
+  const next = () => new ElectronicPriceTagService().syncProductsByIds(server, []);
+  expect([await next(), await next()]).toMatchObject([{ success: true, sent: 1 }, { success: true, sent: 0 }]);
 });
 
 test('passwords lie sealed in the settings; a list from an earlier version is read, and saves follow one another', async () => {

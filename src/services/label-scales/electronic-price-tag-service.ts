@@ -1,14 +1,17 @@
-import { currentId } from '../../database/database-helper';
+import type { DatabaseConnection } from '../../database/connection';
+import { currentId, database } from '../../database/database-helper';
 import { S } from '../../l10n/localization-service';
+import type { TextKey } from '../../l10n/text-keys';
 import { type ElectronicPriceTagConfig, hanshow } from '../../models/electronic-price-tag';
-import { platform } from '../../platform';
+import { errorCode, platform } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { exchange } from '../../utils/http';
 import { objectOf, parseJson } from '../../utils/json';
 import { shared } from '../../utils/registry';
 import { Turns } from '../../utils/turns';
-import { tell } from '../shell/notices';
+import { storedUnit } from '../cart/sold-unit';
+import { Notices, tell } from '../shell/notices';
 import { PriceTagServers } from './price-tag-servers';
 import { readNumberedProducts, type ScaleProductRow } from './scale-products';
 
@@ -29,18 +32,16 @@ const result = (values: Partial<EslSyncResult> = {}): EslSyncResult => ({ succes
 
 const batchSize = 1000;
 
+/** On which the cashier is told of servers that lack something. */
+export const priceTagTopic = 'shelf_labels';
+
 /** Sends names and prices to the servers of electronic shelf labels. Never fails: what went wrong is in the result. */
 export class ElectronicPriceTagService {
   private readonly turns = new Turns();
-  /** Changed products that wait for a server. */
-  private readonly waiting = new Map<string, Set<number>>();
 
   /** Every product, with what it costs when its turn has come. */
-  syncProducts(server: Server): Promise<EslSyncResult> {
-    return this.inTurn(server, async () => {
-      const items = (await readNumberedProducts()).map(itemOf);
-      return items.length ? push(server, items) : result({ message: S('label_scales.nothing_to_send') });
-    });
+  syncProducts(server: ElectronicPriceTagConfig): Promise<EslSyncResult> {
+    return this.inTurn(server, (connection) => bringUp(connection, server, true));
   }
 
   /** Reachable is a server that answers, whatever it says. */
@@ -51,38 +52,37 @@ export class ElectronicPriceTagService {
     });
   }
 
-  syncProductsByIds(server: Server, ids: readonly number[]): Promise<EslSyncResult> {
-    const address = addressOf(server);
-    const waiting = this.waiting.get(address) ?? new Set();
-    this.waiting.set(address, waiting);
-    for (const id of ids) waiting.add(id);
-    return this.inTurn(server, async () => {
-      const taken = [...waiting];
-      waiting.clear();
-      const outcome = await attempt(() => pushThese(server, taken));
-      // Others may have asked for some of them: whoever comes next takes them along.
-      if (!outcome.success) for (const id of taken) waiting.add(id);
-      return outcome;
+  /** Also what the server lacks from before. What it doesn't take now, it lacks until it does. */
+  syncProductsByIds(server: ElectronicPriceTagConfig, ids: readonly number[]): Promise<EslSyncResult> {
+    return attempt(async () => {
+      if (ids.length) await noteLacking(server, ids);
+      return this.inTurn(server, (connection) => bringUp(connection, server, false));
     });
   }
 
-  /** To every server that this till can speak with; the cashier is told of those that did not take them. */
-  async autoSyncByIds(ids: readonly number[]): Promise<void> {
-    if (!ids.length) return;
+  /** To every server that this till can speak with. Answers whether none of them lacks anything; the cashier is told of those that do. */
+  async autoSyncByIds(ids: readonly number[]): Promise<boolean> {
+    const merchant = database().currentMerchantIdStr;
     try {
       const servers = (await shared(PriceTagServers).load()).filter(({ brand }) => brand === hanshow);
       const results = await Promise.all(servers.map(async (server) => ({ name: server.name, ...(await this.syncProductsByIds(server, ids)) })));
+      if (database().currentMerchantIdStr !== merchant) return true;
       const failures = results.filter(({ success }) => !success);
-      if (!failures.length) return;
-      const reasons = failures.map(({ name, message }) => `${name}: ${message}`).join('\n');
-      tell(S('label_scales.old_tags', { reasons }), { kind: 'warning', topic: 'shelf_labels', seconds: 20, action: { text: S('common.retry'), run: () => this.autoSyncByIds(ids) } });
+      if (failures.length) {
+        const reasons = failures.map(({ name, message }) => `${name}: ${message}`).join('\n');
+        tell(S('label_scales.old_tags', { reasons }), { kind: 'warning', topic: priceTagTopic, action: { text: S('common.retry'), run: () => this.autoSyncByIds([]) } });
+      } else shared(Notices).takeBack(priceTagTopic);
+      return !failures.length;
     } catch (error) {
       debugLog(`❌ 电子价签自动同步异常: ${errorText(error)}`);
+      return false;
     }
   }
 
-  private inTurn(server: Server, work: () => Promise<EslSyncResult>): Promise<EslSyncResult> {
-    return this.turns.take(() => attempt(work), addressOf(server));
+  private async inTurn(server: Server, work: (connection: DatabaseConnection) => Promise<EslSyncResult>): Promise<EslSyncResult> {
+    // Another merchant may work here by then.
+    const connection = await database().database();
+    return this.turns.take(() => attempt(() => work(connection)), addressOf(server));
   }
 }
 
@@ -105,7 +105,7 @@ function itemOf({ barcode, plu_code, product_name, retail_price, ...row }: Scale
   const more = {
     ean: barcode,
     brand: row.brand,
-    unit: row.unit,
+    unit: storedUnit({ unit: row.unit, isWeighed: Number(row.is_weighed) }),
     placeOfOrigin: row.origin,
     specification: row.specifications,
     supplierName: row.supplier_name,
@@ -143,10 +143,19 @@ async function push(server: Server, items: readonly VendorItem[]): Promise<EslSy
   }
 }
 
-async function pushThese(server: Server, ids: readonly number[]): Promise<EslSyncResult> {
-  const wanted = new Set(ids.map((id) => currentId('products', id)));
-  const items = wanted.size ? (await readNumberedProducts()).filter(({ id }) => wanted.has(id)).map(itemOf) : [];
-  return items.length ? push(server, items) : result();
+/** A product that changes while it is told gets another row, which outlives the push. */
+const noteLacking = ({ id }: ElectronicPriceTagConfig, products: readonly number[]) =>
+  database().execute('INSERT OR REPLACE INTO price_tag_changes (server_id, product_id) SELECT ?, value FROM json_each(?)', [id, JSON.stringify(products.map((product) => currentId('products', product)))]);
+
+/** Pushes every product, or those that the server lacks. */
+async function bringUp(connection: DatabaseConnection, server: ElectronicPriceTagConfig, isAll: boolean): Promise<EslSyncResult> {
+  const changes = await connection.query<{ id: number; product: number }>('SELECT id, product_id AS product FROM price_tag_changes WHERE server_id = ? ORDER BY id', [server.id]);
+  const lacking = new Set(changes.map(({ product }) => product));
+  const items = isAll || lacking.size ? (await readNumberedProducts()).filter(({ id }) => isAll || lacking.has(id)).map(itemOf) : [];
+  if (isAll && !items.length) return result({ message: S('label_scales.nothing_to_send') });
+  const outcome = items.length ? await push(server, items) : result();
+  if (outcome.success && changes.length) await connection.delete('price_tag_changes', 'server_id = ? AND id <= ?', [server.id, changes.at(-1)!.id]);
+  return outcome;
 }
 
 interface BatchAnswer {
@@ -155,14 +164,16 @@ interface BatchAnswer {
   message: string;
 }
 
+/** Whatever is wrong with the line itself has a name of its own. */
+const certificateTroubles: Readonly<Record<string, TextKey>> = { OTHER: 'label_scales.bad_certificate', OLD_CERTIFICATE: 'label_scales.old_certificate' };
+
 async function postBatch({ url, storeCode, customerStoreCode, certificate }: Line, items: readonly VendorItem[], batchNo: string): Promise<BatchAnswer> {
   if (certificate && !(await platform.files.status(certificate.file))) throw new Error(S('label_scales.no_certificate', { file: certificate.file }));
   const body = { storeCode, customerStoreCode, batchNo, batchSize: String(items.length), items };
   const headers = { 'content-type': 'application/json; charset=utf-8' };
   const { status, text } = await exchange('POST', url, { headers, body, timeouts: { connect: 15_000 } }, (request) => platform.http.request({ ...request, certificate })).catch((error: unknown) => {
-    // Whatever is wrong with the line itself has a name of its own.
-    const isOwnCertificate = certificate && (error as { code?: unknown }).code === 'OTHER';
-    throw new Error(S(isOwnCertificate ? 'label_scales.bad_certificate' : 'label_scales.push_failed', { error: errorText(error) }));
+    const ofCertificate = certificate && certificateTroubles[errorCode(error)];
+    throw new Error(S(ofCertificate || 'label_scales.push_failed', { error: errorText(error) }));
   });
   const refused = (message: string): BatchAnswer => ({ isAccepted: false, isReachable: true, message });
   if (status !== 200) return refused(`HTTP ${status}`);

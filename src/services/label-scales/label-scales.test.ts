@@ -83,14 +83,14 @@ test('a new price reaches every scale by itself; one that was off is told of, an
 
   await second.unplug();
   await updatePrice(2, 8.8);
-  await vi.waitFor(() => expect(shared(Notices).current).toMatchObject([{ message: expect.stringContaining('二号: 无法连接'), action: {} }]), 5000);
+  await vi.waitFor(() => expect(shared(Notices).current).toMatchObject([{ message: expect.stringContaining('二号: 无法连接'), action: {} }]));
   expect([first.goods.get(2)?.price, second.goods.get(2)?.price]).toEqual([8.8, 2]);
 
   // What one of them was told is taken back there, though the others never heard of it.
   await updatePrice(2, 2);
-  await vi.waitFor(() => expect(first.goods.get(2)?.price).toBe(2), 5000);
+  await vi.waitFor(() => expect(first.goods.get(2)?.price).toBe(2));
   await updatePrice(2, 8.8);
-  await vi.waitFor(() => expect(first.goods.get(2)?.price).toBe(8.8), 5000);
+  await vi.waitFor(() => expect(first.goods.get(2)?.price).toBe(8.8));
 
   await second.plugIn();
   shared(Notices).answer(shared(Notices).current[0]!);

@@ -10,13 +10,14 @@ export interface ScaleBrand {
   formats: readonly string[];
 }
 
+const longFormat = '18位小计码 FF WWWWW EEEEE NNNNN C';
 const standardFormats = ['13位小计码 FF WWWWW EEEEE C', '13位重量码1 FF WWWWW NNNNN C'] as const;
 
 const brand = (label: string, protocol: ScaleProtocol = 'dahua', defaultPort = 4001, formats: readonly string[] = standardFormats): ScaleBrand => ({ label, protocol, defaultPort, formats });
 
 /** In the order in which they are offered. */
 export const scaleBrands: readonly ScaleBrand[] = [
-  brand('大华', 'dahua', 4001, [...standardFormats, '18位小计码 FF WWWWW EEEEE NNNNN C']),
+  brand('大华', 'dahua', 4001, [...standardFormats, longFormat]),
   brand('顶尖', 'aclas', 3001),
   brand('托利多', 'toledo', 5001),
   brand('容大', 'rongda'),
@@ -50,3 +51,6 @@ const writesWeights = (barcodeFormat: string): boolean => barcodeFormat.includes
 
 /** Under this prefix every till reads an amount: 1.250 kg would cost 12.50 yuan, whatever the goods. */
 export const isMisread = ({ barcodeFormat, prefixCode }: { barcodeFormat: string; prefixCode: string }): boolean => writesWeights(barcodeFormat) && prefixCode.trim() === '22';
+
+/** No till reads these labels; some of them look like a customer's payment code. */
+export const isUnreadable = ({ barcodeFormat }: { barcodeFormat: string }): boolean => barcodeFormat === longFormat;

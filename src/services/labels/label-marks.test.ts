@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { readCodes } from '../../../test/read-codes';
 import type { LabelElement } from '../../models/label-template-model';
-import { type LabelMark, labelMarks, toDots } from './label-marks';
+import { LabelTemplatePreset } from '../../models/label-template-preset';
+import { SavedLabelTemplate } from '../../models/saved-label-template';
+import { type LabelMark, labelMarks, layoutOf, toDots } from './label-marks';
 import type { Dots } from './printer-languages';
 
 const label = { width: 60, height: 60, gap: 2 };
@@ -67,6 +69,21 @@ test.each([
 ])('%j becomes %j', (text, printed) => {
   const marks = labelMarks({ ...label, elements: [element({ text })] }, { price: '12.50', unit: 'kg', weight: '0.526', name: 'ئالما' });
   expect(marks).toMatchObject([{ kind: 'text', text: printed }]);
+});
+
+test('prices and the digits of bars end on every built-in label, and on turned ones', () => {
+  const fields = { barcode: '2200123128503', price: '128.50', subtotal: '1285.00', quantity: '12.345' };
+  for (const preset of LabelTemplatePreset.getAllPresets()) {
+    const [width, height] = [toDots(preset.width), toDots(preset.height)];
+    for (const mark of labelMarks(layoutOf(SavedLabelTemplate.fromPreset(preset)), fields)) {
+      if (mark.kind !== 'text') continue;
+      if (mark.isDigits) expect(mark.top + mark.size, preset.id).toBeLessThanOrEqual(height);
+      if (mark.text.includes('¥')) expect(mark.box.x + mark.room!, preset.id).toBeLessThan(width);
+    }
+  }
+  // In millimetres, of which one stays free.
+  const roomAt = (rotation: number): unknown => labelMarks({ ...label, elements: [element({ text: '¥{{price}}', x: 20, y: 40, width: 20, height: 10, rotation })] }, fields)[0];
+  for (const [rotation, room] of [[0, 39], [90, 24], [180, 39], [270, 54]] as const) expect(roomAt(rotation)).toMatchObject({ room: expect.closeTo(room * 8, -1) });
 });
 
 test('a line follows its longer side, and turns with its element', () => {

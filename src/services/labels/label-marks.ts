@@ -27,8 +27,8 @@ interface Turned {
 export type LabelMark =
   /** Filled: bars, squares, lines and edges, all turned already. */
   | ({ readonly kind: 'area'; readonly isWhite?: true } & Box)
-  /** One line, from the box's left edge on, or in its middle. */
-  | ({ readonly kind: 'text'; readonly text: string; readonly top: number; readonly size: number; readonly bold: boolean; readonly isDigits?: true } & Turned)
+  /** One line, from the box's left edge on, or in its middle. Where it is longer than its room, its letters are narrower. */
+  | ({ readonly kind: 'text'; readonly text: string; readonly top: number; readonly size: number; readonly bold: boolean; readonly isDigits?: true; readonly room?: number } & Turned)
   | ({ readonly kind: 'picture'; readonly path: string } & Turned);
 
 /** Dots of a label printer in so many millimetres. */
@@ -64,27 +64,50 @@ const inOwnDirection = (fields: LabelFields): LabelFields =>
 
 /** Everything on a label. Throws, in words for the cashier, where a code can't hold its text. */
 export function labelMarks({ width, height, elements }: LabelTemplateModel, fields: LabelFields): LabelMark[] {
-  const [across, down] = [toDots(width) / width, toDots(height) / height];
+  const label = { width: toDots(width), height: toDots(height) };
+  const [across, down] = [label.width / width, label.height / height];
   const written = inOwnDirection(fields);
   return elements.flatMap((element) => {
     const box = { x: element.x * across, y: element.y * down, width: element.width * across, height: element.height * down };
     const text = inRightWords(element.text ?? '', fields);
-    return marksOf(element, box, fillIn(text, element.type === 'text' ? written : fields), across);
+    return marksOf(element, box, fillIn(text, element.type === 'text' ? written : fields), label, across);
   });
 }
 
-function marksOf(element: LabelElement, box: Box, text: string, dotsInMillimetre: number): LabelMark[] {
+/** Whether a line tells an amount: without its last digits it would tell another one. */
+const tellsAmount = ({ text = '' }: LabelElement): boolean => /¥|\{(price|subtotal|memberPrice|memberSubtotal|wholesalePrice|quantity|weight)\}/.test(text);
+
+type Size = Pick<Box, 'width' | 'height'>;
+
+/** From an element's upper left corner to the edges of its label, along its lines and downwards, as it is turned. */
+function reachOf({ turn, box: { x, y, width, height } }: Turned, label: Size): Size {
+  const [middle, centre] = [x + width / 2, y + height / 2];
+  return {
+    0: { width: label.width - x, height: label.height - y },
+    90: { width: label.height - centre + width / 2, height: middle + height / 2 },
+    180: { width: middle + width / 2, height: centre + height / 2 },
+    270: { width: centre + width / 2, height: label.width - middle + height / 2 },
+  }[turn];
+}
+
+function marksOf(element: LabelElement, box: Box, text: string, label: Size, dotsInMillimetre: number): LabelMark[] {
   const turned = { turn: turnOf(element.rotation), box };
+  const reach = reachOf(turned, label);
   const areas = (list: readonly Box[]): LabelMark[] => list.map((area) => ({ kind: 'area', ...turnArea(area, turned) }));
   switch (element.type) {
     case 'text': {
       const [line = ''] = text.split(/[\r\n]/);
       const size = ((element.fontSize ?? 12) * dotsInMillimetre) / 2.835;
-      return line ? [{ kind: 'text', text: line, top: box.y, size, bold: element.bold ?? false, ...turned }] : [];
+      const room = tellsAmount(element) ? { room: Math.max(1, reach.width - dotsInMillimetre) } : {};
+      return line ? [{ kind: 'text', text: line, top: box.y, size, bold: element.bold ?? false, ...room, ...turned }] : [];
     }
     case 'barcode': {
-      const bars = areas(barsIn(box, text));
-      return element.showText && bars.length ? [...bars, { kind: 'text', text, isDigits: true, top: box.y + box.height + 2, size: digitSize(box, text), bold: false, ...turned }] : bars;
+      if (!element.showText) return areas(barsIn(box, text));
+      const size = digitSize(box, text);
+      // The bars are shorter where their digits would leave the label.
+      const height = Math.min(box.height, Math.max(box.height / 2, reach.height - size - 2 * digitDistance));
+      const bars = areas(barsIn({ ...box, height }, text));
+      return bars.length ? [...bars, { kind: 'text', text, isDigits: true, top: box.y + height + digitDistance, size, bold: false, ...turned }] : bars;
     }
     case 'qrcode': {
       const ground: LabelMark[] = element.isOnWhite ? [{ kind: 'area', isWhite: true, ...turnArea(widened(box, dotsInMillimetre), turned) }] : [];
@@ -130,6 +153,8 @@ function barsIn(box: Box, code: string): Box[] {
 
 /** Every letter of the font for digits is so wide, for its size. */
 const digitWidth = 0.6;
+/** Dots between the bars and their digits. */
+const digitDistance = 2;
 
 /** As large as fits below the bars. */
 const digitSize = ({ width, height }: Box, text: string): number => Math.min((width * 0.9) / (text.length * digitWidth), height * 0.3);

@@ -26,6 +26,9 @@ export interface LabelChoice {
   templateId?: string;
   /** Degrees; 0 leaves it to the template. */
   rotation?: number;
+}
+
+export interface LayoutChoice extends Pick<LabelChoice, 'rotation'> {
   /** In the printer's own fonts, where it has all that the label needs. */
   isWritten?: boolean;
 }
@@ -82,7 +85,7 @@ export class LabelPrintHelper {
   }
 
   /** A layout that need not be stored. */
-  printLayout(layout: LabelTemplateModel, fields: LabelFields, { rotation, isWritten = false }: Omit<LabelChoice, 'templateId'> = {}): Promise<LabelPrintResult> {
+  printLayout(layout: LabelTemplateModel, fields: LabelFields, { rotation, isWritten = false }: LayoutChoice = {}): Promise<LabelPrintResult> {
     const bytesOf = isWritten ? writtenLabel : drawnLabel;
     return this.inTurn(() => this.send((printer) => bytesOf(printer, layout, fields, rotation)));
   }
@@ -96,13 +99,12 @@ export class LabelPrintHelper {
     });
   }
 
-  private async print(fields: LabelFields, { templateId, rotation, isWritten }: LabelChoice): Promise<LabelPrintResult> {
+  private async print(fields: LabelFields, { templateId, rotation }: LabelChoice): Promise<LabelPrintResult> {
     await this.initialize();
     const templates = shared(LabelTemplateService);
     const template = (templateId && templates.getTemplateById(templateId)) || templates.getDefaultTemplate('productLabel');
     if (!template) return failed(S('label_printing.no_template'));
-    const bytesOf = isWritten ? writtenLabel : drawnLabel;
-    return this.send((printer) => bytesOf(printer, withTrace(layoutOf(template), fields), fields, rotation || template.rotation));
+    return this.send((printer) => drawnLabel(printer, withTrace(layoutOf(template), fields), fields, rotation || template.rotation));
   }
 
   private async send(label: (printer: PrinterConfigModel) => Uint8Array | Promise<Uint8Array>): Promise<LabelPrintResult> {

@@ -40,12 +40,21 @@ function turn(surface: Surface, { turn, box: { x, y, width, height } }: TextMark
   surface.translate(-middle, -centre);
 }
 
-function drawText(surface: Surface, { text, top, size, bold, isDigits, box }: TextMark): void {
-  surface.font = `${bold ? 700 : 400} ${size}px ${isDigits ? digitFont : textFont}`;
+const fontOf = ({ size, bold, isDigits }: Pick<TextMark, 'size' | 'bold' | 'isDigits'>): string => `${bold ? 700 : 400} ${size}px ${isDigits ? digitFont : textFont}`;
+
+/** Measures texts as they will be drawn. */
+export function textMeasure(look: Pick<TextMark, 'size' | 'bold'>): (text: string) => number {
+  const surface = new OffscreenCanvas(1, 1).getContext('2d')!;
+  surface.font = fontOf(look);
+  return (text) => surface.measureText(text).width;
+}
+
+function drawText(surface: Surface, { text, top, size, bold, isDigits, room, box }: TextMark): void {
+  surface.font = fontOf({ size, bold, isDigits });
   surface.direction = 'ltr';
   surface.textAlign = isDigits ? 'center' : 'left';
   surface.textBaseline = 'alphabetic';
-  surface.fillText(text, isDigits ? box.x + box.width / 2 : box.x, top + size * baseline);
+  surface.fillText(text, isDigits ? box.x + box.width / 2 : box.x, top + size * baseline, room);
 }
 
 /** As large as its box allows, and in the middle of it. */

@@ -99,7 +99,9 @@ export async function settle(txn: Executor, code: string, station: number | null
     return { type: 'voidedLabel', message: '已作废的标签被结算' };
   }
   const isStale = !!label.print_date && label.print_date !== localDateText();
-  await write({ ...settled, status: labelStatus.settled, ...(isStale && { upload_status: 1 }) });
+  // The server has heard that they are missing, or is about to.
+  const wasOvertime = label.status === labelStatus.overtime;
+  await write({ ...settled, status: labelStatus.settled, ...((isStale || wasOvertime) && { upload_status: 1 }) });
   return isStale ? { type: 'staleLabel', message: `隔日标签结算，打印于 ${monthAndDay(label.print_time)}` } : { type: 'ok', message: '' };
 }
 

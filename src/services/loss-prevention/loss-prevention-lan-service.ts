@@ -58,12 +58,14 @@ export class LossPreventionLanService {
   private masterSince = 0;
   /** Before the others have told what was paid for while this till was off, sold goods would seem to be missing. */
   private judgesFrom = 0;
+  /** Without a network nothing can be sent: the log tells it once. */
+  private isCutOff = false;
   /** One after the other, in the order in which they came. */
   private readonly hearing = new Turns();
   private telling: Promise<unknown> = Promise.resolve();
 
   constructor() {
-    makeAutoObservable<this, 'starting' | 'masterSince' | 'judgesFrom' | 'hearing' | 'telling'>(this, { starting: false, masterSince: false, judgesFrom: false, hearing: false, telling: false, overtimeScope: false, isMasterMissing: false }, { deep: false });
+    makeAutoObservable<this, 'starting' | 'masterSince' | 'judgesFrom' | 'isCutOff' | 'hearing' | 'telling'>(this, { starting: false, masterSince: false, judgesFrom: false, isCutOff: false, hearing: false, telling: false, overtimeScope: false, isMasterMissing: false }, { deep: false });
   }
 
   /** With a login. Without a line to the others, this till judges alone. Answers whether it is still wanted by then. */
@@ -188,7 +190,13 @@ export class LossPreventionLanService {
   private send(fields: JsonObject): void {
     if (!this.session) return;
     const { socket, own } = this.session;
-    platform.udp.send(socket, packed(fields, own), port).catch((error: unknown) => debugLog(`⚠️ [防损局域网] 发送失败: ${errorText(error)}`));
+    platform.udp.send(socket, packed(fields, own), port).then(
+      () => (this.isCutOff = false),
+      (error: unknown) => {
+        if (!this.isCutOff) debugLog(`⚠️ [防损局域网] 发送失败: ${errorText(error)}`);
+        this.isCutOff = true;
+      },
+    );
   }
 
   private hear({ data, address }: Datagram): void {

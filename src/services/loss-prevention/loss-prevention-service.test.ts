@@ -74,6 +74,14 @@ test('alarms that the server refuses are sent again, and what became of them', a
   expect(control.shop().records('loss_alerts').all()).toMatchObject([{ trace_no: `${barcode}070500001`, alert_type: 5 }]);
 });
 
+test('goods that are paid for after their alarm are no loss at the server either', async () => {
+  const { labels } = await openStation();
+  await labels.recordPrint(`${barcode}070500001`, goods);
+  await database().update('label_print_log', { status: 2, upload_status: 2 }, '1', []);
+  await labels.settleLabel(`${barcode}070500001`, 7);
+  expect([await stored('status'), await stored('upload_status')]).toEqual([[1], [1]]);
+});
+
 test('what was odd at a checkout reaches the server, though this till judges no labels', async () => {
   const { control, labels } = await openStation();
   shared(LossPreventionSyncService).attach();

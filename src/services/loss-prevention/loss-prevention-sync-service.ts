@@ -114,7 +114,8 @@ export class LossPreventionSyncService {
     const now = new Date();
     const yesterday = localDateText(new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1));
     if (platform.preferences.getString(summaryKey) === yesterday || !(await this.uploadDailySummary(yesterday))) return;
-    await platform.preferences.setString(summaryKey, yesterday);
+    // Nobody waits for this: where it can't be stored, the server is told once more.
+    await platform.preferences.setString(summaryKey, yesterday).catch((error: unknown) => debugLog(`⚠️ [防损] ${errorText(error)}`));
   }
 
   private async report(run: SyncRun, action: string, body: JsonObject, patience: number): Promise<JsonObject | null> {

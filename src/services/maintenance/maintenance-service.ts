@@ -1,4 +1,5 @@
 import type { DatabaseConnection } from '../../database/connection';
+import { rememberDamage } from '../../database/damaged-files';
 import { database } from '../../database/database-helper';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
@@ -56,7 +57,10 @@ export class MaintenanceService {
       const details = [S('maintenance.size_before', { size: formatBytes(before) })];
       const [found] = await connection.query<{ integrity_check: string }>('PRAGMA integrity_check');
       const answer = found?.integrity_check ?? '';
-      if (answer.toLowerCase() !== 'ok') return { ok: false, message: S('maintenance.database_damaged'), details: [answer, ...details] };
+      if (answer.toLowerCase() !== 'ok') {
+        rememberDamage(connection.file);
+        return { ok: false, message: S('maintenance.database_damaged'), details: [answer, ...details] };
+      }
       await compact(connection);
       const after = await platform.sqlite.size(connection.file);
       details.push(S('maintenance.database_is_sound'), S('maintenance.size_after', { size: formatBytes(after) }));

@@ -6,6 +6,8 @@ import { MemberCoupon } from '../../models/member-coupon';
 import { readList } from '../../models/read-json';
 import { debugLog } from '../../utils/debug-logger';
 import { localTimeText } from '../../utils/local-time';
+import { shared } from '../../utils/registry';
+import { SaleStore } from '../cart/sale-store';
 
 export interface MemberPage {
   members: readonly Member[];
@@ -83,7 +85,7 @@ function findOne(condition: string, key: Bindable): Promise<Member | null> {
   });
 }
 
-/** Those that a member holds and has not used. One without a time of day lasts to the end of its day. */
+/** Those that a member holds, and that no order and no sale set aside has used. One without a time of day lasts to the end of its day. */
 export function usableCoupons(memberId: number): Promise<MemberCoupon[]> {
   return attempt('加载会员优惠券失败', [], async () => {
     const rows = await database().query(
@@ -94,7 +96,8 @@ export function usableCoupons(memberId: number): Promise<MemberCoupon[]> {
        ORDER BY issue_date DESC`,
       [memberId, localTimeText().replace('T', ' ')],
     );
-    return readList(rows, MemberCoupon.fromJson, '会员优惠券');
+    const promised = await shared(SaleStore).promisedCoupons();
+    return readList(rows, MemberCoupon.fromJson, '会员优惠券').filter(({ id }) => !promised.has(id!));
   });
 }
 

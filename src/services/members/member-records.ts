@@ -76,8 +76,8 @@ const readPurchase = ({ order_no, created_at, total_quantity, payment_method, fi
   state: payment_status === 'refunded' ? 'refunded' : payment_status === 'paid' || (real(paid_amount) ?? 0) > 0 ? 'paid' : 'unpaid',
 });
 
-/** The server writes a space where the till writes a T. */
-const newest = "replace(created_at, 'T', ' ') DESC, id DESC";
+/** An order for rows: by time, since those made here bear higher numbers than the server's. That writes a space where the till writes a T. */
+export const newest = "replace(created_at, 'T', ' ') DESC, id DESC";
 
 export async function balanceChangesOf(member: Owner): Promise<BalanceChange[]> {
   const { ids, args } = ofMember('balance_details', member);

@@ -4,6 +4,7 @@ import { download, openShop, upload } from '../../../test/shop';
 import { database } from '../../database/database-helper';
 import { CouponTemplate } from '../../models/coupon-template';
 import { Member } from '../../models/member';
+import { Product } from '../../models/product';
 import { platform } from '../../platform';
 import { shared } from '../../utils/registry';
 import { addPiece } from '../cart/cart-lines';
@@ -164,9 +165,20 @@ test('a member whose group is still verified pays the shelf\'s price, until the 
   const service = shared(SaleService);
   await chooseMember(service, found[0]!);
   expect(service.sale.member).toMatchObject({ discountRate: null, enableMemberPrice: 0 });
-  const { passed } = await letPass(service.sale.member!);
+  const { passed } = await letPass(service.sale.member!, service.sale.id);
   await chooseMember(service, passed!);
   expect(service.sale.member).toMatchObject({ groupPriceState: 'VALID', discountRate: service.sale.level!.discountRate / 100, enableMemberPrice: 1 });
+});
+
+test('in a shop without levels members pay its member prices, unless they are barred from them; with levels, one without any does not', async () => {
+  const { first } = await openMembers();
+  const member = { ...(await first()), levelId: null, levelName: null, discountRate: null, enableMemberPrice: null };
+  const service = shared(SaleService);
+  const pays = async (buyer: Member): Promise<number> => (await chooseMember(service, buyer), service.sale.lines[0]!.price);
+  service.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, Product.create({ id: 1, name: '茶', price: 10, memberPrice: 8 })) }));
+  expect(await pays(member)).toBe(10);
+  await database().delete('member_levels', '1');
+  expect([await pays(member), await pays({ ...member, enableMemberPrice: 0 })]).toEqual([8, 10]);
 });
 
 test('nothing is taken for an account where it cannot be stored first', async () => {
@@ -185,6 +197,7 @@ test('a recharge brings its gifts, each as often as its limit allows, and off th
   await database().update('member_recharge_gift_products', { quantity: 3, limit_type: 'per_recharge', limit_quantity: 2 }, '1');
   const outcome = await recharge({ member, amount: 500.5, bonus: 50, packageId: Number(offer!.id) }, 'RC1');
   expect(outcome).toMatchObject({ state: 'done', member: { balance: member.balance + 550.5 } });
+  expect(control.shop().records('member_recharge_records').find({ recharge_no: 'RC1' })).toMatchObject({ operator_id: 1001 });
 
   speakChinese();
   const gifts = shared(GiftClaimService);
@@ -206,12 +219,12 @@ test('a recharge brings its gifts, each as often as its limit allows, and off th
   await download();
   expect((await gifts.getMemberClaimRecords(member.id!))[0]!.createdAt).toMatch(/^\d{4}-\d\d-\d\dT/);
 
-  await database().update('member_recharge_gift_products', { quantity: 5, limit_type: 'none', limit_quantity: 0 }, '1');
+  await database().update('member_recharge_gift_products', { quantity: 5, limit_type: 'none' }, '1');
   expect(await gifts.claimGift({ ...claim, quantity: 5 })).toEqual({ success: false, message: '该赠品只剩3个可领' });
   expect(await gifts.claimGift({ ...claim, quantity: 3 })).toMatchObject({ success: true });
 
-  await database().execute("UPDATE member_recharge_records SET created_at = 1000 WHERE recharge_no = 'RC1'");
-  expect((await gifts.claimGift(claim)).message).toMatch(/^该赠品已过期（有效期至 1970-01-31）/);
+  await database().update('member_recharge_records', { created_at: new Date(2000, 0, 1).getTime() / 1000 }, "recharge_no = 'RC1'");
+  expect((await gifts.claimGift(claim)).message).toMatch(/^该赠品已过期（有效期至 2000-01-31）/);
 });
 
 test('coupons are given to all who were chosen, or to nobody where there are too few', async () => {
@@ -255,13 +268,15 @@ test('an undecided correction tells the figure as it stands, and is carried out 
 });
 
 test('a live code names its member, and tags reach the server', async () => {
-  const { members, first } = await openMembers();
+  const { control, members, first } = await openMembers();
   const known = await first();
   const { id, phone } = known;
   await database().delete('members', 'id = ?', [id]);
   await chooseMember(shared(SaleService), known);
   await expect.poll(first).toMatchObject({ id, balance: known.balance });
   expect(await verifyMemberPayCode(`66${phone}12345`)).toMatchObject({ success: true, member: { id } });
+  control.fail({ status: 200, body: { success: true, data: {} } }, { action: 'verifyPayCode', times: 1 });
+  expect(await verifyMemberPayCode(`66${phone}12345`)).toEqual({ success: false, message: 'members.try_again' });
   expect(await verifyMemberPayCode('661390000000012345')).toEqual({ success: false, message: '支付码已失效' });
   expect(await verifyMemberPayCode(`MEMBER_100001_${id}_1000_x`)).toEqual({ success: false, message: 'members.pay_code_old' });
   await database().update('members', { total_times: 1, total_amount: 50, total_balance: 0, available_points: 0, last_consume_at: null, birthday: null, tags: '老客户' }, 'id = ?', [id]);

@@ -43,7 +43,8 @@ export async function verifyMemberPayCode(code: string): Promise<VerifiedPayCode
   });
   if (verdict === 'refused') return { success: false, message: message || S('members.pay_code_refused') };
   const known = parsed.format === 'old' ? await getMemberById(parsed.member_id) : null;
-  const record = objectOf(body.data);
-  if (verdict !== 'accepted' || !(known || record)) return { success: false, message: S('members.try_again') };
-  return { success: true, member: known ?? Member.fromJson(record!) };
+  const member = known ?? Member.fromJson(objectOf(body.data) ?? {});
+  // Without both, nothing can be taken from the card.
+  const isNamed = member.id !== null && !!member.memberNo?.trim();
+  return verdict === 'accepted' && isNamed ? { success: true, member } : { success: false, message: S('members.try_again') };
 }

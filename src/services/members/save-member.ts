@@ -23,9 +23,12 @@ import { askMembers, findOnServer, memberScript } from './server-member';
 export async function saveMember(edited: Member, before: Member | null = null): Promise<string | null> {
   if (!shared(NetworkManager).isOnline) return S(before ? 'members.edit_needs_network' : 'members.new_needs_network');
   const refused = await (before ? update(edited, before) : add(edited));
-  if (refused === null) shared(MemberService).notifySingleMemberChanged(null);
+  if (refused === null) shared(MemberService).notifySingleMemberChanged(isSameCard(edited, before) ? edited.memberNo : null);
   return refused;
 }
+
+/** Then lists keep their rows, and change this one. */
+const isSameCard = ({ memberNo, status }: Member, before: Member | null): boolean => memberNo === before?.memberNo && status === before.status;
 
 async function update(edited: Member, before: Member): Promise<string | null> {
   const changes = changesOf(edited, before);

@@ -1,5 +1,5 @@
 import { database } from '../../database/database-helper';
-import type { Executor, Values } from '../../database/executor';
+import type { Executor, Row, Values } from '../../database/executor';
 import { S } from '../../l10n/localization-service';
 import { Member } from '../../models/member';
 import { given, integer, type JsonRecord, readList, real, text } from '../../models/read-json';
@@ -26,7 +26,7 @@ export const askMembers = (request: ServerRequest): Promise<ServerAnswer> => cal
  */
 export async function findOnServer(action: string, { pageSize, ...query }: Readonly<Record<string, string>> & { pageSize: string }, fits: (record: JsonRecord) => boolean, { mustBeWhole = false } = {}): Promise<JsonRecord | null> {
   for (let page = 1; page <= mostPages; page++) {
-    const paged = { action, ...query, page_size: pageSize, page: page > 1 ? String(page) : undefined };
+    const paged = { action, ...query, page_size: pageSize, pageSize, size: pageSize, page: page > 1 ? String(page) : undefined };
     const { verdict, body, message } = await askMembers({ path: memberScript, query: paged, timeouts: { connect: 5000, receive: 5000 } });
     const list = Object.values({ ...objectOf(body.data), data: body.data }).find((value): value is unknown[] => Array.isArray(value));
     if (verdict !== 'accepted' || !list) throw new Error(message);
@@ -40,25 +40,44 @@ export async function findOnServer(action: string, { pageSize, ...query }: Reado
 /** The server's record of exactly this card; a search finds others too. */
 export const memberOnServer = (cardNo: string): Promise<JsonRecord | null> => findOnServer('list', { search: cardNo, pageSize: '50' }, ({ member_no }) => text(member_no)?.trim() === cardNo);
 
+/** What a card holds and owes. It moves at this till too, also while the server is asked. */
+const figureReaders = { principal_balance: real, gift_balance: real, total_balance: real, available_points: real, total_points: real, debt: real } as const;
+const figureColumns = Object.keys(figureReaders) as readonly (keyof typeof figureReaders)[];
+
 const readers: Readonly<Record<string, (value: unknown) => number | string | null>> = {
-  principal_balance: real,
-  gift_balance: real,
-  total_balance: real,
-  available_points: real,
-  total_points: real,
+  ...figureReaders,
   total_amount: real,
   total_times: integer,
-  debt: real,
   credit_limit: real,
   pay_password: text,
   pay_password_enabled: integer,
   tags: text,
 };
 
+const toldOf = (record: JsonRecord, columns: typeof readers = readers): Values => given(Object.fromEntries(Object.entries(columns).map(([name, read]) => [name, read(record[name])])));
+
+/**
+ * Asks the server for a card, and writes down what it holds and owes. Where the till's copy has moved since the question,
+ * the answer can be older than that: the server is asked once more, and then the copy stays. Answers what is left to be
+ * stored: the whole record of a card that this till doesn't know, else the record without those figures; null where the
+ * server knows no such card. Throws where no answer came.
+ */
+export async function fetchMember(books: Executor, cardNo: string): Promise<JsonRecord | null> {
+  const findCopy = async (): Promise<Row | undefined> => (await books.query(`SELECT ${figureColumns.join(', ')} FROM members WHERE member_no = ? LIMIT 1`, [cardNo]))[0];
+  const isUnmoved = `member_no = ? AND ${figureColumns.map((column) => `${column} IS ?`).join(' AND ')}`;
+  for (let isLast = false; ; isLast = true) {
+    const before = await findCopy();
+    const record = await memberOnServer(cardNo);
+    if (!record || !(before ?? (await findCopy()))) return record;
+    const told = { ...toldOf(record, figureReaders), updated_at: epochSeconds() };
+    const isWritten = before && (await books.update('members', told, isUnmoved, [cardNo, ...figureColumns.map((column) => before[column])]));
+    if (isWritten || isLast) return Object.fromEntries(Object.entries(record).filter(([name]) => !(name in figureReaders)));
+  }
+}
+
 /** Brings the till's copy of a member up to what the server said, and makes one where there is none. */
 export async function storeServerMember(executor: Executor, record: JsonRecord): Promise<void> {
-  const told: Values = given(Object.fromEntries(Object.entries(readers).map(([name, read]) => [name, read(record[name])])));
-  const known = await executor.update('members', { ...told, updated_at: epochSeconds() }, 'member_no = ?', [text(record.member_no)]);
+  const known = await executor.update('members', { ...toldOf(record), updated_at: epochSeconds() }, 'member_no = ?', [text(record.member_no)]);
   if (!known) await insertMember(executor, Member.fromJson(record));
 }
 
@@ -76,15 +95,23 @@ export async function keepMember(member: Member): Promise<void> {
 
 const insertMember = (executor: Executor, member: Member): Promise<number> => executor.insert('members', { ...Member.toJson(member), merchant_id: database().currentMerchantIdStr }, 'ignore');
 
-/** Fetches one card's figures; the till's copy stays as it is where the server cannot say. */
-export async function refreshMembersFromCloud(cardNo: string): Promise<void> {
-  if (!cardNo.trim() || !shared(NetworkManager).isOnline) return;
+/** Fetches one card's figures. Answers whether the server knows it; throws where it does not answer. */
+export async function refreshCard(cardNo: string): Promise<boolean> {
+  const card = cardNo.trim();
+  const books = await database().database();
+  const record = await fetchMember(books, card);
+  if (record) await storeServerMember(books, record);
+  shared(MemberService).notifySingleMemberChanged(card);
+  return record !== null;
+}
+
+/** The same for whoever goes on without it: the till's copy stays as it is where the server cannot say. Answers whether it could. */
+export async function refreshMembersFromCloud(cardNo: string): Promise<boolean> {
+  if (!cardNo.trim() || !shared(NetworkManager).isOnline) return false;
   try {
-    const books = await database().database();
-    const record = await memberOnServer(cardNo.trim());
-    if (record) await storeServerMember(books, record);
-    shared(MemberService).notifySingleMemberChanged(cardNo);
+    return await refreshCard(cardNo);
   } catch (error) {
     debugLog(`⚠️ 云端刷新会员数据失败: ${errorText(error)}`);
+    return false;
   }
 }

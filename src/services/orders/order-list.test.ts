@@ -36,6 +36,7 @@ test('orders are found by day, kind, number and goods, the newest first', async 
   expect(await numbers({ text: '  ' })).toEqual(['5202', '5201', 'XAB12', '5203']);
   expect(await numbers({ text: 'ab' })).toEqual(['5201', 'XAB12']);
   expect(await numbers({ text: '苹果 50%' })).toEqual(['XAB12']);
+  expect([await numbers({ text: '520' }), await numbers({ text: '5204 ' }), await numbers({ text: '5205' })]).toEqual([['5202', '5201', '5203'], ['5204'], []]);
   expect(await numbers({ kind: 'paid' })).toEqual(['5202', 'XAB12']);
   expect(await numbers({ kind: 'paid', text: '500g' })).toEqual(['5202']);
   expect(await numbers({ kind: 'exception' })).toEqual(['5203']);

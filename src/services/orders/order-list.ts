@@ -10,7 +10,7 @@ export interface OrderFilter {
   end: Date;
   /** "refunded": whatever came back of them. */
   kind: 'all' | 'paid' | 'refunded' | 'exception';
-  /** A part of the order's number, or of the name of something sold with it. */
+  /** A part of the order's number, or of the name of something sold with it. A whole number is found whatever its day. */
   text: string;
 }
 
@@ -40,17 +40,27 @@ const emptyList: readonly Statement[] = [
 /** Lists all orders that a filter lets through, the newest first, in the place of the former list. Answers how many they are. */
 export async function listOrders({ start, end, kind, text }: OrderFilter): Promise<number> {
   const helper = database();
-  const conditions = [helper.getMerchantIdWhereClause(), 'created_at >= ? AND created_at <= ?', kinds[kind]];
-  const args: Bindable[] = [...helper.getMerchantIdWhereArgs(), epochSeconds(start), epochSeconds(end)];
-  if (text.trim()) {
-    const part = containing(text.trim());
-    conditions.push("(order_no LIKE ? ESCAPE '\\' OR EXISTS (SELECT 1 FROM order_items WHERE order_id = orders.id AND product_name LIKE ? ESCAPE '\\'))");
-    args.push(part, part);
+  const conditions = [helper.getMerchantIdWhereClause(), kinds[kind]];
+  const args: Bindable[] = [...helper.getMerchantIdWhereArgs()];
+  const add = (condition: string, ...values: Bindable[]): void => {
+    conditions.push(condition);
+    args.push(...values);
+  };
+  const wanted = text.trim();
+  const isWhole = wanted && (await helper.query(`SELECT 1 FROM orders WHERE order_no = ? AND ${conditions[0]}`, [wanted, ...args])).length > 0;
+  // Whoever holds the receipt need not know its day.
+  if (isWhole) add('order_no = ?', wanted);
+  else add('created_at >= ? AND created_at <= ?', epochSeconds(start), epochSeconds(end));
+  if (wanted && !isWhole) {
+    const part = containing(wanted);
+    add("(order_no LIKE ? ESCAPE '\\' OR EXISTS (SELECT 1 FROM order_items WHERE order_id = orders.id AND product_name LIKE ? ESCAPE '\\'))", part, part);
   }
   const find = `INSERT INTO listed_orders (order_id) SELECT id FROM orders WHERE ${conditions.join(' AND ')} ORDER BY created_at DESC, id DESC`;
   const written = await helper.batch([...emptyList, { sql: find, args }]);
   return written.at(-1)!.changes;
 }
+
+export const isListed = async (id: number): Promise<boolean> => (await database().query('SELECT 1 FROM listed_orders WHERE order_id = ?', [id])).length > 0;
 
 /** A part of the list, counted from 0. */
 export async function listedOrders(offset: number, limit: number): Promise<ListedOrder[]> {

@@ -16,6 +16,8 @@ const aheadAtMost = 60;
  */
 export class OrderNumberGenerator {
   private readonly given = new Set<string>();
+  /** Numbers that the server was told before anything was paid under them, by their sales. */
+  private readonly promised = new Map<string, string>();
   /** The second whose numbers are being given. That of the start may have been used up before it. */
   private second = epochSeconds();
   private count = perSecond;
@@ -32,6 +34,20 @@ export class OrderNumberGenerator {
       return number;
     }
     throw new Error('生成订单号失败：尝试次数过多，可能系统时间异常');
+  }
+
+  /** The number under which a sale's next payment by code will go out. */
+  promise(saleId: string): string {
+    const number = this.promised.get(saleId) ?? this.generate();
+    this.promised.set(saleId, number);
+    return number;
+  }
+
+  /** That number, once; a new one where none was promised. */
+  takePromised(saleId: string): string {
+    const number = this.promised.get(saleId) ?? this.generate();
+    this.promised.delete(saleId);
+    return number;
   }
 
   /**

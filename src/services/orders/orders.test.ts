@@ -71,7 +71,7 @@ test('a refund goes back the way it was paid, and till and server agree on money
   // Half of the first line, from whose money the balance comes first; then all that is left, of which one thing is spoilt.
   const [one, other] = order.items.map(({ id }) => id!);
   const begun = await shared(RefundService).refund(order, { type: 'partial', lines: [{ orderItemId: one!, quantity: 1, toStock: true }], inCash: false });
-  expect(begun).toMatchObject({ state: 'completed', cash: 0, refund: { amount: 30, method: 'balance' } });
+  expect(begun).toMatchObject({ state: 'completed', cash: 0, refund: { amount: 30, method: 'original' } });
   control.fail('lose-answer', { when: ({ path }) => path.startsWith('/payment-channels'), times: 1 });
   const wish = { type: 'full', lines: [{ orderItemId: other!, quantity: 1, toStock: false }], inCash: false } as const;
   let rest = await shared(RefundService).refund(order, wish);

@@ -75,7 +75,8 @@ async function rowOf({ merchantText: merchantId }: SyncRun, orderNo: string, txn
   );
   if (waiting) return waiting.id;
   const [order] = await txn.query<StoredOrder>('SELECT * FROM orders WHERE order_no = ?', [orderNo]);
-  return order ? queueChange(txn, { tableName: 'orders', recordId: order.id, operation: 'INSERT', data: await reuploadPayload(txn, order), merchantId }) : null;
+  // By itself: the server may know the order already, and would pass over a change of it that travels within.
+  return order ? queueChange(txn, { tableName: 'orders', recordId: order.id, operation: 'INSERT', data: await reuploadPayload(txn, order), merchantId, isNew: true }) : null;
 }
 
 async function soldOrders(run: SyncRun, { start, end, onlyUnsynced }: OrderRange): Promise<string[]> {

@@ -1,12 +1,13 @@
 import { database } from '../../database/database-helper';
 import { CartItem } from '../../models/cart-item';
-import type { PendingPayment, Purpose } from '../../models/payment-record';
+import type { PaymentStatus, PendingPayment, Purpose, Waiting } from '../../models/payment-record';
 import { readList } from '../../models/read-json';
 import { Sale } from '../../models/sale';
 import { debugLog } from '../../utils/debug-logger';
 import { parseJson } from '../../utils/json';
 import { Money } from '../../utils/money';
 import { S } from '../../l10n/localization-service';
+import type { TextKey } from '../../l10n/text-keys';
 import { shared } from '../../utils/registry';
 import { tell } from '../shell/notices';
 import { saleInHand } from '../cart/sale-service';
@@ -23,6 +24,20 @@ const bookings: { readonly [Kind in Purpose['kind']]: (payment: PendingPayment, 
   goods: bookGoods,
   member: bookMove,
   timesCard: bookTimesCard,
+  // It is only ever handed out.
+  refund: async () => undefined,
+};
+
+/**
+ * What becomes of a move that the server does not make, by who waits for it: `here` while they stand at the till, also where
+ * the server could not be asked; `gone` where it refuses later. Null: it is tried until it is done.
+ */
+const endings: Readonly<Record<Waiting, Readonly<Record<'here' | 'gone', PaymentStatus | null>>>> = {
+  // Handed out from the list: whoever left small change may have gone already.
+  customer: { here: 'returning', gone: 'returning' },
+  // Cash goes back from hand to hand, and a correction can be made again.
+  staff: { here: 'cancelled', gone: 'returning' },
+  nobody: { here: null, gone: null },
 };
 
 /** `isAwaited`: its customer still stands at the till. */
@@ -40,14 +55,14 @@ async function bookSale(payment: PendingPayment, saleId: string): Promise<void> 
   const isCovered = totalsOf(sale, payments).left <= 0;
   if ((isCovered && (await settleSale(sale, payments))) || saleInHand(saleId)) return;
   if (isCovered) await shared(OpenPayments).change(payment.payOrderNo, ({ reason }) => (reason ? null : { reason: '订单保存失败' }));
-  else await holdAgain(saleId);
+  else await holdAgain(saleId, 'payments.held_short');
 }
 
 /** What was paid for a member's account is credited there. What the server refuses goes back. */
-async function bookMove(payment: PendingPayment, { move }: Extract<Purpose, { kind: 'member' }>, isAwaited: boolean): Promise<void> {
+async function bookMove(payment: PendingPayment, { move, waits = 'staff' }: Extract<Purpose, { kind: 'member' }>, isAwaited: boolean): Promise<void> {
   const { payOrderNo, amount, method, transactionId, reason } = payment;
   const open = shared(OpenPayments);
-  const remark = [move.remark, transactionId && `交易号: ${transactionId}`].filter(Boolean).join(' | ') || null;
+  const remark = [move.remark, transactionId && `交易号: ${transactionId}`, payment.remark].filter(Boolean).join(' | ') || null;
   const paid = amount > 0 && { paidBy: move.paidBy ?? method, remark };
   const answer = await moveMemberMoney({ ...move, ...paid }, payOrderNo);
   if (answer.state === 'done') {
@@ -56,13 +71,13 @@ async function bookMove(payment: PendingPayment, { move }: Extract<Purpose, { ki
     if (amount > 0 && reason) tell(S('members.booked_later', { amount: Money.format(amount), card: move.cardNo }), { kind: 'success', topic: 'payment' });
     return open.forgetBooked([payOrderNo]);
   }
-  // While its customer waits, cash goes back from hand to hand, and a correction can be made again; all else waits for the server.
-  const isInHand = isAwaited && isByHand(payment) && move.kind !== 'earned';
-  const isOver = answer.state === 'refused' && (!answer.notAsked || isInHand);
-  // Whoever left small change may have gone already.
-  const ending = move.kind === 'earned' ? 'failed' : isInHand && move.kind !== 'change' ? 'cancelled' : 'returning';
-  await open.change(payOrderNo, () => (isOver ? { message: answer.message, status: ending } : { message: S('members.move_unconfirmed') }));
-  if (isOver && move.kind === 'change') tell(S('members.change_refused', { amount: Money.format(move.amount) }), { kind: 'warning', seconds: 15, topic: 'change' });
+  // What a channel has taken waits for the server.
+  const isHere = isAwaited && isByHand(payment) && waits !== 'nobody';
+  const isRefused = answer.state === 'refused' && (!answer.notAsked || isHere);
+  // Points that a sale would have earned are nobody's yet.
+  const ending = move.kind === 'earned' ? 'failed' : endings[waits][isHere ? 'here' : 'gone'];
+  await open.change(payOrderNo, () => (isRefused ? { message: answer.message, ...(ending && { status: ending }) } : { message: S('members.move_unconfirmed') }));
+  if (isRefused && move.kind === 'change') tell(S('members.change_refused', { amount: Money.format(move.amount) }), { kind: 'warning', seconds: 15, topic: 'change' });
 }
 
 /** Before money goes back: null when nothing was booked for it, nor will be; otherwise why it has to stay. */
@@ -84,19 +99,19 @@ export function tellUndecided(payment: PendingPayment | undefined): void {
   if (payment?.status === 'pending' && payment.purpose.kind === 'sale' && !saleInHand(payment.purpose.saleId)) tell(S('cashier.payment_undecided'), { kind: 'warning', topic: 'payment' });
 }
 
-/** Money that was waited for does not come. */
-export async function bookNothing({ purpose }: PendingPayment): Promise<void> {
-  if (purpose.kind === 'sale') await holdAgain(purpose.saleId);
+/** Money that was waited for does not come, or is not wanted any more: then it can still come, and goes back. */
+export async function bookNothing({ purpose, status }: PendingPayment): Promise<void> {
+  if (purpose.kind === 'sale') await holdAgain(purpose.saleId, status === 'returning' ? 'payments.held_undone' : 'cashier.pending_order_failed');
 }
 
 /** What was set aside and has no money to wait for is held again, to be paid otherwise. */
-async function holdAgain(saleId: string): Promise<void> {
-  if (await shared(SaleStore).holdAgain(saleId)) tell(S('cashier.pending_order_failed'), { kind: 'error', topic: 'payment' });
+async function holdAgain(saleId: string, why: TextKey): Promise<void> {
+  if (await shared(SaleStore).holdAgain(saleId)) tell(S(why), { kind: why === 'cashier.pending_order_failed' ? 'error' : 'warning', topic: 'payment' });
 }
 
 /** After a start: sales that were set aside in the very moment in which their money was refused. */
 export async function holdForgotten(): Promise<void> {
-  for (const id of await shared(SaleStore).aside()) if (!shared(OpenPayments).ofSale(id).length) await holdAgain(id);
+  for (const id of await shared(SaleStore).aside()) if (!shared(OpenPayments).ofSale(id).length) await holdAgain(id, 'cashier.pending_order_failed');
 }
 
 /** Its sale has left the till: as an order that holds it, or else somebody has to give the money back. */

@@ -29,5 +29,5 @@ export const laterWaits: Waits = [...every(10, 6), ...every(300, 288)];
 /** How often a member's card is looked at for what was given up and may still turn up. */
 export const unwantedEvery = 60;
 
-/** How a refund is asked about that is still being carried out. */
+/** How a refund is asked about that is still being carried out, before it is asked about like a payment that nobody waits for. */
 export const refundWaits: Partial<Readonly<Record<ChannelKey, Waits>>> = { zhangyin: [3, 6, 10, 15, 20], bichengfu: every(2, 10) };

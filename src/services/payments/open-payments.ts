@@ -9,8 +9,9 @@ import { localTimeText } from '../../utils/local-time';
 import { Turns } from '../../utils/turns';
 
 const ended = new Set<PaymentStatus>(['confirmed', 'failed', 'cancelled']);
+const hasEnded = "status IN ('confirmed', 'failed', 'cancelled')";
 
-/** So many of those that have ended are still shown. */
+/** So many of those that have ended are shown. */
 const listed = 300;
 
 /** Whether nothing is left to be done about it. */
@@ -19,8 +20,8 @@ export const isEnded = ({ status }: PendingPayment): boolean => ended.has(status
 /** Whether nobody knows yet if the money comes: until then nothing else is taken for its sale, and nothing changes it. */
 export const isOpen = ({ status }: PendingPayment): boolean => status === 'querying' || status === 'pending';
 
-/** Notes, and cards at the bank's own terminal: the cashier has taken them, and gives them back. */
-export const isByHand = ({ method }: PendingPayment): boolean => movedBy(method) === 'hand';
+/** Notes, and cards at the bank's own terminal: the cashier has taken them, and gives them back; also what a channel keeps for good. */
+export const isByHand = ({ method, purpose }: PendingPayment): boolean => movedBy(method) === 'hand' || purpose.kind === 'refund';
 
 /** Yuan that the cashier owes from the drawer for a payment that must go back, and cannot go the way it came. */
 export function cashOwed({ purpose, method, amount, taken }: PendingPayment): number {
@@ -68,10 +69,7 @@ export class OpenPayments {
 
   private async read(): Promise<void> {
     this.isLeft = false;
-    const rows = await database().query(
-      `SELECT * FROM pending_payments WHERE status NOT IN ('confirmed', 'failed', 'cancelled')
-         OR id IN (SELECT id FROM pending_payments ORDER BY id DESC LIMIT ${listed}) ORDER BY id`,
-    );
+    const rows = await database().query(`SELECT * FROM pending_payments WHERE NOT COALESCE(${hasEnded}, FALSE) ORDER BY id`);
     this.payments = rows.flatMap((row) => readPayment(row) ?? []).map(withNobodyWaiting);
   }
 
@@ -133,9 +131,10 @@ export class OpenPayments {
     return next;
   }
 
+  /** Only what has ended leaves the list. */
   async remove(payOrderNo: string): Promise<void> {
-    await database().delete('pending_payments', 'order_no = ?', [payOrderNo]);
-    this.payments = this.payments.filter((payment) => payment.payOrderNo !== payOrderNo);
+    await database().delete('pending_payments', `order_no = ? AND ${hasEnded}`, [payOrderNo]);
+    this.payments = this.payments.filter((payment) => payment.payOrderNo !== payOrderNo || !isEnded(payment));
   }
 
   /**
@@ -159,6 +158,13 @@ export class OpenPayments {
   }
 }
 
+/** What was paid, refused or given back, for whoever asks later: the newest first. Nobody asks what became of points. */
+export async function endedPayments(days: { from?: string; until?: string }): Promise<PendingPayment[]> {
+  const within = 'substr(created_at, 1, 10) BETWEEN ? AND ?';
+  const rows = await database().query(`SELECT * FROM pending_payments WHERE ${hasEnded} AND amount > 0 AND ${within} ORDER BY created_at DESC, id DESC LIMIT ${listed}`, [days.from ?? '', days.until ?? '9']);
+  return rows.flatMap((row) => readPayment(row) ?? []);
+}
+
 const rowOf = (payment: Omit<PendingPayment, 'id' | 'createdAt'>): Values => ({
   order_no: payment.payOrderNo,
   amount: payment.amount,
@@ -172,6 +178,7 @@ const rowOf = (payment: Omit<PendingPayment, 'id' | 'createdAt'>): Values => ({
   member_card_no: payment.memberCardNo,
   points_used: payment.pointsUsed,
   taken: payment.taken ? 1 : 0,
+  order_remark: payment.remark ?? null,
   purpose: JSON.stringify(payment.purpose),
   remark: payment.message,
 });
@@ -199,6 +206,7 @@ function readPayment(row: Row): PendingPayment | null {
     memberCardNo: text(row.member_card_no),
     pointsUsed: real(row.points_used),
     taken: row.taken === 1,
+    remark: text(row.order_remark),
     purpose: purpose ?? { kind: 'goods', cartItems: text(row.cart_items_json) ?? '[]' },
     message: text(row.remark) ?? '',
     createdAt: text(row.created_at) ?? '',

@@ -1,4 +1,5 @@
-import { filledText, integer, real, text } from '../../models/read-json';
+import { Member } from '../../models/member';
+import { text } from '../../models/read-json';
 import { errorText } from '../../utils/error-text';
 import { exchange, serverUrl } from '../../utils/http';
 import { type JsonObject, objectOf, parseJson } from '../../utils/json';
@@ -10,19 +11,24 @@ export interface OpenidResult {
   success: boolean;
   openid: string;
   subOpenid: string;
-  /** The shop's member with this wallet; the balance is in yuan. */
-  member: { id: number | null; memberNo: string | null; name: string | null; balance: number } | null;
+  /** The shop's member with this wallet, with the terms that hold for them. */
+  member: Member | null;
   message: string;
 }
 
 const rest = 300_000;
 
+/** Milliseconds for an answer; where the last one has not come, customers wait less for it. */
+const patience = { usual: 10_000, inVain: 3500 };
+const remembered = 60_000;
+
 /** Asks the merchant back-end who is about to pay, so that the till knows its member before the payment. */
 export class PayerOpenidService {
   /** A merchant without a channel for it is not asked about again for a while. */
   private resting: { until: number; message: string } | null = null;
+  private unansweredAt = -Infinity;
 
-  async getOpenidByAuthCode(authCode: string, merchantId: string, { timeout = 10_000 } = {}): Promise<OpenidResult> {
+  async getOpenidByAuthCode(authCode: string, merchantId: string, { timeout = this.patience } = {}): Promise<OpenidResult> {
     if (/^(2[5-9]|30|62)/.test(authCode)) return failed('仅支持微信付款码获取openid');
     if (this.resting && Date.now() < this.resting.until) return failed(this.resting.message);
     try {
@@ -32,8 +38,13 @@ export class PayerOpenidService {
       this.resting = null;
       return { success: true, openid: text(data.openid) ?? '', subOpenid: text(data.sub_openid) ?? '', member: memberOf(objectOf(data.member)), message: text(data.message) ?? '成功' };
     } catch (error) {
+      this.unansweredAt = performance.now();
       return failed(`获取openid异常: ${errorText(error)}`);
     }
+  }
+
+  private get patience(): number {
+    return performance.now() - this.unansweredAt < remembered ? patience.inVain : patience.usual;
   }
 
   private refused(message: string | null): OpenidResult {
@@ -58,5 +69,4 @@ async function ask(authCode: string, merchantId: string, timeout: number): Promi
   return answer;
 }
 
-const memberOf = (member: JsonObject | null): OpenidResult['member'] =>
-  member && Object.keys(member).length ? { id: integer(member.id), memberNo: filledText(member.member_no), name: filledText(member.name), balance: real(member.balance) ?? 0 } : null;
+const memberOf = (member: JsonObject | null): Member | null => (member && Object.keys(member).length ? Member.fromJson(member) : null);

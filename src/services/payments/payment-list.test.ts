@@ -18,7 +18,7 @@ test('a person sees what is open for more than a minute, and points only while t
   await add('in vain', { status: 'pending' });
   await add('cash to hand back', { status: 'returning', method: 'cash', channel: null, taken: true });
   await add('refused', { status: 'failed' });
-  await add('points', { ...freeMove('', { kind: 'earned', cardNo: '1', amount: 3 }) });
+  await add('points', { ...freeMove('', 'nobody', { kind: 'earned', cardNo: '1', amount: 3 }) });
   const seen = () => paymentsToSee().map(({ payOrderNo }) => payOrderNo);
   expect(seen()).toEqual(['in vain', 'cash to hand back']);
 

@@ -14,9 +14,10 @@ const firstMinute = 60_000;
  * What counts for the sale at a till is seen there.
  */
 function needsPerson(payment: PendingPayment): boolean {
-  const { purpose, status, amount, createdAt } = payment;
+  const { purpose, status, amount, createdAt, reason } = payment;
   if (isEnded(payment)) return false;
-  if (status === 'returning' && isByHand(payment)) return true;
+  // What somebody has seen here, or the channel would not give back, stays until it has ended.
+  if (status === 'returning' && (isByHand(payment) || reason)) return true;
   if (purpose.kind === 'sale' && status !== 'returning' && saleInHand(purpose.saleId)) return false;
   // Points and small change wait for the server by themselves: a day without it would fill the list.
   if (amount === 0 && (!shared(NetworkManager).isOnline || shared(PendingPaymentService).isCatchingUp)) return false;

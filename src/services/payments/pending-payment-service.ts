@@ -1,10 +1,8 @@
 import { makeAutoObservable, observable, reaction, runInAction } from 'mobx';
 import type { ChannelAnswer } from '../../models/channel-answer';
 import type { PaymentRecord, PendingPayment, Purpose, Wallet } from '../../models/payment-record';
-import type { RefundStep } from '../../models/refund';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
-import { epochSeconds } from '../../utils/local-time';
 import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
 import { Turns } from '../../utils/turns';
@@ -12,11 +10,14 @@ import { saleInHand } from '../cart/sale-service';
 import { Interruption } from '../shell/interruption';
 import { NetworkManager } from '../sync/network-manager';
 import { book, bookNothing, decideBooking, holdForgotten, tellUndecided, withdrawBooking } from './bookings';
-import type { ChannelKey } from './channel-configs';
+import { endByHand, noteGivenTwice } from './cash-returns';
+import { type ChannelKey, channelNames } from './channel-configs';
 import { type ChargingPlace, laterWaits, paymentWaits, type Waits } from './channel-times';
 import { follow } from './follow';
-import { cashOwed, isByHand, isEnded, isOpen, OpenPayments } from './open-payments';
+import { GivenBack } from './given-back';
+import { isByHand, isEnded, isOpen, OpenPayments } from './open-payments';
 import type { Charge, PaymentChannel } from './payment-channel';
+import { newsOf, type PaymentNews } from './payment-news';
 import { UnifiedPaymentService } from './unified-payment-service';
 
 /** What is to be taken, and what for. */
@@ -41,12 +42,13 @@ interface Step {
 export class PendingPaymentService {
   /** How often each payment has been asked about, while somebody waits for it. */
   readonly questions = observable.map<string, number>();
+  /** Those whose customers have to confirm on their phones, as the channel said last. */
+  readonly unconfirmed = observable.set<string>();
   /** How often the till has begun to carry out what waited for the server, and has not come to the end. */
   private catchingUp = 0;
   private readonly turns = new Turns();
   private readonly steps = new Map<string, Step>();
-  /** Refunds that may have worked: a refusal of one of them is not believed at once. */
-  private readonly unanswered = new Set<string>();
+  private readonly givenBack = new GivenBack();
   /** Why charges were declined that the channel has not been asked about since. */
   private readonly declined = new Map<string, string>();
   /** Payments that began here since the start: whoever pays from a card may still stand at the till. */
@@ -57,8 +59,8 @@ export class PendingPaymentService {
   private readonly stopListening: () => void;
 
   constructor() {
-    type Own = 'turns' | 'session' | 'steps' | 'unanswered' | 'declined' | 'begun' | 'withdraw' | 'stopListening';
-    makeAutoObservable<this, Own>(this, { questions: false, turns: false, session: false, steps: false, unanswered: false, declined: false, begun: false, withdraw: false, stopListening: false }, { autoBind: true });
+    type Own = 'turns' | 'session' | 'steps' | 'givenBack' | 'declined' | 'begun' | 'withdraw' | 'stopListening';
+    makeAutoObservable<this, Own>(this, { questions: false, turns: false, session: false, steps: false, givenBack: false, declined: false, begun: false, withdraw: false, stopListening: false }, { autoBind: true });
     this.withdraw = shared(Interruption).register(() => (shared(OpenPayments).payments.some(({ status }) => status === 'querying') ? 'paying' : null));
     this.stopListening = reaction(() => shared(NetworkManager).isOnline, (isOnline) => isOnline && this.goOn(shared(OpenPayments).payments.filter(({ purpose, status }) => purpose.kind === 'member' || purpose.kind === 'timesCard' || status === 'returning')));
   }
@@ -99,17 +101,12 @@ export class PendingPaymentService {
     return this.standing(payment);
   }
 
-  /** Asks at once, and once. */
-  async query(payOrderNo: string): Promise<ChannelAnswer> {
-    let answer: ChannelAnswer = { state: 'unknown', message: '' };
-    await this.step(payOrderNo, async (signal) => {
-      const payment = shared(OpenPayments).find(payOrderNo);
-      if (!payment || isEnded(payment)) return;
-      answer = payment.taken ? { state: 'done' } : await this.inquire(payment);
-      await this.hear(payOrderNo, answer, unlessAwaited(signal));
-    });
-    this.followOn(payOrderNo, atOnce());
-    return answer;
+  /** Asks at once, and once, and tries what has to be done next. Answers how the payment stands by then. */
+  async query(payOrderNo: string): Promise<PaymentNews> {
+    let isForPerson = false;
+    await this.step(payOrderNo, async (signal) => void (isForPerson = await this.advance(payOrderNo, signal)));
+    if (!isForPerson) this.followOn(payOrderNo);
+    return newsOf(payOrderNo);
   }
 
   /**
@@ -162,11 +159,10 @@ export class PendingPaymentService {
     this.followOn(payOrderNo, atOnce());
   }
 
-  /** Somebody has seen the money. Answers whether it is booked. */
+  /** Somebody has seen the money: whatever it was for bears a remark of that. Answers whether it is booked. */
   async confirmByHand(payOrderNo: string): Promise<boolean> {
-    const payment = await shared(OpenPayments).change(payOrderNo, (before) => (isOpen(before) ? { status: 'paid', taken: true, message: '手动确认收款' } : null));
-    if (!payment) return false;
-    await decideBooking(payment, true);
+    const payment = await shared(OpenPayments).change(payOrderNo, (before) => (isOpen(before) ? { status: 'paid', taken: true, message: '手动确认收款', remark: `异常订单确认(${channelNameOf(before)})` } : null));
+    if (payment) await decideBooking(payment, true);
     return this.bookAgain(payOrderNo);
   }
 
@@ -178,31 +174,36 @@ export class PendingPaymentService {
     return !payment || payment.status === 'confirmed';
   }
 
-  /** The cashier has handed the money back in cash, or has seen that none ever came. */
-  async returnedByHand(payOrderNo: string): Promise<void> {
-    const ended = await shared(OpenPayments).change(
-      payOrderNo,
-      (payment) => ({ status: 'cancelled', message: cashOwed(payment) > 0 ? '已退现金' : payment.taken ? '已核实' : '已核实未付款' }),
-      async (txn, payment) => {
-        const { method } = payment;
-        // The drawer lacks what the channel has too much. Dated within the transaction: a handover must not pass in between.
-        if (method !== 'cash' && cashOwed(payment) > 0) await txn.insert('cash_returns', { pay_order_no: payOrderNo, method, amount: cashOwed(payment), created_at: epochSeconds() });
-      },
-    );
-    if (ended) await decideBooking(ended, false);
+  /** Whether a refund was sent that the customer may yet receive: cash on top of it would be too much. */
+  isGivingBack(payOrderNo: string): boolean {
+    return this.givenBack.isUnderWay(payOrderNo);
   }
 
-  /** Only what has ended leaves the list. */
-  async remove(payOrderNo: string): Promise<void> {
+  /**
+   * The cashier has handed the money back in cash, or has seen that none ever came. Where `inCash`, and the channel has given
+   * it back meanwhile, this answers the entry of the cash that the customer has got on top: see `noteTakenBack`.
+   */
+  async returnedByHand(payOrderNo: string, { inCash = true } = {}): Promise<number | null> {
+    let settled: Promise<number | null> = Promise.resolve(null);
+    // A refund that is on its way is heard out first.
+    await this.step(payOrderNo, async () => void (await (settled = this.settleByHand(payOrderNo, inCash))));
+    return settled;
+  }
+
+  private async settleByHand(payOrderNo: string, inCash: boolean): Promise<number | null> {
     const payment = shared(OpenPayments).find(payOrderNo);
-    if (payment && isEnded(payment)) await shared(OpenPayments).remove(payOrderNo);
+    const hasArrived = inCash && payment?.status === 'returning' && !isByHand(payment) && (await this.givenBack.hasArrived(this.channelOf(payment), payment));
+    if (hasArrived) await shared(OpenPayments).change(payOrderNo, () => ({ status: 'cancelled', message: '已撤销' }));
+    const ended = await endByHand(payOrderNo);
+    if (ended) await decideBooking(ended, false);
+    return ended || !inCash ? null : noteGivenTwice(payOrderNo);
   }
 
   /** After a login: what was under way goes on. */
   async resume(): Promise<void> {
     const open = shared(OpenPayments);
     await open.load();
-    for (const { payOrderNo, status, taken } of open.payments) if (status === 'returning' && taken) this.unanswered.add(payOrderNo);
+    for (const payment of open.payments) if (payment.status === 'returning' && payment.taken && !isByHand(payment)) this.givenBack.expect(payment);
     this.goOn(open.payments);
     await holdForgotten();
   }
@@ -220,6 +221,7 @@ export class PendingPaymentService {
     for (const { stop } of this.steps.values()) stop.abort();
     await Promise.race([Promise.all([...this.steps.values()].map(({ ended }) => ended)), pause(answerWithin)]);
     this.begun.clear();
+    this.unconfirmed.clear();
     this.session = {};
     shared(OpenPayments).leave();
   }
@@ -315,6 +317,8 @@ export class PendingPaymentService {
 
   /** A charge that was declined has failed once the channel has answered the question after it, and knows of no payment. */
   private believed(payOrderNo: string, answer: ChannelAnswer): ChannelAnswer {
+    if (answer.state === 'open') this.unconfirmed.add(payOrderNo);
+    else this.unconfirmed.delete(payOrderNo);
     if (answer.state !== 'unknown') return answer;
     if (answer.declined) this.declined.set(payOrderNo, answer.message);
     const message = this.declined.get(payOrderNo);
@@ -357,24 +361,14 @@ export class PendingPaymentService {
     return taken ? this.refund(taken) : answer;
   }
 
-  /** Under one number, however often it is tried. What is refused for good is handed back by a person. */
+  /** What is refused for good is handed back by a person. */
   private async refund(payment: PendingPayment, isCustomerHere = false): Promise<ChannelAnswer> {
     const { payOrderNo } = payment;
     this.mustBeHere(payment);
     if (isByHand(payment) && !isCustomerHere) return { state: 'open', message: payment.message };
-    const step: RefundStep = {
-      no: `R${payOrderNo}`,
-      payOrderNo,
-      amount: payment.amount,
-      points: payment.pointsUsed ?? 0,
-      inCash: false,
-      answer: this.unanswered.has(payOrderNo) ? { state: 'unknown', message: '' } : null,
-    };
-    const answer = await this.channelOf(payment).refund(payment, step);
-    if (answer.state === 'done' || answer.state === 'refused') this.unanswered.delete(payOrderNo);
-    else this.unanswered.add(payOrderNo);
+    const answer = await this.givenBack.try(this.channelOf(payment), payment);
     await shared(OpenPayments).change(payOrderNo, ({ reason }) => {
-      if (answer.state === 'done') return { status: 'cancelled', message: '已撤销' };
+      if (answer.state === 'done') return answer.underWay ? { message: '退款处理中' } : { status: 'cancelled', message: '已撤销' };
       return { message: answer.message, reason: reason || (isRefusal(answer) ? `退款失败: ${answer.message}` : '') };
     });
     return answer;
@@ -407,6 +401,8 @@ export class PendingPaymentService {
 
 const atOnce = (): Waits => [0, ...laterWaits];
 
+const channelNameOf = ({ channel }: PendingPayment): string => channelNames[channel as ChannelKey] ?? channel ?? '未知';
+
 /** Where the quick questions end. */
 const endOfMinute = (waits: Waits): number => waits.lastIndexOf(laterWaits[0]!);
 
@@ -429,6 +425,6 @@ function heardOfMoney(payment: PendingPayment, { transactionId, sxfUuid, method 
     transactionId: transactionId ?? payment.transactionId,
     sxfUuid: sxfUuid ?? payment.sxfUuid,
     method: method ?? payment.method,
-    status: isOpen(payment) ? 'paid' : payment.status,
+    ...(isOpen(payment) && { status: 'paid', message: '' }),
   };
 }

@@ -5,7 +5,7 @@ import { S } from '../../l10n/localization-service';
 import { shared } from '../../utils/registry';
 import { balanceChannel, creditChannel, pointsChannel } from '../members/money/member-channels';
 import { type ChannelKey, channelKeys, readChannelConfig } from './channel-configs';
-import { refundWaits } from './channel-times';
+import { laterWaits, refundWaits } from './channel-times';
 import { type Aggregator, aggregatorChannel } from './channels/aggregator';
 import { AifuPayService } from './channels/aifu-pay-service';
 import { BichengfuPayService } from './channels/bichengfu-pay-service';
@@ -20,10 +20,7 @@ import { follow } from './follow';
 import type { PaymentChannel } from './payment-channel';
 import { PaymentConfigService } from './payment-config-service';
 
-/** Which aggregator is charged, where several are set up: the first. */
-const order: readonly ChannelKey[] = ['aifu', 'haoda', 'leshua', 'shouqianba', 'jialian', 'suixingfu', 'bichengfu', 'zhangyin'];
-
-/** Made when they are asked for: services know each other in circles. */
+/** Where several are set up, the first of them is charged. Made when they are asked for: services know each other in circles. */
 const clients = (): { readonly [Key in ChannelKey]: new () => Aggregator<Key> } => ({
   aifu: AifuPayService,
   haoda: HaodaPayService,
@@ -52,7 +49,7 @@ export class UnifiedPaymentService {
   /** The aggregator that the next code is charged through; null while none is set up. */
   async chooseChannel(): Promise<ChannelKey | null> {
     const document = await shared(PaymentConfigService).getPaymentConfig();
-    return order.find((key) => readChannelConfig(document, key)) ?? null;
+    return (Object.keys(clients()) as ChannelKey[]).find((key) => readChannelConfig(document, key)) ?? null;
   }
 
   /** Why no code can be charged, in words for the cashier; null where one can. */
@@ -75,7 +72,7 @@ export class UnifiedPaymentService {
   async followRefund(payment: PaymentRecord, step: RefundStep, signal?: AbortSignal): Promise<ChannelAnswer | null> {
     const { queryRefund } = this.channelOf(payment);
     const waits = isChannelKey(payment.channel) ? refundWaits[payment.channel] : undefined;
-    return queryRefund && waits ? follow(() => queryRefund(payment, step), { waits, signal }) : null;
+    return queryRefund && waits ? follow(() => queryRefund(payment, step), { waits: [...waits, ...laterWaits], signal }) : null;
   }
 }
 

@@ -11,6 +11,8 @@ const retryAfter = 5 * 60_000;
 const downloadsAtOnce = 6;
 /** Bytes above which a picture is kept as a small copy: decoding large ones holds up a grid that is being scrolled. */
 const largestKept = 100_000;
+/** A file of a few kilobytes can unpack to more than the memory of a small till: each pixel takes 4 bytes. */
+const mostPixels = 50_000_000;
 
 /** Keeps a local copy of each picture that a record names by its address, so that it shows at once, and without a network. */
 export class ImageCacheService {
@@ -67,7 +69,8 @@ export class ImageCacheService {
     const path = `${folder}/${cacheFileName(url)}`;
     try {
       await this.initialize();
-      if ((await platform.files.status(path)) ?? (await this.inTurn(() => download(url, path)))) return this.remember(url, path);
+      const isThere = (await platform.files.status(path)) ? await removeHuge(path) : await this.inTurn(() => download(url, path));
+      if (isThere) return this.remember(url, path);
       this.retryAt.set(url, Infinity);
     } catch {
       // Nobody answered: that says nothing about the picture.
@@ -102,12 +105,27 @@ function cacheFileName(url: string): string {
   return bytesToHex(md5(utf8ToBytes(url))) + extension;
 }
 
-/** False when the server refuses the picture. */
+/** False when the server refuses the picture, or it is too large to be shown. */
 async function download(url: string, path: string): Promise<boolean> {
   if ((await fetchPicture(url, path, { send: 10_000, receive: 15_000 })) !== 200) return false;
+  if (!(await removeHuge(path))) return false;
   const { size } = (await platform.files.status(path))!;
   if (size > largestKept) await shrinkFile(path);
   return true;
+}
+
+/** Answers whether it may stay. Only its head is read for that: a picture is not unpacked until it is drawn. */
+async function removeHuge(path: string): Promise<boolean> {
+  const picture = new Image();
+  await new Promise((resolve) => {
+    picture.onload = picture.onerror = resolve;
+    picture.src = fileUrl(path);
+  });
+  const { naturalWidth: width, naturalHeight: height } = picture;
+  if (width * height <= mostPixels) return true;
+  debugLog(`⚠️ 图片尺寸过大，不予显示: ${path} ${width}×${height}`);
+  await platform.files.remove(path);
+  return false;
 }
 
 async function shrinkFile(path: string): Promise<void> {

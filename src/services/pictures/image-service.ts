@@ -24,6 +24,9 @@ const folder = `${folders.documents}/product_images`;
 
 /** Makes the pictures of products: files of their own in the documents folder. */
 export class ImageService {
+  /** Whether the installation may ask the stock-photo service. */
+  isSetUp = async (): Promise<boolean> => Boolean(await platform.secrets.get(pexelsKey));
+
   /** Empty when nothing was found, or nothing could be asked. */
   async searchPexelsImages(text: string): Promise<PexelsImage[]> {
     try {

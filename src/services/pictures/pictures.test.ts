@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { serve } from '../../../test/serve';
 import { startTill } from '../../../test/till';
 import { platform } from '../../platform';
@@ -10,7 +10,19 @@ const cache = () => shared(ImageCacheService);
 const images = () => shared(ImageService);
 const textOf = async (path: string | null) => platform.files.readText(path!);
 
-beforeEach(() => void vi.spyOn(console, 'log').mockReturnValue());
+/** What a browser reads of a picture before it is drawn. */
+const shown = { naturalWidth: 800, naturalHeight: 600 };
+
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockReturnValue();
+  vi.stubGlobal('Image', class {
+    onload = (): void => undefined;
+    set src(_: string) {
+      Object.assign(this, shown);
+      queueMicrotask(() => this.onload());
+    }
+  });
+});
 afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
@@ -51,6 +63,17 @@ test('a refused picture is not asked for again; one that nobody answered for is,
   const [gone, later] = await ask();
   expect(gone).toBeNull();
   expect(await textOf(later!)).toBe('picture');
+});
+
+test('a picture of more pixels than a small till can hold is never shown, also where it lies here already', async () => {
+  const { data } = await startTill();
+  const { address } = await serve((_, response) => response.end('picture'));
+  const path = await cache().getImagePath(`${address}/a.png`);
+  onTestFinished(() => void Object.assign(shown, { naturalWidth: 800 }));
+  shown.naturalWidth = 100_000;
+  expect(await cache().getImagePath(`${address}/b.png`)).toBeNull();
+  await startTill({ data });
+  expect([await new ImageCacheService().getImagePath(`${address}/a.png`), await platform.files.status(path!)]).toEqual([null, null]);
 });
 
 test('many pictures at once leave room on the line, and all arrive', async () => {

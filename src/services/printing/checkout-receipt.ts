@@ -168,7 +168,7 @@ function writeMember(slip: TemplateSlip, { order, memberBalance = null, memberLe
 const pointsText = (points: number): string => `${Number.isInteger(points) ? points : points.toFixed(2)}分`;
 
 function writeFoot(slip: TemplateSlip, { storeName, orderNo }: Order): void {
-  slip.centered('storeAddress', slip.wordsOf('storeAddress') ?? storeName ?? defaultShopName);
+  slip.centered('storeAddress', slip.wordsOf('storeAddress') || (storeName ?? defaultShopName));
   slip.centered('contactPhone', slip.wordsOf('contactPhone') || null);
   slip.centered('customText', slip.wordsOf('customText') || null);
   slip.centered('electronicInvoice', slip.wordsOf('electronicInvoice') ?? '扫码开具电子发票');

@@ -92,15 +92,24 @@ export class PrinterDraft {
     this.set({ [binding]: next.join(joinedBy) });
   }
 
-  /** What keeps it from being used, in the order of the form. */
+  /** What keeps it from being stored, in the order of the form. */
   get fault(): TextKey | null {
-    const { name, connectionMode, ipAddress, usbPrinterName, usbVid } = this.values;
-    if (!name.trim()) return 'settings.printer_select_name';
+    return this.values.name.trim() ? this.addressFault : 'settings.printer_select_name';
+  }
+
+  /** What keeps it from being tried, for which it needs no name. */
+  get testFault(): TextKey | null {
+    const { connectionMode, ipAddress } = this.values;
+    return connectionMode === 'network' && !ipAddress?.trim() ? 'settings.printer_enter_ip' : this.addressFault;
+  }
+
+  private get addressFault(): TextKey | null {
+    const { connectionMode, ipAddress, usbPrinterName, usbVid } = this.values;
     if (connectionMode === 'network') return isHost(ipAddress?.trim() ?? '') ? this.portFault : 'settings.printer_select_ip';
     return connectionMode === 'usb' && !usbVid && !usbPrinterName ? 'settings.printer_select_usb' : null;
   }
 
-  get portFault(): TextKey | null {
+  private get portFault(): TextKey | null {
     if (!this.port.trim()) return 'settings.printer_enter_port';
     const port = /^\s*\d+\s*$/.test(this.port) ? Number(this.port) : 0;
     return port >= 1 && port <= 65_535 ? null : 'settings.printer_port_invalid';

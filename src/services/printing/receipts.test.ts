@@ -211,16 +211,17 @@ test('without a template the receipt is plain', async () => {
 
 test('a refund', async () => {
   const lines = [{ productName: '新疆阿克苏冰糖心红富士苹果大果礼盒装', quantity: 0.385, amount: 4.92 }, { product_name: '可乐500ml', quantity: '2', subtotal: 6 }, {}];
-  const refund = { operatorName: '101', items: lines, orderNo: '202603011405091234', amount: 10.92, method: 'cash', type: '' };
+  const refund = { operatorName: '101', items: lines, orderNo: '202603011405091234', time: new Date(2026, 1, 28, 9, 5), amount: 10.92, ways: ['现金 ¥5.92', '积分 500 ¥5.00'], type: '' };
   expect(await printed(58, (till) => till.printRefundReceipt(refund))).toMatchInlineSnapshot(`
     "
             退款凭证
 
     ================================
     原订单号: 202603011405091234
-    退款时间: 2026-03-01 21:30:05
+    退款时间: 2026-02-28 09:05:00
     操作员: 101
-    退款方式: cash
+    退款方式: 现金 ￥5.92
+              积分 500 ￥5.00
     ================================
     退款商品:
     --------------------------------

@@ -9,20 +9,22 @@ export interface RefundReceipt {
   /** Of a refund of today or of a stored one: "productName" or "product_name", "quantity", "amount" or "subtotal". */
   items: readonly JsonRecord[];
   orderNo: string;
+  /** Of the refund, which can be printed again days later; now where nobody knows. */
+  time: Date | null;
   /** Yuan. */
   amount: number;
-  /** How the money went back, and how much of the order: printed as they are. */
-  method: string;
+  /** How the money went back, way by way, and how much of the order: printed as they are. */
+  ways: readonly string[];
   type: string;
 }
 
 /** The customer's proof of a refund. */
-export function refundReceipt({ operatorName, items, orderNo, amount, method, type }: RefundReceipt, printer: PrinterConfigModel): Uint8Array {
+export function refundReceipt({ operatorName, items, orderNo, time, amount, ways, type }: RefundReceipt, printer: PrinterConfigModel): Uint8Array {
   const slip = new Slip(printer).heading('medium', '退款凭证').align('left').rule('=');
-  slip.line(`原订单号: ${orderNo}`).line(`退款时间: ${timeText()}`);
+  slip.line(`原订单号: ${orderNo}`).line(`退款时间: ${timeText(time ?? undefined)}`);
   if (operatorName) slip.line(`操作员: ${operatorName}`);
   if (type) slip.line(`退款类型: ${type}`);
-  if (method) slip.line(`退款方式: ${method}`);
+  ways.forEach((way, index) => slip.line(index ? `          ${way}` : `退款方式: ${way}`));
   slip.rule('=');
   if (items.length > 0) {
     slip.line('退款商品:').rule();

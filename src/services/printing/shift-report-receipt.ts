@@ -39,6 +39,8 @@ export function shiftReportReceipt(report: JsonRecord, printer: PrinterConfigMod
   figure('退款合计', 'totalRefund', '-');
   slip.bold(false).rule('=').size('tall').bold(true);
   figure('应交现金', 'shouldPayCash');
-  slip.size('normal').bold(false).feed();
+  slip.size('normal').bold(false);
+  if (figureOf(report.openCash)) figure('待入账现金', 'openCash');
+  slip.feed();
   return slip.align('center').line(`打印时间: ${minuteText()}`).align('left').feed(3).bytes;
 }

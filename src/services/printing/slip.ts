@@ -2,6 +2,7 @@ import type { PrinterConfigModel } from '../../models/printer-config-model';
 import type { FontSize } from '../../models/receipt-template-model';
 import { shared } from '../../utils/registry';
 import { GBKEncoderService } from './gbk-encoder-service';
+import { linePicture } from './line-picture';
 import { buildProductRow, formatLine, gbkByteLength } from './slip-text';
 
 const sizes = { large: 0x22, medium: 0x11, tall: 0x01, normal: 0x00 } as const satisfies Record<FontSize | 'tall', number>;
@@ -20,8 +21,11 @@ const group = 0x1d;
 /** Feeds to the knife and cuts, but for a corner. */
 export const cut = [group, 0x56, 0x42, 0x00] as const;
 
-/** In the printer's code. Whoever writes a remark must not command the printer, or the drawer behind it. */
-export const written = (text: string): readonly number[] => shared(GBKEncoderService).encode(text.replace(/(?!\n)\p{Cc}/gu, ''));
+/** Whoever writes a remark must not command the printer, or the drawer behind it. */
+const withoutCommands = (text: string): string => text.replace(/(?!\n)\p{Cc}/gu, '');
+
+/** In the printer's code. */
+export const written = (text: string): readonly number[] => shared(GBKEncoderService).encode(withoutCommands(text));
 
 /** A paper document as it is written, in the language of receipt printers. */
 export class Slip {
@@ -29,6 +33,7 @@ export class Slip {
   readonly width: number;
   private readonly blankLines: number;
   private readonly content: number[] = [escape, 0x40, 0x1c, 0x26];
+  private style: { align: keyof typeof alignments; bold: boolean; size: Size } = { align: 'left', bold: false, size: 'normal' };
 
   constructor({ paperWidth, blankLines }: Pick<PrinterConfigModel, 'paperWidth' | 'blankLines'>) {
     this.width = paperWidth === 58 ? 32 : 48;
@@ -40,24 +45,23 @@ export class Slip {
   }
 
   align(side: keyof typeof alignments): this {
+    this.style.align = side;
     return this.raw(escape, 0x61, alignments[side]);
   }
 
   bold(isOn: boolean): this {
+    this.style.bold = isOn;
     return this.raw(escape, 0x45, Number(isOn));
   }
 
   size(size: Size): this {
+    this.style.size = size;
     return this.raw(group, 0x21, sizes[size]);
   }
 
-  text(text: string): this {
-    for (const byte of written(text)) this.content.push(byte);
-    return this;
-  }
-
   line(text = ''): this {
-    return this.text(text).feed();
+    for (const line of text.split('\n')) if (!this.drawn(line)) this.raw(...written(line)).feed();
+    return this;
   }
 
   /** A line in a size of its own. */
@@ -110,6 +114,18 @@ export class Slip {
   /** What the shop wants between a document and the knife. */
   feedOut(): this {
     return this.feed(this.blankLines);
+  }
+
+  /** What the printer has no letters for, such as a name in Uyghur, goes as a picture. */
+  private drawn(line: string): boolean {
+    if (shared(GBKEncoderService).knows(line)) return false;
+    const { align, bold, size } = this.style;
+    const picture = linePicture(withoutCommands(line), { width: this.width, align, bold, times: widthOf(size) });
+    if (!picture) return false;
+    const { width, height, bytes } = picture;
+    this.raw(group, 0x76, 0x30, 0, (width / 8) & 0xff, (width / 8) >> 8, height & 0xff, height >> 8);
+    for (const byte of bytes) this.content.push(byte);
+    return true;
   }
 
   private raw(...bytes: number[]): this {

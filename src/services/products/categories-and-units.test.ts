@@ -24,14 +24,14 @@ test('a category is renamed and deleted at the server too, whatever number it ha
   const there = (name: string) => control.shop().records('product_categories').all().filter((category) => category.category_name === name || category.name === name).length;
   const { id } = await findOrAddChoice('category', { name: '烤饼' });
   expect(await findOrAddChoice('category', { name: '烤饼' })).toEqual({ id, isNew: false });
-  await expect.poll(() => there('烤饼'), { timeout: 5000 }).toBe(1);
+  await expect.poll(() => there('烤饼')).toBe(1);
 
   await saveGroup('category', { id, name: '馕', sortOrder: 3, unitType: '普通' });
-  await expect.poll(() => [there('烤饼'), there('馕')], { timeout: 5000 }).toEqual([0, 1]);
+  await expect.poll(() => [there('烤饼'), there('馕')]).toEqual([0, 1]);
   expect(await readCategories()).toContainEqual(expect.objectContaining({ name: '馕', sortOrder: 3 }));
 
   await deleteGroup('category', id);
-  await expect.poll(() => there('馕'), { timeout: 5000 }).toBe(0);
+  await expect.poll(() => there('馕')).toBe(0);
   expect((await findOrAddChoice('category', { name: '馕' })).isNew).toBe(true);
   expect(await productsInGroup('category', '新鲜水果')).toBeGreaterThan(0);
 });

@@ -14,6 +14,9 @@ export function priceFault(name: TextKey, text: string, tooHigh: 'product.price_
   return price > greatestPrice ? S(tooHigh, { label, text }) : null;
 }
 
+/** A line is rounded to the cent: below that, goods would be given away. */
+export const partOfCentFault = (price: string | number): string | null => (Math.abs(Number(price) * 100 - Math.round(Number(price) * 100)) > 1e-6 ? S('product.part_of_cent') : null);
+
 /** What is left of the retail price, in per cent; null without one. */
 export function grossProfitRate({ price, costPrice }: { price: string; costPrice: string }): number | null {
   const retail = Number(price) || 0;

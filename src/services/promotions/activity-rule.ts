@@ -1,10 +1,7 @@
+import type { EditedType } from '../../models/marketing-activity';
 import { integer, type JsonRecord, text } from '../../models/read-json';
 import type { JsonObject } from '../../utils/json';
 import { countNames, productId, reductionSteps, ruleCount, ruleList, ruleNumber, ruleRate } from './activity';
-
-/** What the editor can make, as `promotion_type` names it. */
-export const editedTypes = ['discount', 'full_reduction', 'buy_gift', 'member_only', 'seckill', 'combo', 'n_items_m_yuan', 'n_items_discount', 'qty_wholesale'] as const;
-export type EditedType = (typeof editedTypes)[number];
 
 /** The numbers of a rule, as its type needs them. */
 export interface RuleNumbers {
@@ -80,7 +77,7 @@ export function readRule(type: string, rule: JsonRecord): ActivityRule {
     numbers: {
       minAmount: ruleNumber(rule, ['minAmount'], 0),
       maxDiscount: ruleNumber(rule, ['maxDiscount'], 0) || null,
-      usageLimit: integer(rule.usageLimit),
+      usageLimit: integer(rule.usageLimit) || null,
       priority: integer(rule.priority) ?? 0,
       discountRate: ruleRate(rule, usual.discountRate ?? 8.5),
       fullAmount: ruleNumber(rule, ['fullAmount', 'full_amount', 'threshold'], usual.fullAmount ?? 100),

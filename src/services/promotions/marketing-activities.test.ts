@@ -35,12 +35,12 @@ test('an activity is made once though the first answer is lost, changes as a who
   expect(made).toMatchObject({ id: atServer()[0]!.id, promotionRule: halfPrice.promotionRule });
 
   // What stands in columns of its own is read before the rule.
-  control.shop().records('promotions').change(atServer()[0]!, { applicable_products: { type: 'specific', products: [1] }, min_amount: 10, usage_limit: 7 });
+  control.shop().records('promotions').change(atServer()[0]!, { applicable_products: { type: 'specific', products: [1] }, min_amount: 10, usage_limit: 7, time_preset: '1week', recurring_config: '{"days_of_week":[1,2]}' });
   await download();
   // The office stops it while it is edited here.
   control.shop().records('promotions').change(atServer()[0]!, { status: 0, description: '仅限周末' });
   expect(await service.updateActivity({ ...made!, promotionRule: { discountRate: 5, minAmount: 0, productScope: 'all' } })).toBe(true);
-  expect(atServer()).toMatchObject([{ applicable_products: null, min_amount: 0, product_scope: 'all', usage_limit: 7, status: 0, description: '仅限周末' }]);
+  expect(atServer()).toMatchObject([{ applicable_products: null, min_amount: 0, product_scope: 'all', usage_limit: 7, status: 0, description: '仅限周末', recurring_config: '' }]);
 
   expect(await service.deleteActivity(made!.id!)).toBe(true);
   expect([atServer(), await here()]).toEqual([[], []]);

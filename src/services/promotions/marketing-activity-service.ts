@@ -35,7 +35,7 @@ export class MarketingActivityService {
     const books = await database().database();
     const activity = await this.uploaded(wanted);
     if (!activity) return false;
-    const listed = await this.accepted('创建', { query: { action: 'get_list', page_size: '500' } });
+    const listed = await this.listed('创建');
     if (!listed) return false;
     // An earlier attempt may have made it without an answer; a second one would be taken off every order again.
     const facts = factsOf(MarketingActivity.toJson(activity));
@@ -43,7 +43,7 @@ export class MarketingActivityService {
     const isAgain = unanswered?.books === books && compareStructural(unanswered.facts, facts);
     const known = isAgain ? unanswered.known : new Set((await books.query('SELECT id FROM promotions')).map(({ id }) => id));
     this.unanswered = { books, facts, known };
-    const made = rowsIn(listed.data).find((row) => !known.has(integer(row.id)) && compareStructural(factsOf(row), facts));
+    const made = listed.find((row) => !known.has(integer(row.id)) && compareStructural(factsOf(row), facts));
     const answer = made ? { data: made } : await this.accepted('创建', { method: 'POST', query: { action: 'add' }, body: MarketingActivity.toJson({ ...activity, id: null }) });
     if (!answer) return false;
     this.unanswered = null;
@@ -54,14 +54,20 @@ export class MarketingActivityService {
     return true;
   }
 
-  /** Whether it runs, and how it is described, stays as the office has it: no editor here changes that. */
+  /**
+   * Whether it runs, and how it is described, stays as the office has it at this moment: no editor here changes that. What was
+   * cleared is sent as an empty text, or the server would keep it.
+   */
   async updateActivity(wanted: MarketingActivity): Promise<boolean> {
     const books = await database().database();
     const activity = await this.uploaded(wanted);
     if (!activity) return false;
     const [known] = await books.query('SELECT promotion_rule FROM promotions WHERE id = ?', [activity.id]);
     const changed = known ? columnsFrom(activity.promotionRule, objectOf(parseJson(String(known.promotion_rule)))) : {};
-    const { status: _status, description: _description, ...edited } = MarketingActivity.toJson(activity);
+    const listed = await this.listed('更新');
+    if (!listed) return false;
+    const { status, description } = listed.find(({ id }) => integer(id) === activity.id) ?? {};
+    const edited = { time_preset: '', recurring_config: '', ...MarketingActivity.toJson(activity), status, description };
     if (!(await this.accepted('更新', { method: 'PUT', query: { action: 'update' }, body: { ...edited, ...changed } }))) return false;
     const { status: _stored, ...columns } = ownColumns(activity);
     await mirrored(books, '更新', () => books.update('promotions', { ...columns, ...changed, updated_at: localTimeText() }, 'id = ?', [activity.id]));
@@ -72,6 +78,12 @@ export class MarketingActivityService {
     const books = await database().database();
     if (!(await this.accepted('删除', { method: 'DELETE', query: { action: 'delete', id: String(id) } }))) return false;
     return mirrored(books, '删除', () => books.delete('promotions', 'id = ?', [id]));
+  }
+
+  /** The server's activities as they are now; null where it does not tell. */
+  private async listed(what: string): Promise<JsonRecord[] | null> {
+    const answer = await this.accepted(what, { query: { action: 'get_list', page: 1, page_size: 500, pageSize: 500, size: 500 } });
+    return answer && readList(objectOf(answer.data)?.list ?? answer.data, (row) => row, '营销活动');
   }
 
   /** The same with the server's numbers of what its rule names; null where the server does not know all of it yet. */
@@ -93,8 +105,6 @@ export class MarketingActivityService {
     return null;
   }
 }
-
-const rowsIn = (data: unknown): JsonRecord[] => readList(objectOf(data)?.list ?? data, (row) => row, '营销活动');
 
 /** What two activities that say the same have in common. */
 function factsOf(row: JsonRecord) {

@@ -2,6 +2,7 @@ import { makeAutoObservable } from 'mobx';
 import { database } from '../../database/database-helper';
 import { S } from '../../l10n/localization-service';
 import { CartItem } from '../../models/cart-item';
+import type { ByActivityType } from '../../models/marketing-activity';
 import type { Member } from '../../models/member';
 import { Product } from '../../models/product';
 import type { PromotionResult, PromotionType } from '../../models/promotion-result';
@@ -10,7 +11,7 @@ import { debugLog } from '../../utils/debug-logger';
 import { Money } from '../../utils/money';
 import { sum } from '../../utils/sum';
 import { type Activity, isRunning, productId, readActivity, reductionSteps, ruleList, ruleNumber, scopedLines } from './activity';
-import { exclusiveTypes, type Gain } from './promotion-types';
+import { exclusiveTypes, type Gain, type StackableType } from './promotion-types';
 
 /** What pieces of a line cost without any activity, in cents. */
 export type PriceApart = (line: CartItem, quantity: number) => number;
@@ -65,8 +66,9 @@ export class PromotionCalculatorService {
 
   /** Reductions of the whole order, and goods given on top. They join every other activity, and count what is really charged. */
   stackable(lines: readonly CartItem[], member: Member | null, now = new Date()): PromotionResult[] {
+    const stackableTypes: ByActivityType<(activity: Activity, lines: readonly CartItem[]) => PromotionResult | null, StackableType> = { full_reduction: fullReduction, buy_gift: this.giveGoods };
     return this.running(member, now).flatMap((activity) => {
-      const compute = { full_reduction: fullReduction, buy_gift: this.giveGoods }[activity.type];
+      const compute = stackableTypes[activity.type];
       const scoped = compute ? scopedLines(activity, lines) : [];
       if (!compute || !scoped.length || isBelowMinimum(activity, scoped)) return [];
       return guarded(activity, () => compute(activity, scoped)) ?? [];

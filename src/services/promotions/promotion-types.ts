@@ -1,11 +1,13 @@
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import type { CartItem } from '../../models/cart-item';
+import type { ByActivityType, EditedType } from '../../models/marketing-activity';
 import type { Member } from '../../models/member';
 import type { LineShare } from '../../models/promotion-result';
 import { objectOf } from '../../utils/json';
 import { Money } from '../../utils/money';
 import { sum } from '../../utils/sum';
+import { isWeightUnit } from '../../utils/weight-units';
 import { type Activity, countNames, productId, ruleCount, ruleList, ruleNumber, ruleRate } from './activity';
 
 /** What an activity gives the lines that it is about. */
@@ -29,8 +31,11 @@ interface Offer {
 
 type Rule = (offer: Offer) => Gain | null;
 
+/** The activities that join every other one. */
+export type StackableType = 'full_reduction' | 'buy_gift';
+
 /** The activities of which only the best counts. Goods for which a rule has no sense, such as groups of none, gain nothing. */
-export const exclusiveTypes: Readonly<Record<string, Rule>> = {
+export const exclusiveTypes: ByActivityType<Rule, Exclude<EditedType, StackableType>> = {
   discount: (offer) => reduceAll(offer, offer.activity.products.kind === 'all' ? 'marketing.dialog.store_discount_desc' : 'marketing.dialog.goods_discount_desc'),
   member_only: (offer) => (offer.member ? reduceAll(offer, 'marketing.dialog.member_exclusive_desc') : null),
   seckill: reduceNth,
@@ -59,6 +64,30 @@ function reduceAll({ activity, lines }: Offer, text: TextKey): Gain | null {
   return gain(spread(total, lines.map((line) => ({ line, quantity: line.quantity, cents: valueCents(line) }))), S(text, { rate: rate.toFixed(1) }));
 }
 
+/** Counted goods of one product belong together, on however many lines they stand; each bag from the scale stands for itself. */
+function byProduct(lines: readonly CartItem[]): CartItem[][] {
+  const kinds = new Map<unknown, CartItem[]>();
+  for (const line of lines) {
+    const { id, isWeighed, unit } = line.product;
+    const kind = id && isWeighed !== 1 && !isWeightUnit(unit ?? '') ? id : line;
+    kinds.set(kind, [...(kinds.get(kind) ?? []), line]);
+  }
+  return [...kinds.values()];
+}
+
+const piecesOf = (lines: readonly CartItem[]): number => sum(lines, ({ quantity }) => quantity);
+
+/** So many pieces, from one line that has them, else from as many as it takes. */
+function take(lines: readonly CartItem[], pieces: number): Part[] {
+  const whole = lines.find(({ quantity }) => quantity >= pieces);
+  let left = pieces;
+  return (whole ? [whole] : lines).flatMap((line) => {
+    const quantity = Math.min(left, line.quantity);
+    left -= quantity;
+    return quantity > 0 ? { line, quantity, cents: valueCents(line, quantity) } : [];
+  });
+}
+
 /** Every second piece for one yuan, and the like; a rule can hold several such offers. */
 function reduceNth({ activity: { rule }, lines }: Offer): Gain | null {
   const single = { nth: ruleCount(rule, ['nthItem', 'nth_item', 'itemIndex', 'items'], 2), price: ruleNumber(rule, ['price', 'nthPrice', 'nth_price'], -1) };
@@ -67,11 +96,16 @@ function reduceNth({ activity: { rule }, lines }: Offer): Gain | null {
     return { nth: ruleCount(map, ['nth', 'nthItem', 'nth_item'], 2), price: ruleNumber(map, ['price'], -1) };
   });
   const offers = (entries.length ? entries : [single]).flatMap(({ nth, price }) => (nth && price >= 0 ? { nth, price } : []));
-  const given = offers.filter(({ nth }) => lines.some(({ quantity }) => quantity >= nth));
-  const cents = (line: CartItem): number => sum(given.map(({ nth, price }) => Math.max(0, unitCents(line) - Money.yuanToCents(price)) * Math.floor(line.quantity / nth)));
+  const kinds = byProduct(lines);
+  const given = offers.filter(({ nth }) => kinds.some((kind) => piecesOf(kind) >= nth));
   const last = given.at(-1);
   if (!last) return null;
-  const shares = lines.map((line) => ({ lineId: line.id, quantity: line.quantity, cents: Math.min(valueCents(line), cents(line)) }));
+  const shares = kinds.flatMap((kind) => {
+    const groups = given.map(({ nth, price }) => ({ nth, price, count: Math.floor(piecesOf(kind) / nth + 1e-9) }));
+    const cents = sum(groups, ({ price, count }) => Math.max(0, unitCents(kind[0]!) - Money.yuanToCents(price)) * count);
+    const parts = take(kind, Math.max(...groups.map(({ nth, count }) => nth * count)));
+    return spread(Math.min(cents, sum(parts, (part) => part.cents)), parts).map((share, index) => ({ ...share, quantity: parts[index]!.line.quantity }));
+  });
   return gain(shares, S('marketing.dialog.nth_item_desc', { n: last.nth, price: plain(last.price) }));
 }
 
@@ -142,11 +176,12 @@ function partsOfSet(rule: Activity['rule'], lines: readonly CartItem[]): Part[] 
   if (named.length) {
     const wanted = new Map<number, number>();
     for (const entry of named) wanted.set(productId(entry), (wanted.get(productId(entry)) ?? 0) + ruleNumber(objectOf(entry) ?? {}, ['quantity'], 1));
-    const parts = [...wanted].map(([id, quantity]): Part | null => {
-      const line = lines.find(({ product, quantity: held }) => product.id === id && held >= quantity);
-      return line ? { line, quantity, cents: valueCents(line, quantity) } : null;
+    const kinds = byProduct(lines);
+    const parts = [...wanted].map(([id, quantity]) => {
+      const kind = kinds.find((each) => each[0]!.product.id === id && piecesOf(each) >= quantity);
+      return kind ? take(kind, quantity) : [];
     });
-    return parts.some((part) => !part) ? null : (parts as Part[]);
+    return parts.every(({ length }) => length > 0) ? parts.flat() : null;
   }
   const count = ruleCount(rule, ['comboCount', 'combo_count', 'itemCount'], 3);
   const whole = lines.filter(({ quantity }) => quantity >= 1).sort((a, b) => unitCents(b) - unitCents(a));

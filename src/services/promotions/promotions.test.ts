@@ -72,6 +72,21 @@ test.each(offers)('%s', async (name, rule, lines, expected, type = name, columns
   expect(priceLines(sale, calculator).lines).toEqual(sale.lines);
 });
 
+test('pieces of one product count together, though each is wanted in its own way; each bag from the scale counts for itself', async () => {
+  await run(['seckill', { nthItem: 2, nthPrice: 1 }]);
+  const iced = (lines: readonly CartItem[]): readonly CartItem[] => replaceLine(lines, lines.at(-1)!.id, (line) => CartItem.copyWith(line, { note: '少冰' }));
+  const teas = addPiece(iced(addPiece([], tea)), tea);
+  expect(shown(price(teas))).toEqual([['茶', 1, 6.5], ['茶', 1, 6.5]]);
+  expect(shown(price(addPiece(teas, soap)))).toEqual([['茶', 1, 6.5], ['茶', 1, 6.5], ['皂', 1, 6]]);
+  expect(due(price(addWeighed(addWeighed([], apples, 1), apples, 1)))).toBe(2000);
+
+  await database().delete('promotions', '1 = 1');
+  await run(['combo', { comboPrice: 20, comboProducts: [{ productId: 1, quantity: 2 }, { productId: 2 }] }]);
+  const set = price(addPiece(teas, soap));
+  expect([due(set), set.lines.map(({ note }) => note)]).toEqual([2000, ['少冰', null, null]]);
+  expect(priceLines(set, calculator)).toEqual(set);
+});
+
 test('a set takes its own pieces only, and only where it is cheaper', async () => {
   await run(['combo', { comboPrice: 15, comboProducts: [{ productId: 1 }, { productId: 2 }] }]);
   const goods = several(soap, 1, several(tea, 2));
@@ -119,6 +134,10 @@ test('gifts come and go with what they are given for; a broken activity costs on
   const taken = price(replaceLine(sale.lines, sale.lines[1]!.id, (line) => changeLine(line, { kind: 'gift', value: false })));
   expect(shown(taken)).toEqual([['茶', 2, 24], ['奶', 1, 4], ['奶', 1, 0]]);
   expect(due(sale)).toBe(2300);
+  const iced = { spec: '大杯', practice: '少冰', extraPrice: 2, itemIds: [4], note: '' };
+  const wanted = addPiece(price(replaceLine(sale.lines, sale.lines[1]!.id, (line) => changeLine(line, { kind: 'flavor', value: iced }))).lines, soap);
+  expect(price(wanted).lines.at(-1)).toMatchObject({ product: { name: '奶' }, flavorPractice: '少冰', subtotal: 0 });
+  expect(due(price(wanted))).toBe(2900);
   expect(shown(price(changeQuantity(sale.lines, sale.lines[0]!.id, 1)))).toEqual([['茶', 1, 12]]);
 });
 

@@ -54,12 +54,21 @@ test('orders to be picked follow a download; what was done with them here stays 
     { order_no: 'S2', sorting_status: 'unlisted', quantity: 2.5 },
     { order_no: 'S3', sorting_status: 'pending', quantity: 4 },
   ]);
-  there('orders').change(paid, { payment_status: 'sorting_pending' });
+  const offered = { payment_status: 'sorting_pending', payment_method: 'cash', paid_amount: 0, final_amount: 20, items: [{ ...usual.items[0]!, quantity: 4 }] };
+  there('orders').change(paid, offered);
   await service.downloadSortingPendingOrders(await begin());
   // An answer without a list says nothing of what waits.
   control.fail({ status: 200, body: { success: true, data: {} } }, { action: 'sorting_pending', times: 1 });
   await service.downloadSortingPendingOrders(await begin());
-  expect(await all("SELECT sorting_status FROM orders WHERE order_no = 'S2'")).toEqual([{ sorting_status: 'pending' }]);
+  const ofPaid = () => all("SELECT payment_status, payment_method, orders.paid_amount, final_amount, sorting_status, quantity FROM orders JOIN order_items ON order_id = orders.id WHERE order_no = 'S2'");
+  const changed = { payment_status: 'paid', payment_method: null, paid_amount: 12.5, final_amount: 20, sorting_status: 'pending', quantity: 4 };
+  expect(await ofPaid()).toEqual([changed]);
+  // Its refund knows the lines as they are.
+  const [{ id: order_id }] = (await all("SELECT id FROM orders WHERE order_no = 'S2'")) as [{ id: number }];
+  await database().insert('refunds', { merchant_id: Number(demoMerchant.merchantId), order_id, order_no: 'S2', refund_no: 'R2', refund_amount: 5, operator_id: 1 });
+  there('orders').change(paid, { items: usual.items });
+  await service.downloadSortingPendingOrders(await begin());
+  expect(await ofPaid()).toEqual([changed]);
 
   // Its customer has collected it as it was, and the shop changes it all the same.
   await leaveUnpicked(['S3'], 'ended');
@@ -77,7 +86,7 @@ test('faces come with their pictures, a new one in place of the old; a damaged r
   const [one, two] = there('members').all();
   const picture = async (content: string) => {
     await platform.files.writeText('documents/face.jpg', content);
-    return ((await callServer({ method: 'POST', path: '/api/merchant/upload-image', multipart: [{ name: 'file', file: 'documents/face.jpg' }] })).body.data as { url: string }).url;
+    return ((await callServer({ method: 'POST', path: '/api/merchant/upload-image', multipart: [{ name: 'file', file: 'documents/face.jpg', contentType: 'image/jpeg' }] })).body.data as { url: string }).url;
   };
   const faces = there('member_faces');
   const face = faces.add({ member_id: one!.id, member_no: one!.member_no, face_feature_baidu: 'f1', face_image: await picture('old') });

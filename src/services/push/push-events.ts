@@ -101,10 +101,11 @@ export async function catchUp({ wasAway }: { wasAway: boolean }): Promise<void> 
   }
 }
 
-/** Whether nothing was fetched since the program has started. A login does that by itself. */
+/** Whether nothing was fetched since the program has started. A login does that by itself. A time to come is that of a clock which was ahead. */
 async function isOutdated(): Promise<boolean> {
   const { SyncManager } = await later.sync();
   if (shared(SyncManager).isBusy) return false;
   const [fetched] = await database().query('SELECT MAX(last_sync_time) AS time FROM sync_metadata');
-  return (integer(fetched?.time) ?? 0) < performance.timeOrigin / 1000;
+  const time = integer(fetched?.time) ?? 0;
+  return time < performance.timeOrigin / 1000 || time > Date.now() / 1000;
 }

@@ -7,6 +7,8 @@ import { database } from '../../database/database-helper';
 import { shared } from '../../utils/registry';
 import { AuthService } from '../session/auth-service';
 import { NetworkManager } from '../sync/network-manager';
+import { SyncRun } from '../sync/sync-run';
+import { PushedProducts } from './pushed-products';
 import { WebSocketService } from './web-socket-service';
 
 let control: Control;
@@ -62,12 +64,30 @@ test('a pushed price is there at once; what was not named or can’t be read, an
   tell('products:deleted', { product_ids: [tea.id] });
   tell('products:updated', { product: { product_name: '没有编号' } });
   tell('products:updated', [1]);
-  await expect.poll(() => one('SELECT retail_price FROM products WHERE id = ?', nuts.id), { timeout: 3000 }).toEqual({ retail_price: 7 });
+  await expect.poll(() => one('SELECT retail_price FROM products WHERE id = ?', nuts.id)).toEqual({ retail_price: 7 });
   expect(await one('SELECT product_name, current_stock, unit, member_price FROM products WHERE id = ?', apple.id)).toEqual(before);
   expect(await one('SELECT retail_price FROM products WHERE id = ?', apple.id)).toEqual({ retail_price: 8.8 });
   expect(await one('SELECT retail_price, product_name FROM products WHERE id = ?', pear.id)).toEqual({ retail_price: 5, product_name: '雪梨' });
   expect(await one('SELECT retail_price, current_stock FROM products WHERE id = ?', figs.id)).toEqual({ retail_price: there('products').get(figs.id)!.retail_price, current_stock: 3 });
   expect(await all('SELECT id FROM products WHERE id = ?', tea.id)).toEqual([]);
+});
+
+test('what was sold or changed here after it was told keeps that; a price that came too late is asked for anew', async () => {
+  const [apple, pear, tea] = there('products').all() as [Known, Known, Known];
+  const price = (id: number) => one('SELECT retail_price, current_stock FROM products WHERE id = ?', id);
+  const push = (id: number) => shared(PushedProducts).add(run, { id, retail_price: 7, stock: 70 });
+  const run = SyncRun.forCurrentMerchant()!;
+  await run.begin();
+  push(tea.id);
+  await expect.poll(() => price(tea.id)).toEqual({ retail_price: 7, current_stock: 70 });
+  const fetched = downloads();
+  push(apple.id);
+  push(pear.id);
+  push(tea.id);
+  await Promise.all([database().update('products', { current_stock: 1, updated_at: 'now' }, 'id = ?', [apple.id]), database().update('products', { retail_price: 2 }, 'id = ?', [pear.id])]);
+  await expect.poll(() => price(apple.id)).toEqual({ retail_price: 7, current_stock: 1 });
+  expect(await price(pear.id)).toMatchObject({ retail_price: 2 });
+  await expect.poll(downloads).toBe(fetched + 1);
 });
 
 test('what is known here under another number gets the one that the server tells', async () => {
@@ -77,7 +97,7 @@ test('what is known here under another number gets the one that the server tells
   tell('products:updated', { product: { id: 9001, product_name: '香瓜子', barcode: '6901', unit: '件' } });
   tell('members:updated', { member: { id: 9002, member_no: 'M9', total_balance: '12.50', created_at: '2026-01-02 03:04:05' } });
   tell('members:created', { member: { id: 9003, member_no: 'M10' } });
-  await expect.poll(() => all("SELECT id, product_name, unit FROM products WHERE barcode = '6901'"), { timeout: 3000 }).toEqual([{ id: 9001, product_name: '香瓜子', unit: '斤' }]);
+  await expect.poll(() => all("SELECT id, product_name, unit FROM products WHERE barcode = '6901'")).toEqual([{ id: 9001, product_name: '香瓜子', unit: '斤' }]);
   expect(await all("SELECT id, phone, total_balance, member_name FROM members WHERE member_no IN ('M9', 'M10') ORDER BY id")).toEqual([
     { id: 9002, phone: '13100000009', total_balance: 12.5, member_name: '' },
     { id: 9003, phone: 'WX_M10', total_balance: 0, member_name: '微信会员' },
@@ -95,10 +115,21 @@ test("a member whose money has moved here keeps it; only a card number has the m
   tell('members:updated', { member: { id: paid.id, member_no: paid.member_no, total_balance: 777 } });
   tell('members:updated', { member_no: paid.member_no });
   tell('members:updated', { member_no: other.member_no });
-  await expect.poll(() => balance(other.id), { timeout: 3000 }).toEqual({ yuan: 777 });
+  await expect.poll(() => balance(other.id)).toEqual({ yuan: 777 });
   expect(await balance(paid.id)).toEqual(before);
   tell('members:deleted', { member_no: other.member_no });
   await expect.poll(() => balance(other.id)).toBeUndefined();
+});
+
+test('of members told by their card alone everything comes: a new one has prices, a known one the new name', async () => {
+  const { id: gold } = there('member_levels').find({ level_code: 'gold' })!;
+  const known = there('members').find({ member_level: 'silver' })!;
+  there('members').change(known, { member_name: '新名字', level_id: gold, member_level: 'gold', total_balance: 66 });
+  const added = there('members').add({ member_no: 'M20', member_name: '新会员', phone: '13100000020', member_level: 'gold', total_balance: 5, status: 1 });
+  for (const { member_no } of [known, added]) tell('members:updated', { member_no });
+  const stored = ({ id }: { id: unknown }) => one('SELECT member_name, level_id, total_balance FROM members WHERE id = ?', Number(id));
+  await expect.poll(() => stored(added)).toEqual({ member_name: '新会员', level_id: gold, total_balance: 5 });
+  await expect.poll(() => stored(known)).toEqual({ member_name: '新名字', level_id: gold, total_balance: 66 });
 });
 
 test('categories, units and customers follow; what only says that something has changed has everything fetched once', async () => {
@@ -117,7 +148,7 @@ test('categories, units and customers follow; what only says that something has 
   expect(await one('SELECT status, deleted FROM wholesalers WHERE id = 804')).toEqual({ status: 0, deleted: 1 });
   expect(downloads()).toBe(fetched);
   for (const event of ['member_levels:updated', 'promotion_update', 'member_levels:updated']) tell(event);
-  await expect.poll(downloads, { timeout: 5000 }).toBe(fetched + 1);
+  await expect.poll(downloads).toBe(fetched + 1);
 });
 
 test('the same order pushed twice is stored once, with all that picking it needs', async () => {
@@ -144,7 +175,7 @@ test('what one merchant was told does not reach the next, and nobody listens for
   });
   expect(control.push.listeners()).toBe(0);
   control.push.tell('products:updated', { product: { id: 9002, product_name: '核桃' } }, '100002');
-  await expect.poll(() => all('SELECT id FROM products'), { timeout: 3000 }).toEqual([{ id: 9002 }]);
+  await expect.poll(() => all('SELECT id FROM products')).toEqual([{ id: 9002 }]);
   expect(await all('SELECT id FROM orders')).toEqual([]);
 });
 
@@ -162,19 +193,22 @@ test('a line that breaks comes back, and what was pushed meanwhile is fetched; a
     await expect.poll(downloads).toBe(fetched + 1);
     expect(line.status).toBe('connected');
   });
-  await expect.poll(() => one('SELECT retail_price FROM products WHERE id = ?', apple!.id), { timeout: 5000 }).toEqual({ retail_price: 3.21 });
+  await expect.poll(() => one('SELECT retail_price FROM products WHERE id = ?', apple!.id)).toEqual({ retail_price: 3.21 });
 });
 
-test('a till that was off has missed what was told meanwhile', async () => {
+test.each([
+  ['was off', () => 1],
+  ['had a clock that was ahead', () => Date.now() / 1000 + 86_400],
+])('a till that %s has missed what was told meanwhile', async (_, fetchedAt) => {
   const fetched = downloads();
   const listenAnew = async () => {
     await line.disconnect();
     await line.initialize();
   };
   await listenAnew();
-  await database().execute('UPDATE sync_metadata SET last_sync_time = 1');
+  await database().execute('UPDATE sync_metadata SET last_sync_time = ?', [Math.floor(fetchedAt())]);
   await listenAnew();
-  await expect.poll(downloads, { timeout: 5000 }).toBe(fetched + 1);
+  await expect.poll(downloads).toBe(fetched + 1);
 });
 
 test('a server that stays away is tried ever more seldom, and at once when the network is back', async () => {

@@ -1,10 +1,12 @@
 import type { Executor } from '../../database/executor';
 import { dateTime, given, integer, text } from '../../models/read-json';
-import { objectOf } from '../../utils/json';
+import { debugLog } from '../../utils/debug-logger';
+import { errorText } from '../../utils/error-text';
+import { type JsonObject, objectOf } from '../../utils/json';
 import { epochSeconds } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
 import { MemberService } from '../members/member-service';
-import { refreshMembersFromCloud } from '../members/server-member';
+import { fetchMember } from '../members/server-member';
 import { saveRuleFor } from '../sync/download/rules';
 import { unsentChanges } from '../sync/download/unsent-changes';
 import type { SyncRun } from '../sync/sync-run';
@@ -18,18 +20,29 @@ export async function membersChanged({ data, run }: Push): Promise<void> {
   const pushed = objectOf(data.member);
   const member_no = cardOf((pushed ?? data).member_no);
   if (!member_no) return;
+  if (pushed && (await store(run, member_no, pushed))) return;
+  // The server is asked for the rest: nobody waits for it.
+  fetchChanged(run, member_no).catch((error: unknown) => run.isLive && debugLog(`⚠️ [推送] 拉取会员失败: ${errorText(error)}`));
+}
+
+/** Answers whether it could: a record without a number belongs to a member of this till, or to nobody. */
+async function store(run: SyncRun, member_no: string, record: JsonObject): Promise<boolean> {
   const known = await findMember(run, member_no);
-  const id = integer(pushed?.id) ?? known?.id;
-  if (!pushed || !id) {
-    // The server is asked for the rest: nobody waits for it.
-    if (!known || !(await isUnsent(run.connection, known.id))) void refreshMembersFromCloud(member_no);
-    return;
-  }
-  const { created_at, updated_at, ...told } = given(pushed);
+  const id = integer(record.id) ?? known?.id;
+  if (!id) return false;
+  const { created_at, updated_at, ...told } = given(record);
   const times = { updated_at: seconds(updated_at), ...(!known && { created_at: seconds(created_at) }) };
-  const usual = known ? { phone: known.phone } : { member_name: '微信会员', level_id: null };
+  const usual = known ? { phone: known.phone } : { member_name: '微信会员' };
   await storePushed(run, 'members', () => [{ ...usual, ...told, ...times, id, member_no }], { uniqueBy: 'member_no' });
   shared(MemberService).notifySingleMemberChanged(member_no);
+  return true;
+}
+
+async function fetchChanged(run: SyncRun, card: string): Promise<void> {
+  const known = await findMember(run, card);
+  if (known && (await isUnsent(run.connection, known.id))) return;
+  const record = await fetchMember(run.connection, card);
+  if (record) await store(run, card, record);
 }
 
 export async function membersDeleted({ data, run }: Push): Promise<void> {

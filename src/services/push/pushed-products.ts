@@ -1,10 +1,12 @@
+import type { DatabaseConnection } from '../../database/connection';
 import { type Executor, places } from '../../database/executor';
 import { integer } from '../../models/read-json';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { shared } from '../../utils/registry';
+import { OwnWrites } from '../sync/download/own-writes';
 import type { ServerRow } from '../sync/download/page-reader';
-import { saveRuleFor } from '../sync/download/rules';
+import { saveRuleFor, watchedTable } from '../sync/download/rules';
 import type { SaveRule, Slice } from '../sync/download/save-rule';
 import type { SyncRun } from '../sync/sync-run';
 import { SoonSync } from './soon-sync';
@@ -17,11 +19,19 @@ const patience = 3000;
 /** So few that neither a frame nor a sale has to wait for them. */
 const sliceSize = 50;
 
+interface Told {
+  product: ServerRow;
+  /** By the machine's clock, in milliseconds. */
+  at: number;
+}
+
 /** Changed products on their way into the table. */
 export class PushedProducts {
   private run: SyncRun | null = null;
-  private readonly waiting = new Map<number, ServerRow>();
+  private readonly waiting = new Map<number, Told>();
   private waitingSince = 0;
+  /** What is written here while they wait, for as long as the merchant's file is open: a sale can move the same stock. */
+  private writes: { connection: DatabaseConnection; noted: Promise<OwnWrites> } | null = null;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private isWriting = false;
 
@@ -31,9 +41,10 @@ export class PushedProducts {
     if (run.merchantId !== this.run?.merchantId) this.waiting.clear();
     this.run = run;
     const earlier = this.waiting.get(id);
-    this.waiting.set(id, earlier ? { ...earlier, ...product } : product);
-    if (!this.timer) this.waitingSince = Date.now();
-    else if (Date.now() - this.waitingSince > patience - quiet) return;
+    this.waiting.set(id, { product: { ...earlier?.product, ...product }, at: Date.now() });
+    void this.watch(run.connection);
+    if (!this.timer) this.waitingSince = performance.now();
+    else if (performance.now() - this.waitingSince > patience - quiet) return;
     clearTimeout(this.timer);
     this.timer = setTimeout(this.write, quiet);
   }
@@ -49,12 +60,20 @@ export class PushedProducts {
     this.waiting.clear();
   }
 
+  private watch(connection: DatabaseConnection): Promise<OwnWrites> {
+    if (this.writes?.connection !== connection) {
+      this.writes = { connection, noted: OwnWrites.note(connection, 'push', [watchedTable({ name: 'products', tableName: 'products' })]) };
+      this.writes.noted.catch(() => (this.writes = null));
+    }
+    return this.writes.noted;
+  }
+
   private readonly write = async (): Promise<void> => {
     this.timer = undefined;
     if (this.isWriting) return;
     this.isWriting = true;
     try {
-      while (this.waiting.size && this.run?.isLive) await storePushed(this.run, 'products', this.take, { uniqueBy: 'barcode', rule });
+      while (this.waiting.size && this.run?.isLive) await this.writeSlice(this.run);
     } catch (error) {
       if (!this.run?.isLive) return;
       debugLog(`⚠️ [推送] 批量更新商品失败: ${errorText(error)}`);
@@ -66,11 +85,21 @@ export class PushedProducts {
     }
   };
 
-  private readonly take = (): ServerRow[] => {
-    const slice = [...this.waiting].slice(0, sliceSize);
-    for (const [id] of slice) this.waiting.delete(id);
-    return slice.map(([, product]) => product);
-  };
+  private async writeSlice(run: SyncRun): Promise<void> {
+    const writes = await this.watch(run.connection);
+    const toldAt = new Map<number, number>();
+    const take = (): ServerRow[] => {
+      const slice = [...this.waiting].slice(0, sliceSize);
+      for (const [id, { at }] of slice) {
+        this.waiting.delete(id);
+        toldAt.set(id, at);
+      }
+      return slice.map(([, { product }]) => product);
+    };
+    const outdated = await storePushed(run, 'products', take, { uniqueBy: 'barcode', rule, since: { writes, toldAt: (id) => toldAt.get(id)! } });
+    if (outdated.length) shared(SoonSync).ask();
+    if (!this.waiting.size) await writes.forget(Date.now());
+  }
 }
 
 const usual = saveRuleFor('products');

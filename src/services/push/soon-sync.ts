@@ -13,7 +13,8 @@ const betweenCatchUps = 60_000;
 export class SoonSync {
   private asked: ReturnType<typeof setTimeout> | undefined;
   private missed: ReturnType<typeof setTimeout> | undefined;
-  private caughtUpAt = 0;
+  /** By the page's own clock: the machine's can be set. */
+  private caughtUpAt = -betweenCatchUps;
   /** Whether one event of the burst concerns them. */
   private refreshesMembers = false;
 
@@ -32,9 +33,9 @@ export class SoonSync {
   catchUp(): void {
     this.missed ??= setTimeout(() => {
       this.missed = undefined;
-      this.caughtUpAt = Date.now();
+      this.caughtUpAt = performance.now();
       this.ask();
-    }, this.caughtUpAt + betweenCatchUps - Date.now());
+    }, Math.max(0, this.caughtUpAt + betweenCatchUps - performance.now()));
   }
 
   dispose(): void {

@@ -80,16 +80,20 @@ async function waitingHere({ connection }: SyncRun): Promise<string[]> {
   return rows.map(({ order_no }) => order_no);
 }
 
+const isReturned = "(refund_status IS NOT NULL OR EXISTS (SELECT 1 FROM refunds WHERE order_id = orders.id AND refund_status IS NOT 'failed'))";
+
 async function storeOrder(txn: Transaction, merchant_id: number, order_no: string, order: JsonRecord, isNews: boolean): Promise<void> {
-  const [known] = await txn.query('SELECT id, payment_status, sorting_status FROM orders WHERE order_no = ?', [order_no]);
+  const [known] = await txn.query(`SELECT id, order_type, payment_status, sorting_status, ${isReturned} AS is_returned FROM orders WHERE order_no = ?`, [order_no]);
   const isBack = known?.sorting_status === 'unlisted';
   if (known && !isNews && !isBack) return;
   const updated_at = epochSeconds();
   const cloud_id = integer(order.id);
-  // Whoever has picked it, collected it, paid for it or got the money back knows more than the server.
-  const isPending = !known || (known.payment_status === 'sorting_pending' && !['completed', 'ended'].includes(String(known.sorting_status)));
+  const isUnpaid = !known || known.payment_status === 'sorting_pending';
+  // Whoever has picked it, collected it or got money back knows more than the server.
+  const isPending = !known || (!known.is_returned && (['pending', 'unlisted'].includes(String(known.sorting_status)) || (isUnpaid && known.sorting_status === null)));
   if (!isPending) return void (await txn.update('orders', { cloud_id, ...(isBack && { sorting_status: 'pending' }) }, 'id = ?', [known.id!]));
-  const columns = { cloud_id, updated_at, ...headOf(order) };
+  const order_type = filledText(order.order_type) ?? known?.order_type ?? 'online';
+  const columns = { cloud_id, updated_at, order_type, ...headOf(order), ...(isUnpaid && paymentOf(order)) };
   const lines = readList(order.items, readPushedLine, '待分拣订单明细');
   if (known) {
     await txn.update('orders', columns, 'id = ?', [known.id!]);
@@ -104,26 +108,31 @@ async function storeOrder(txn: Transaction, merchant_id: number, order_no: strin
 }
 
 function headOf(order: JsonRecord): Values {
-  const final_amount = real(order.final_amount) ?? 0;
-  const paid_amount = real(order.paid_amount) ?? 0;
-  const status = filledText(order.payment_status) ?? 'sorting_pending';
-  // The server's status speaks of the picking, also where the customer has paid on the internet.
-  const isPaid = paid_amount > 0 && paid_amount >= final_amount;
   return {
-    order_type: filledText(order.order_type) ?? 'online',
     member_id: integer(order.member_id),
     member_phone: text(order.member_phone ?? order.member_phone_real),
     member_name: text(order.member_name ?? order.member_name_real),
     total_quantity: real(order.total_quantity) ?? 0,
     original_amount: real(order.original_amount) ?? 0,
     discount_amount: real(order.discount_amount) ?? 0,
-    final_amount,
-    paid_amount,
-    payment_status: status === 'sorting_pending' && isPaid ? 'paid' : status,
+    final_amount: real(order.final_amount) ?? 0,
     sorting_status: 'pending',
-    payment_method: text(order.payment_method),
     delivery_address: text(order.delivery_address),
     delivery_phone: text(order.delivery_phone),
     remark: text(order.remark),
+  };
+}
+
+/** Once an order is paid, this stays as it was then. */
+function paymentOf(order: JsonRecord): Values {
+  const final_amount = real(order.final_amount) ?? 0;
+  const paid_amount = real(order.paid_amount) ?? 0;
+  const status = filledText(order.payment_status) ?? 'sorting_pending';
+  // The server's status speaks of the picking, also where the customer has paid on the internet.
+  const isPaid = paid_amount > 0 && paid_amount >= final_amount;
+  return {
+    paid_amount,
+    payment_status: status === 'sorting_pending' && isPaid ? 'paid' : status,
+    payment_method: text(order.payment_method),
   };
 }

@@ -1,28 +1,36 @@
 import { localFrom } from '../../database/adopt-server-id';
 import { type Executor, places } from '../../database/executor';
 import { type DataSyncTypeName, dataSyncTypes } from '../sync/data-sync-type';
+import { leaveNewer, type OwnWrites } from '../sync/download/own-writes';
 import type { ServerRow } from '../sync/download/page-reader';
 import { saveRuleFor } from '../sync/download/rules';
 import type { Draft, SaveRule } from '../sync/download/save-rule';
-import { adapt, columnsOf, makeOneRecord, mergeRecords, possibleTwins, type Recognisable } from '../sync/download/save-run';
+import { adapt, makeOneRecord, mergeRecords, type Recognisable } from '../sync/download/save-run';
+import { possibleTwins } from '../sync/download/unanswered-additions';
+import { columnsOf } from '../sync/download/write-rows';
 import type { SyncRun } from '../sync/sync-run';
 
 interface Manner {
   /** What names only one record at the server: one that is known here under another number gets the new one. */
   uniqueBy?: string;
   rule?: SaveRule;
+  /** Where they have waited: what was written here meanwhile, and when each of them was told. */
+  since?: { writes: OwnWrites; toldAt: (id: number) => number };
 }
 
 /**
  * Stores single records as a download does: the fields that came, and nothing over what was changed here and is not sent
- * yet. They are taken when their turn has come, so that what has been deleted meanwhile is not among them.
+ * yet. They are taken when their turn has come, so that what has been deleted meanwhile is not among them. Answers which
+ * of them were left out, because the record here is newer.
  */
-export async function storePushed(run: SyncRun, name: DataSyncTypeName, take: () => readonly ServerRow[], { uniqueBy, rule = saveRuleFor(name) }: Manner = {}): Promise<void> {
+export async function storePushed(run: SyncRun, name: DataSyncTypeName, take: () => readonly ServerRow[], { uniqueBy, rule = saveRuleFor(name), since }: Manner = {}): Promise<number[]> {
   const { tableName: table } = dataSyncTypes.find((type) => type.name === name)!;
   const columns = await columnsOf(run.connection, table);
-  await run.connection.transaction(`push ${table}`, async (txn) => {
+  let outdated: number[] = [];
+  await (since?.writes ?? run.connection).transaction(`push ${table}`, async (txn) => {
     run.check();
     const { drafts, sources } = adapt(run, rule, take(), columns, new Set());
+    if (since) outdated = leaveNewer(drafts, await since.writes.among(txn, table, [...drafts.keys()]), rule.figures, since.toldAt);
     if (!drafts.size) return;
     const ids = [...drafts.keys()];
     const present = new Set((await txn.query<{ id: number }>(`SELECT id FROM ${table} WHERE id IN (${places(ids)})`, ids)).map(({ id }) => id));
@@ -30,6 +38,7 @@ export async function storePushed(run: SyncRun, name: DataSyncTypeName, take: ()
     for (const id of await possibleTwins(txn, table, rule, drafts, present)) drafts.delete(id);
     await mergeRecords(txn, table, rule, { drafts, sources, merchantId: run.merchantId });
   });
+  return outdated;
 }
 
 /** Records of this till that are among these, under a number of its own or one that the server no longer uses. */

@@ -3,6 +3,8 @@ import { type LearnedData, type LearnedGoods, type LearnedHead, goodsOf, itemOf 
 /** So many goods travel together, 400 KB of samples at the most: the page has them between two frames. */
 export const together = 10;
 const pieceSize = 400_000;
+/** Bytes. A small parcel can unpack to more than the till has room for. */
+const unpackedAtMost = 500_000_000;
 
 /** Packs what a till has learned for the others, and unpacks theirs: one parcel at a time, piece by piece, so that no till stands still for it. */
 export class ExchangePacker {
@@ -38,7 +40,7 @@ export class ExchangePacker {
 
   /** Fetches a parcel from its address. Answers what stands above the goods, and how many they are; throws where anything of it cannot be read. */
   async open(address: string): Promise<Partial<LearnedHead> & { count: number }> {
-    const content = (await fetch(address)).body!.pipeThrough(new DecompressionStream('gzip'));
+    const content = (await fetch(address)).body!.pipeThrough(new DecompressionStream('gzip')).pipeThrough(upTo(unpackedAtMost));
     const { items, ...head } = (await new Response(content).json()) as Partial<LearnedData>;
     this.unpacked = (items ?? []).map(goodsOf);
     return { ...head, count: this.unpacked.length };
@@ -52,4 +54,15 @@ export class ExchangePacker {
   private write(text: string): Promise<void> {
     return this.writer!.write(new TextEncoder().encode(text));
   }
+}
+
+function upTo(most: number): TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>> {
+  let size = 0;
+  return new TransformStream({
+    transform(piece, controller) {
+      size += piece.length;
+      if (size > most) throw new Error(`more than ${most} bytes`);
+      controller.enqueue(piece);
+    },
+  });
 }

@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
 import { startTill } from '../../../test/till';
+import { platform } from '../../platform';
+import { registerShared } from '../../utils/registry';
+import { AuthService } from '../session/auth-service';
 import { FeatureStore } from './feature-store';
 import type { TaughtGoods } from './match-features';
 
@@ -20,4 +23,17 @@ test('the newest samples of a product stay, for the model that made them', async
   expect(kept).toHaveLength(20);
   expect(kept[0]).toEqual({ sku: '01001', name: '苹果', threshold: 0.8, samples: samples(1.1) });
   expect(await readAll(new FeatureStore('resnet18'))).toEqual([]);
+});
+
+test('each merchant teaches for themselves; the first keeps the file that the till began with', async () => {
+  await startTill();
+  const skus = async (merchant: string): Promise<string[]> => {
+    registerShared(AuthService, { currentMerchantIdStr: merchant } as AuthService);
+    const store = new FeatureStore('builtin');
+    const known = (await readAll(store)).map(({ sku }) => sku);
+    await store.add(merchant, merchant, samples(1));
+    return known;
+  };
+  expect([await skus('a'), await skus('b'), await skus('a'), await skus('b')]).toEqual([[], [], ['a'], ['b']]);
+  expect((await platform.sqlite.list()).map(({ file }) => file).toSorted()).toEqual(['ai_features.db', 'ai_features_b.db']);
 });

@@ -1,11 +1,27 @@
 import { DatabaseConnection } from '../../database/connection';
 import type { Statement } from '../../database/executor';
 import { Listeners } from '../../utils/listeners';
+import { shared } from '../../utils/registry';
 import { Turns } from '../../utils/turns';
+import { AuthService } from '../session/auth-service';
+import { saveSettings, setting } from '../shell/stored-settings';
 import type { TaughtGoods } from './match-features';
 import type { Shape } from './pan-region';
 
-const file = 'ai_features.db';
+const firstFile = 'ai_features.db';
+
+/** The file of whoever works here: the first merchant has the one that the till began with. */
+export function learnedFile(): string {
+  const merchant = shared(AuthService).currentMerchantIdStr;
+  const first = setting('ai_features_merchant');
+  return !merchant || !first || merchant === first ? firstFile : `ai_features_${merchant}.db`;
+}
+
+function claimFile(): string {
+  const merchant = shared(AuthService).currentMerchantIdStr;
+  if (merchant && !setting('ai_features_merchant')) void saveSettings({ ai_features_merchant: merchant });
+  return learnedFile();
+}
 
 const schema = [
   `CREATE TABLE IF NOT EXISTS product_features (
@@ -41,14 +57,16 @@ const blendShape = (sku: string, { areaRatio, aspect }: Shape): Statement => ({
   args: [sku, areaRatio, aspect],
 });
 
-/** What was learned about goods, for all merchants of this till: samples belong to the model that made them. */
+/** What was learned about the goods of one merchant: of whoever works here when it is made. Samples belong to the model that made them. */
 export class FeatureStore {
+  private readonly file = claimFile();
+
   constructor(readonly model: string) {}
 
   /** The file is open only while it is used: whoever clears the till finds it closed. */
   use<Result>(task: (connection: DatabaseConnection) => Promise<Result>): Promise<Result> {
     return turns.take(async () => {
-      const connection = await DatabaseConnection.open(file);
+      const connection = await DatabaseConnection.open(this.file);
       try {
         await connection.batch(schema);
         return await task(connection);

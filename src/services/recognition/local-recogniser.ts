@@ -32,7 +32,8 @@ const rulesNow = (): RecognitionRules => ({
   region: storedRegion(),
 });
 
-const isPanEmpty = (): boolean => shared(TillScale).weight * 1000 < setting('ai_trigger_weight');
+/** A scale that says nothing doesn't say that. */
+const isPanEmpty = (): boolean => shared(TillScale).hasReading && shared(TillScale).weight * 1000 < setting('ai_trigger_weight');
 
 const cameraIndex = (): number => Number.parseInt(setting('ai_camera_index'), 10) || 0;
 
@@ -47,8 +48,8 @@ export class LocalAiRecognitionService implements Recogniser {
   private camera: Camera | null = null;
   private desk: FeatureDesk | null = null;
   private store: FeatureStore | null = null;
-  /** What was last looked at: a choice teaches this very picture. */
-  private lastPicture: Blob | null = null;
+  /** A choice teaches this very picture. */
+  lastPicture: Blob | null = null;
   private emptyPan: Blob | null = null;
   private emptyPanTimer: ReturnType<typeof setTimeout> | undefined;
   /** Photographs of the goods alone, each with the picture that it was cut from: this is what teaches. */

@@ -12,7 +12,7 @@ const apple = Product.fromJson({ id: 7, product_name: '苹果', barcode: '01001'
 const offered = [{ sku: '01001', name: '苹果', score: 0.9 }];
 
 const scale = makeAutoObservable({ weight: 0, hasReading: true, put(kilograms: number, hasReading = true) { Object.assign(this, { weight: kilograms, hasReading }); } });
-const engine = { begin: vi.fn(async () => true), end: async () => undefined, recognise: vi.fn(async () => offered), looksAgainAfter: vi.fn((): number | null => null), judge: vi.fn(), learn: vi.fn(async () => true) };
+const engine = { lastPicture: null as Blob | null, begin: vi.fn(async () => true), end: async () => undefined, recognise: vi.fn(async () => offered), looksAgainAfter: vi.fn((): number | null => null), judge: vi.fn(), learn: vi.fn(async () => true) };
 const sale = makeAutoObservable({ isPaying: false, pay(isPaying: boolean) { this.isPaying = isPaying; } });
 const take = vi.fn();
 
@@ -20,6 +20,7 @@ beforeEach(async () => {
   vi.clearAllMocks();
   await startTill();
   scale.put(0);
+  engine.lastPicture = null;
   registerShared(TillScale, scale as unknown as TillScale);
   registerShared(LocalAiRecognitionService, engine as unknown as LocalAiRecognitionService);
   await saveSettings({ ai_auto_learn: true });
@@ -137,6 +138,53 @@ test('a choice teaches once for each load; what is found after the goods were li
   answer(offered);
   await vi.advanceTimersByTimeAsync(0);
   expect(placement).toMatchObject({ state: 'empty', results: [] });
+});
+
+test('whoever corrects a wrong tap teaches what lay there: the engine hears of it when the goods are gone', async () => {
+  const placement = shared(Placement);
+  const weighed = (name: string) => Product.create({ name, price: 1, unit: '斤', isWeighed: 1 });
+  const [pear, plum] = [weighed('梨'), weighed('李子')];
+  const picture = (engine.lastPicture = new Blob(['plums']));
+  await put(0.5, 300);
+  for (const chosen of [pear, plum, Product.create({ name: '可乐', price: 3, unit: '瓶' })]) placement.choose(chosen);
+  await put(0.7, 1000);
+  placement.choose(pear);
+  engine.lastPicture = new Blob(['pears']);
+  expect([engine.learn.mock.calls, engine.judge.mock.calls]).toEqual([[], []]);
+  await put(0);
+  expect([engine.learn.mock.calls, engine.judge.mock.calls]).toEqual([[[plum, picture]], [[offered, plum]]]);
+});
+
+test('a page that something covers leaves the pan to whoever lies over it', async () => {
+  const placement = shared(Placement);
+  const { place } = placement;
+  placement.use({ triggerWeight: () => 10, isCovered: () => true });
+  await put(0.5, 300);
+  expect([placement.place, placement.state]).toEqual([place, 'found']);
+});
+
+test('what lies there when an engine begins may have been sold before: it is offered, and not taken by itself', async () => {
+  const placement = shared(Placement);
+  // The scale is heard later than the camera.
+  scale.put(0, false);
+  await placement.reopen();
+  await put(0.5, 5000);
+  expect(placement).toMatchObject({ state: 'found', results: offered });
+  expect(take).not.toHaveBeenCalled();
+  await put(0);
+  await put(0.5, 1300);
+  expect(take).toHaveBeenCalledOnce();
+});
+
+test('a load that was sold in another way is offered to nobody, and teaches nothing', async () => {
+  for (const lain of [100, 300]) {
+    await put(0.5, lain);
+    shared(Placement).dismiss();
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(shared(Placement).state).toBe('handled');
+    await put(0);
+  }
+  expect([take.mock.calls, engine.learn.mock.calls, engine.judge.mock.calls]).toEqual([[], [], []]);
 });
 
 test('nobody looks while money moves, nor within two seconds of it', async () => {

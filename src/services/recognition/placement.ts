@@ -3,10 +3,12 @@ import type { Product } from '../../models/product';
 import { debugLog } from '../../utils/debug-logger';
 import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
+import { isWeighedProduct } from '../cart/add-product';
 import { ProductEvents } from '../products/product-events';
-import { TillScale } from '../scales/till-scale';
+import { scaleNoise, TillScale } from '../scales/till-scale';
 import { setting } from '../shell/stored-settings';
 import { chosenRecogniser } from './chosen-recogniser';
+import { learnedFile } from './feature-store';
 import { type AiRecognitionResult, type Recogniser, recognitionKey } from './recogniser';
 
 /** A screen on which goods are recognised. What it answers may change at any time. */
@@ -33,10 +35,24 @@ interface Reading {
   isCovered: boolean;
 }
 
+/** What the cashier took a load for. Whoever takes other goods for it later was wrong before: the engine hears of it when the load is gone. */
+interface Lesson {
+  product: Product;
+  grams: number;
+  offered: readonly AiRecognitionResult[];
+  /** Null where nothing is to be learned any more. */
+  picture: Blob | null;
+}
+
 /** What has become of a load, until the next one lies there. */
 interface Load {
   /** Nothing is taken by itself any more: it was sold, or the cashier looks for other goods. */
   isTouched?: boolean;
+  /** It lay there when the engine began, and may have been sold before: it is offered, and never taken by itself. */
+  wasThere?: boolean;
+  /** What was seen of it last, null where the engine has that to itself; undefined before somebody has looked. */
+  picture?: Blob | null | undefined;
+  lesson?: Lesson | undefined;
   hasTaught?: boolean;
   /** Where it was sold or put aside: there nobody is told about it again. */
   handledAt?: RecognitionPlace | undefined;
@@ -48,8 +64,6 @@ export type PlacementState = 'empty' | 'looking' | 'found' | 'handled';
 
 /** Milliseconds that a weight stands still before the pan is looked at: the hand is gone by then. */
 const stillFor = 300;
-/** Grams by which a scale is never quite still. */
-const noise = 2;
 /** Milliseconds after a payment in which its goods are taken off. */
 const restAfterPayment = 2000;
 
@@ -76,6 +90,8 @@ export class Placement {
   private grams = 0;
   private restUntil = 0;
   private load: Load = {};
+  /** Until an engine has heard the scale for the first time. */
+  private isBeginning = false;
   /** A look that was begun before the last change of the load answers nobody. */
   private look = 0;
   private stillTimer: ReturnType<typeof setTimeout> | undefined;
@@ -83,17 +99,20 @@ export class Placement {
   private againTimer: ReturnType<typeof setTimeout> | undefined;
   /** Engines begin and end one after another. */
   private work: Promise<unknown> = Promise.resolve();
+  /** None ends before it has learned what it was taught. */
+  private learning: Promise<unknown> = Promise.resolve();
   private readonly ends: (() => void)[];
 
   constructor() {
-    type Inner = 'recogniser' | 'restUntil' | 'grams' | 'load' | 'look' | 'stillTimer' | 'takingTimer' | 'againTimer' | 'work' | 'ends';
+    type Inner = 'recogniser' | 'restUntil' | 'grams' | 'load' | 'isBeginning' | 'look' | 'stillTimer' | 'takingTimer' | 'againTimer' | 'work' | 'learning' | 'ends';
     makeAutoObservable<this, Inner | 'places'>(
       this,
-      { results: observableRef, places: observableRef, recogniser: observableRef, restUntil: false, grams: false, load: false, look: false, stillTimer: false, takingTimer: false, againTimer: false, work: false, ends: false },
+      { results: observableRef, places: observableRef, recogniser: observableRef, restUntil: false, grams: false, load: false, isBeginning: false, look: false, stillTimer: false, takingTimer: false, againTimer: false, work: false, learning: false, ends: false },
       { deep: false, autoBind: true },
     );
     this.ends = [
-      reaction(() => this.provider && [this.provider, setting('ai_camera_index'), setting('ai_model_type')], this.follow, { equals: compareStructural }),
+      reaction(() => this.provider && [this.provider, setting('ai_camera_index'), setting('ai_model_type'), learnedFile()], this.follow, { equals: compareStructural }),
+      reaction(() => this.place, this.changePlace),
       reaction(this.read, (now, before) => now && this.weigh(now, before?.isPaused), { equals: compareStructural }),
       shared(ProductEvents).listen((event) => event.kind === 'deleted' && void this.forget(event.products)),
     ];
@@ -105,48 +124,73 @@ export class Placement {
     void this.recogniser?.end();
   }
 
-  /** The last that came has the pan, until it ends its use. */
+  /** The last that came has the pan, until it ends its use or something covers it. */
   use(place: RecognitionPlace): () => void {
     this.isWanted = true;
     this.places = [...this.places, place];
-    this.changePlace();
     return () => this.leave(place);
   }
 
   /** What the cashier took for this load: by this the engine learns, where the shop wants that. */
   choose(product: Product): void {
-    if (setting('ai_auto_learn')) void this.teach(product);
-    else this.judge(product);
+    if (!this.isLoaded) return;
+    const { load, results } = this;
+    const { lesson } = load;
+    const grams = gramsNow();
+    if (this.state !== 'handled') this.settle();
+    if (!lesson) {
+      load.lesson = { product, grams, offered: results, picture: null };
+      if (setting('ai_auto_learn') && !load.hasTaught) void this.keepPicture(load, load.lesson);
+    } else if (isWeighedProduct(product) && Math.abs(grams - lesson.grams) <= scaleNoise) lesson.product = product;
   }
 
-  /** Shows the engine what lies there. Answers whether it has learned that: each load teaches once. */
+  /** Shows the engine at once what lies there. Answers whether it has learned that: each load teaches once. */
   async teach(product: Product): Promise<boolean> {
-    const isSeen = this.state === 'found' || this.state === 'handled';
-    if (!this.judge(product) || this.load.hasTaught) return false;
-    this.load.hasTaught = true;
+    if (!this.isLoaded) return false;
+    const { load, results } = this;
+    this.recogniser?.judge(results, product);
+    this.settle();
+    if (load.hasTaught) return false;
+    load.hasTaught = true;
+    load.lesson = undefined;
+    return (load.picture !== undefined || (await this.lookLate(load))) && this.learn(product);
+  }
+
+  /** An engine that has its pictures to itself learns at once. */
+  private async keepPicture(load: Load, lesson: Lesson): Promise<void> {
+    if (load.picture === undefined && !(await this.lookLate(load))) return;
+    if (load.picture) lesson.picture = load.picture;
+    else {
+      load.hasTaught = true;
+      await this.learn(lesson.product);
+    }
+  }
+
+  private async learn(product: Product, picture?: Blob): Promise<boolean> {
     try {
-      const recogniser = isSeen ? this.recogniser : await this.lookLate();
-      return (await recogniser?.learn(product)) ?? false;
+      return (await this.recogniser?.learn(product, picture)) ?? false;
     } catch (error) {
       debugLog(`❌ [AI识别] 学习失败: ${String(error)}`);
       return false;
     }
   }
 
-  /** Whoever named the goods before they were looked at teaches them all the same. Null where they are gone by then. */
-  private async lookLate(): Promise<Recogniser | null> {
+  /** Whoever named the goods before they were looked at teaches them all the same; not where they are gone by then. */
+  private async lookLate(load: Load): Promise<boolean> {
     const { look } = this;
     await pause(stillFor);
     await this.work;
     const { recogniser } = this;
-    if (look !== this.look || !(await recogniser?.begin())) return null;
+    if (look !== this.look || !(await recogniser?.begin())) return false;
     await recogniser!.recognise();
-    return look === this.look ? recogniser : null;
+    if (look !== this.look) return false;
+    load.picture = recogniser!.lastPicture;
+    return true;
   }
 
-  /** Nobody wants to be told about this load. Who sells it after all still teaches it. */
+  /** Nobody wants to be told about this load, or it was sold in another way. Who sells it by its name after all still teaches it. */
   dismiss(): void {
-    if (this.state !== 'empty') this.settle();
+    if (this.isLoaded) this.settle();
   }
 
   /** Whoever looks for goods by hand is not overtaken. */
@@ -191,6 +235,7 @@ export class Placement {
       return [];
     });
     if (look !== this.look) return undefined;
+    this.load.picture = recogniser.lastPicture;
     const rest = recogniser.looksAgainAfter(results);
     if (rest !== null) this.againTimer = setTimeout(() => void this.glance(recogniser), rest);
     return results;
@@ -210,12 +255,17 @@ export class Placement {
 
   /** Whose goods lie on the pan. */
   get place(): RecognitionPlace | undefined {
-    return this.places.at(-1);
+    return this.places.findLast((place) => !place.isCovered?.()) ?? this.places.at(-1);
   }
 
   /** The engine that should look, if any. */
   private get provider(): string | undefined {
     return this.isWanted && setting('ai_recognition_enabled') ? setting('ai_recognition_provider') : undefined;
+  }
+
+  /** Whether goods lie there, also while nobody has looked at them yet. */
+  private get isLoaded(): boolean {
+    return (this.recogniser !== null || this.isOpening) && gramsNow() >= this.triggerWeight;
   }
 
   private get triggerWeight(): number {
@@ -228,7 +278,6 @@ export class Placement {
 
   private leave(place: RecognitionPlace): void {
     this.places = this.places.filter((other) => other !== place);
-    this.changePlace();
   }
 
   /** What lies there is still the same load: it neither teaches nor is taken by itself once more. */
@@ -241,6 +290,7 @@ export class Placement {
   private follow(): void {
     const { provider } = this;
     this.empty();
+    this.isBeginning = true;
     this.isOpening = !!provider;
     const work: Promise<unknown> = this.work
       .then(() => this.change(provider))
@@ -254,6 +304,7 @@ export class Placement {
     const before = this.recogniser;
     this.recogniser = null;
     this.isSeeing = false;
+    await this.learning;
     await before?.end();
     if (!provider) return;
     const recogniser = await chosenRecogniser(provider);
@@ -284,19 +335,23 @@ export class Placement {
     }
     // What was sold may lie there still, and is not offered anew.
     if (!isHeard && this.state === 'handled') return;
-    const isStill = Math.abs(grams - this.grams) <= noise;
+    const isStill = Math.abs(grams - this.grams) <= scaleNoise;
     if (this.load.isPaidFor && !isStill) this.empty();
     if (!isStill) this.grams = grams;
+    if (this.isBeginning && isReady && isHeard) {
+      this.isBeginning = false;
+      this.load.wasThere = true;
+    }
     if (grams < Math.max(1, setting('ai_trigger_weight'))) {
       this.grams = grams;
-      if (this.state !== 'empty' || this.stillTimer || this.load.isTouched) this.empty();
+      if (this.state !== 'empty' || this.stillTimer || this.load.isTouched || this.load.wasThere) this.empty();
     } else if (isPaused || grams < this.triggerWeight) {
       if (this.state !== 'handled') this.rest();
     } else if (this.state === 'empty') {
       if (isReady && !isCovered && (!isStill || !this.stillTimer)) this.lookAfter(Math.max(stillFor, this.restUntil - performance.now()));
     } else if (!isStill) {
       // What it was named for may have gone: nobody learns from what lies there now.
-      if (this.state === 'handled') this.look += 1;
+      if (this.state === 'handled') this.forgetLook();
       else this.lookAfter(stillFor);
     }
   }
@@ -304,9 +359,14 @@ export class Placement {
   /** A payment began: what lies there is looked at anew once it has ended. */
   private rest(): void {
     this.stopTimers();
-    this.look += 1;
+    this.forgetLook();
     this.state = 'empty';
     this.results = [];
+  }
+
+  private forgetLook(): void {
+    this.look += 1;
+    this.load.picture = undefined;
   }
 
   private lookAfter(milliseconds: number): void {
@@ -321,19 +381,11 @@ export class Placement {
     this.state = 'found';
     const [only, ...others] = results;
     const delay = this.place?.takesAfter?.() ?? null;
-    if (!only || others.length || delay === null || this.load.isTouched) return;
+    if (!only || others.length || delay === null || this.load.isTouched || this.load.wasThere) return;
     this.takingTimer = setTimeout(() => !this.place?.isCovered?.() && this.place?.take?.(only), delay);
   }
 
-  /** Ends the questions about this load. Answers whether there is one. */
-  private judge(product: Product): boolean {
-    const { recogniser, results, state } = this;
-    if (!(recogniser || this.isOpening) || gramsNow() < this.triggerWeight) return false;
-    if (state === 'found') recogniser?.judge(results, product);
-    this.settle();
-    return true;
-  }
-
+  /** Ends the questions about this load. */
   private settle(): void {
     this.stopTimers();
     this.look += 1;
@@ -345,6 +397,9 @@ export class Placement {
 
   /** Begins anew: the next load is another one. */
   private empty(): void {
+    const { lesson } = this.load;
+    if (lesson) this.recogniser?.judge(lesson.offered, lesson.product);
+    if (lesson?.picture) this.learning = this.learn(lesson.product, lesson.picture);
     this.rest();
     this.load = {};
   }

@@ -23,6 +23,8 @@ export interface Recogniser {
   looksAgainAfter(found: readonly AiRecognitionResult[]): number | null;
   /** Right or wrong; also with learning off. */
   judge(offered: readonly AiRecognitionResult[], chosen: Product): void;
+  /** What `recognise` has looked at last; null where the engine has that to itself. */
+  readonly lastPicture: Blob | null;
   /** From the last picture where none is given. One that is given comes from `captureFrameWithRoi`. */
   learn(product: Product, picture?: Blob): Promise<boolean>;
   /** By `recognitionKey`. Works before `begin` too. */

@@ -37,6 +37,7 @@ const emulators = /goldfish|ranchu|vbox|x86/i;
 /** Recognises by the library that the terminal's maker has built in; this has the camera for itself. */
 export class TamsuAiService implements Recogniser {
   statusMessage = '';
+  readonly lastPicture = null;
   modelVersion = '';
   private readonly bridge = new TuvoNativeBridge();
   private readonly stream = new FrameStream();

@@ -26,7 +26,7 @@ test('a scale is read, lost, and found again; a lost one weighs nothing', async 
   lines[0]!.destroy();
   await expect.poll(() => scale.weight).toBe(0);
   expect(scale).toMatchObject({ isConnected: false, errorMessage: 'scales.line_lost' });
-  await expect.poll(() => scale.weight, { timeout: 3000 }).toBe(0.8);
+  await expect.poll(() => scale.weight).toBe(0.8);
   expect(scale).toMatchObject({ isConnected: true, errorMessage: null });
 
   await scale.close();
@@ -48,7 +48,7 @@ test('a reading without an end is put together from its pieces, and a scale that
   lines[0]!.destroy();
   await expect.poll(() => scale.errorMessage).toBe('scales.line_lost');
   expect(scale.weight).toBe(0);
-  await expect.poll(() => scale.weight, { timeout: 5000 }).toBe(0.8);
+  await expect.poll(() => scale.weight).toBe(0.8);
   await scale.close();
   expect(scale).toMatchObject({ weight: 0, errorMessage: null });
 });
@@ -65,6 +65,6 @@ test('a scale that goes on talking without telling a weight weighs nothing', asy
   await expect.poll(() => scale.weight).toBe(1.25);
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5000 });
   onTestFinished(() => void vi.useRealTimers());
-  await expect.poll(() => scale.weight, { timeout: 3000 }).toBe(0);
+  await expect.poll(() => scale.weight).toBe(0);
   expect(scale.isConnected).toBe(true);
 });

@@ -1,8 +1,14 @@
 import { CR, ETX, LF, ruleOf, STX } from './frame-rules';
 
+const sameKindWithin = 1000;
+
 /** Cuts what a scale sends into frames, and reads the weights. What has no end after so many bytes was no frame. */
 export class FrameReader {
   private waiting: number[] = [];
+  /** When a frame of each length came last, in the page's milliseconds. */
+  private readonly lengths = new Map<number, number>();
+  /** The lengths of the last frame, and of the last one that counted. */
+  private usual: readonly number[] = [];
 
   constructor(private readonly protocol: string) {}
 
@@ -13,9 +19,18 @@ export class FrameReader {
     const rule = ruleOf(this.protocol);
     for (let frame = this.next(); frame; frame = this.next()) {
       const weight = rule(frame);
-      if (weight !== null) weights.push(weight);
+      if (weight !== null && this.isWhole(frame)) weights.push(weight);
     }
     return weights;
+  }
+
+  /** A frame that has lost a byte can read as another weight: 1.250 as 1250. A scale may send two kinds in turn, though. */
+  private isWhole({ length }: Uint8Array): boolean {
+    const now = performance.now();
+    const isWhole = !this.usual.length || this.usual.includes(length) || now - (this.lengths.get(length) ?? -Infinity) < sameKindWithin;
+    this.lengths.set(length, now);
+    this.usual = isWhole ? [length] : [length, this.usual.at(-1)!];
+    return isWhole;
   }
 
   private next(): Uint8Array | null {

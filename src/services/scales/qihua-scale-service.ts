@@ -8,6 +8,8 @@ import { toKilograms } from '../../utils/weight-units';
 
 const protocolNumber = 1;
 const usualPort = '/dev/ttyS3';
+/** After so long without a word the weight counts for nothing: the next goods must not be sold by it. */
+const silentAfter = 5000;
 
 /** The scale that is built into some terminals, read by its maker's own program. */
 export class QihuaScaleService {
@@ -17,9 +19,12 @@ export class QihuaScaleService {
   hasWeight = false;
   private stop: (() => void) | null = null;
   private line = '';
+  /** Some programs tell changes alone, and are silent while goods lie still. */
+  private tellsAlways = false;
+  private silence: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
-    makeAutoObservable<this, 'stop' | 'line'>(this, { stop: false, line: false }, { autoBind: true, deep: false });
+    makeAutoObservable<this, 'stop' | 'line' | 'tellsAlways' | 'silence'>(this, { stop: false, line: false, tellsAlways: false, silence: false }, { autoBind: true, deep: false });
   }
 
   async open(baudRate: number, port: string): Promise<boolean> {
@@ -45,8 +50,8 @@ export class QihuaScaleService {
     if (!this.isConnected) return;
     this.stop?.();
     this.isConnected = false;
-    this.hasWeight = false;
-    this.weight = 0;
+    this.tellsAlways = false;
+    this.forget();
     this.errorMessage = null;
     await platform.qihuaScale.close().catch(() => undefined);
   }
@@ -63,12 +68,22 @@ export class QihuaScaleService {
     void this.close();
   }
 
-  private hear(reading: unknown): void {
-    const map = objectOf(reading);
-    const weight = real(map?.weight);
-    if (weight === null) return;
+  private hear(told: unknown): void {
+    const map = objectOf(told);
+    const reading = real(map?.weight);
+    if (reading === null) return;
+    const weight = toKilograms(reading, text(map?.unit)) * (map?.sign === '-' ? -1 : 1);
+    this.tellsAlways ||= this.hasWeight && weight === this.weight;
     this.hasWeight = true;
-    this.weight = toKilograms(weight, text(map?.unit)) * (map?.sign === '-' ? -1 : 1);
+    this.weight = weight;
+    clearTimeout(this.silence);
+    if (this.tellsAlways) this.silence = setTimeout(this.forget, silentAfter);
+  }
+
+  private forget(): void {
+    clearTimeout(this.silence);
+    this.hasWeight = false;
+    this.weight = 0;
   }
 
   private async send(command: () => Promise<void>): Promise<boolean> {

@@ -30,3 +30,20 @@ test('a built-in scale is opened anew on another port', async () => {
   for (const port of ['COM3', '/dev/ttyS3', 'COM5']) expect(await shared(QihuaScaleService).open(9600, port)).toBe(true);
   expect([open.mock.calls.map(([{ port }]) => port), close.mock.calls.length]).toEqual([['/dev/ttyS3', '/dev/ttyS5'], 1]);
 });
+
+test('a built-in scale that falls silent weighs nothing, unless it tells changes alone', async () => {
+  await startTill();
+  vi.spyOn(platform.qihuaScale, 'open').mockResolvedValue(true);
+  const listen = vi.spyOn(platform, 'on');
+  const scale = shared(QihuaScaleService);
+  await scale.open(9600, '');
+  const hear = (weight: number): void => (listen.mock.lastCall![1] as (reading: unknown) => void)({ weight, unit: 'kg' });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const afterSilence = (...weights: number[]): number => {
+    weights.forEach(hear);
+    vi.advanceTimersByTime(5000);
+    return scale.weight;
+  };
+  expect([afterSilence(0.8, 1.25), afterSilence(1.25), afterSilence(0.8)]).toEqual([1.25, 0, 0]);
+});

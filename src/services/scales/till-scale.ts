@@ -1,12 +1,22 @@
 import { compareStructural, makeAutoObservable, reaction } from 'mobx';
 import { S } from '../../l10n/localization-service';
 import { debugLog } from '../../utils/debug-logger';
+import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
 import { Turns } from '../../utils/turns';
 import { setting } from '../shell/stored-settings';
 import { CommScaleService } from './comm-scale-service';
 import { QihuaScaleService } from './qihua-scale-service';
 import { UanScaleService } from './uan-scale-service';
+
+/** Grams by which a scale is never quite still. */
+export const scaleNoise = 2;
+/** Milliseconds without a greater change after which nobody lays anything there any more. */
+const restAfter = 300;
+const patience = 3000;
+
+/** Whether both, in kilograms, can be readings of the same load. */
+export const isSameWeight = (one: number, other: number): boolean => Math.round(Math.abs(one - other) * 1000) <= scaleNoise;
 
 interface Scale {
   weight: number;
@@ -47,22 +57,34 @@ export class TillScale {
   private openings = 0;
   /** Openings come one after another. */
   private readonly turns = new Turns();
-  private readonly stop: () => void;
+  /** The reading that differed from the one before by more than noise. */
+  private moved = { weight: 0, at: -Infinity };
+  private readonly ends: readonly (() => void)[];
   private isEnded = false;
 
   constructor() {
-    makeAutoObservable<this, 'turns' | 'stop' | 'isEnded' | 'openings'>(this, { turns: false, stop: false, isEnded: false, openings: false }, { autoBind: true });
-    this.stop = reaction(chosenScale, (settings) => this.follow(settings), { equals: compareStructural, fireImmediately: true });
+    makeAutoObservable<this, 'turns' | 'moved' | 'ends' | 'isEnded' | 'openings'>(this, { turns: false, moved: false, ends: false, isEnded: false, openings: false }, { autoBind: true });
+    this.ends = [reaction(chosenScale, (settings) => this.follow(settings), { equals: compareStructural, fireImmediately: true }), reaction(() => this.weight, this.notice)];
   }
 
   dispose(): void {
     this.isEnded = true;
-    this.stop();
+    for (const end of this.ends) end();
   }
 
   /** Kilograms, with the tare taken off; 0 while there is no scale. */
   get weight(): number {
     return this.isEnabled ? this.scale.weight : 0;
+  }
+
+  /** The same, once it lies still: a bag that is being set down weighs less. Null where it does not come to rest. */
+  async weightAtRest(): Promise<number | null> {
+    const until = performance.now() + patience;
+    for (let left; (left = this.moved.at + restAfter - performance.now()) > 0; ) {
+      if (performance.now() >= until) return null;
+      await pause(left);
+    }
+    return this.weight;
   }
 
   get isConnected(): boolean {
@@ -91,6 +113,10 @@ export class TillScale {
   /** The same scale on a fresh line. */
   reopen(): void {
     this.follow(chosenScale(), () => this.scale.close());
+  }
+
+  private notice(weight: number): void {
+    if (!isSameWeight(weight, this.moved.weight)) this.moved = { weight, at: performance.now() };
   }
 
   private follow(settings: ScaleSettings, before?: () => Promise<void>): void {

@@ -7,11 +7,13 @@ import { startTill, temporaryFolder } from '../../../test/till';
 import { database } from '../../database/database-helper';
 import { platform } from '../../platform';
 import { clearShared, shared } from '../../utils/registry';
+import { StatisticsService } from '../statistics/statistics-service';
 import { ApiService } from '../sync/api-service';
 import { NetworkManager } from '../sync/network-manager';
 import { afterLoginSteps } from './after-login';
 import { AuthService } from './auth-service';
 import { PermissionService } from './permission-service';
+import { StorageService } from './storage-service';
 
 const auth = (): AuthService => shared(AuthService);
 const loginAsOwner = (password: string = demoMerchant.password) => auth().loginWithPhone(demoMerchant.phone, password);
@@ -84,12 +86,39 @@ test('whom the shop has dismissed, or who has a new password, the till lets in n
 });
 
 test('what staff do whose number has letters is not written down as the owner’s', async () => {
-  const { server } = await openShop();
+  const { server, restart } = await openShop();
   const staff = server.control.shop().records('employees');
   const cashier = staff.find({ employee_code: demoCashier.employeeNo })!;
   staff.change(cashier, { employee_code: 'A7' });
   await auth().loginWithEmployee(demoCashier.merchantId, 'A7', demoCashier.password);
   expect(auth()).toMatchObject({ currentEmployeeId: 'A7', operatorNumber: Number(cashier.id) });
+  await server.control.goOffline();
+  const loginAgain = () => auth().loginWithEmployee(demoCashier.merchantId, 'A7', demoCashier.password);
+  expect([await loginAgain(), auth().operatorNumber]).toMatchObject([{ success: true }, 0]);
+  // As the download of the staff leaves them.
+  await database().insert('employees', { id: cashier.id, merchant_id: '100001', employee_code: 'A7', employee_name: demoCashier.name });
+  expect([await loginAgain(), auth().operatorNumber]).toMatchObject([{ success: true }, Number(cashier.id)]);
+  await restart();
+  expect([await auth().checkLoginStatus(), auth().operatorNumber]).toEqual([true, Number(cashier.id)]);
+});
+
+test('without the server each owner who has worked here gets in, whoever was here last', async () => {
+  const { server } = await openShop();
+  server.control.openShop({ merchantId: 'shop-a', phone: '13700000000', password: 'abcdef', name: '甲店' });
+  await loginAsOwner();
+  await auth().loginWithPhone('13700000000', 'abcdef');
+  await server.control.goOffline();
+  expect([await loginAsOwner('wrong!'), database().currentMerchantIdStr]).toMatchObject([{ success: false }, 'shop-a']);
+  expect([await loginAsOwner(), database().currentMerchantIdStr]).toMatchObject([{ success: true }, '100001']);
+
+  // Refused by the server while another merchant's file is open, they are refused by the till as well.
+  await server.control.comeBack();
+  await shared(NetworkManager).refresh();
+  await auth().loginWithPhone('13700000000', 'abcdef');
+  server.control.fail({ status: 200, body: { success: false, message: '账号已停用' } }, { path: '/merchants/login', times: 1 });
+  expect([await loginAsOwner(), auth().currentMerchantIdStr, database().currentMerchantIdStr]).toMatchObject([{ success: false }, 'shop-a', 'shop-a']);
+  await server.control.goOffline();
+  expect(await loginAsOwner()).toMatchObject({ success: false });
 });
 
 test('a merchant who never logged in here cannot without the server', async () => {
@@ -187,6 +216,41 @@ test('a second login waits outside until the first has gone its whole way', asyn
   expect(await loginAsCashier()).toMatchObject({ success: true });
 });
 
+test('a server that lets somebody in late is heard, unless somebody else works here by then', async () => {
+  const { server } = await openShop();
+  const taken: string[] = [];
+  afterLoginSteps.push({ name: 'with the server', delay: 0, offline: false, run: () => taken.push(auth().currentEmployeeId!) });
+  onTestFinished(() => void afterLoginSteps.pop());
+  await loginAsCashier();
+  await loginAsOwner();
+  await expect.poll(() => taken).toEqual(['101', '1001']);
+  const { control } = server;
+  /** The till opens without the server; answers how to have that speak. */
+  const openLate = async (login: () => Promise<unknown>, path: string): Promise<() => void> => {
+    let speak!: () => void;
+    control.fail({ until: new Promise<void>((resolve) => (speak = resolve)) }, { path, times: 1 });
+    const opening = login();
+    vi.advanceTimersByTime(6000);
+    expect(await opening).toEqual({ success: true, message: 'login.offline_success' });
+    return speak;
+  };
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  control.expireTokens();
+  (await openLate(loginAsOwner, '/merchants/login'))();
+  await expect.poll(() => taken).toEqual(['101', '1001', '1001']);
+  expect(auth().isOfflineMode).toBe(false);
+  expect(await new ApiService().get('/backend/merchant-backend/api/products.php')).toMatchObject({ success: true });
+
+  const answer = await openLate(loginAsCashier, '/employee-login');
+  await loginAsOwner();
+  answer();
+  await expect.poll(() => taken).toHaveLength(4);
+  vi.useRealTimers();
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect([auth().userType, (await auth().getCurrentUser())?.userType, taken.at(-1)]).toEqual(['phone', 'phone', '1001']);
+});
+
 test('after a refused token the next start asks for a login, which works without the server too', async () => {
   const { server, restart } = await openShop();
   await loginAsOwner();
@@ -198,6 +262,18 @@ test('after a refused token the next start asks for a login, which works without
   expect(await loginAsOwner()).toEqual({ success: true, message: 'login.offline_success' });
   await restart();
   expect([await auth().checkLoginStatus(), auth().isOfflineMode]).toEqual([true, true]);
+});
+
+test('a script of the server that refuses the login does not end it, where others decide about that', async () => {
+  const { server: { control } } = await openShop();
+  await loginAsOwner();
+  control.fail({ status: 401 }, { path: 'employees.php', when: ({ query }) => query.size === '100' });
+  control.fail({ status: 401 }, { action: 'today_stats' });
+  expect(await auth().getEmployees()).toMatchObject({ success: false });
+  await shared(StatisticsService).getTodayStatistics();
+  await expect.poll(() => control.requests.some(({ action }) => action === 'today_stats')).toBe(true);
+  await auth().getEmployees();
+  expect(await shared(StorageService).isLoginExpired()).toBe(false);
 });
 
 test('logging out forgets the login', async () => {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from 'mobx';
+import { makeAutoObservable, observableRef, when } from 'mobx';
 import { DatabaseError } from '../../database/database-error';
 import { S } from '../../l10n/localization-service';
 import { type PermissionModel, UserModel } from '../../models/user-model';
@@ -8,11 +8,11 @@ import { shared } from '../../utils/registry';
 import { DeviceService } from '../device/device-service';
 import { startDataLayer } from './data-layer';
 import { fetchEmployees } from './login/employee-list';
-import { isDismissed, loadPermissions } from './login/employee-record';
+import { isDismissed, loadPermissions, staffNumber } from './login/employee-record';
 import { describeLoginError } from './login/login-errors';
-import { enterLastMerchant, enterMerchant, loginOfflineWithEmployee, loginOfflineWithPhone } from './login/offline-login';
-import { askForEmployee, askForOwner, enterAsEmployee, enterAsOwner } from './login/online-login';
-import { type Applicant, type LoginRoads, openSession } from './login/open-session';
+import { enterAsKnown, enterMerchant, loginOfflineWithEmployee, loginOfflineWithPhone } from './login/offline-login';
+import { askForEmployee, askForOwner, enterAsEmployee, enterAsOwner, merchantOfOwner } from './login/online-login';
+import { type Applicant, type LateWord, type LoginRoads, openSession } from './login/open-session';
 import { LoginRefused, ownerId, type Session } from './session';
 import { SessionSteps } from './session-steps';
 import { type LoginType, StorageService } from './storage-service';
@@ -110,8 +110,9 @@ export class AuthService {
       password,
       ask: () => askForOwner(phone, password),
       enter: (answer) => enterAsOwner(answer, phone, password),
+      merchantOf: merchantOfOwner,
       offline: () => loginOfflineWithPhone(phone, password),
-      openFile: enterLastMerchant,
+      openFile: () => enterAsKnown(phone, password),
     });
   }
 
@@ -121,6 +122,7 @@ export class AuthService {
       password,
       ask: () => askForEmployee(merchantId, employeeNo, password),
       enter: (answer) => enterAsEmployee(answer, merchantId, employeeNo, password),
+      merchantOf: () => merchantId,
       offline: () => loginOfflineWithEmployee(merchantId, employeeNo, password),
       openFile: () => enterMerchant(merchantId),
     });
@@ -136,13 +138,15 @@ export class AuthService {
     const isEmployee = userType === 'employee';
     if (isEmployee && (await isDismissed(userId))) return false;
     const permissions = isEmployee ? await loadPermissions(merchantId, userId) : null;
-    const session = { offline: !token, userId, userType, merchantId, userName, token, permissions, employeeNo: isEmployee ? userId : null };
+    const session = { offline: !token, userId: isEmployee ? await staffNumber(userId) : userId, userType, merchantId, userName, token, permissions, employeeNo: isEmployee ? userId : null };
     this.begin(session);
     shared(SessionSteps).begin(session);
     return true;
   }
 
   async logout(): Promise<void> {
+    // What a login still writes would bring it back.
+    await when(() => !this.isBusy);
     shared(DeviceService).stopHeartbeat();
     await shared(SessionSteps).end();
     await shared(StorageService).clearUser();
@@ -164,9 +168,9 @@ export class AuthService {
     if (this.isBusy) return { success: false, message: S('login.in_progress') };
     this.isBusy = true;
     try {
-      const { session, refusal } = await openSession(roads);
+      const { session, late } = await openSession(roads);
+      void late?.then((word) => this.hearLate(session, word, roads));
       this.begin(session);
-      void refusal?.then(() => this.hearRefusal(session, roads));
       if (!session.offline) void shared(DeviceService).registerDevice(session.merchantId, session.userName);
       if (await startDataLayer(session)) shared(SessionSteps).begin(session);
       return { success: true, message: S(session.offline ? 'login.offline_success' : 'login.login_success') };
@@ -176,6 +180,24 @@ export class AuthService {
       if (error instanceof LoginRefused) return { success: false, message: error.message, trouble: error.cause ? describeLoginError(error.cause) : undefined };
       if (error instanceof DatabaseError) return { success: false, message: error.message, damagedFile: error.trouble === 'damaged' ? error.file : undefined };
       throw error;
+    } finally {
+      this.isBusy = false;
+    }
+  }
+
+  /** The till has opened without the server, which answers now. Whoever has logged in since has an answer of their own. */
+  private async hearLate(session: Session, word: LateWord, applicant: Applicant): Promise<void> {
+    if (word === 'refused') return this.hearRefusal(session, applicant);
+    await when(() => !this.isBusy);
+    if (!word || this.session !== session) return;
+    this.isBusy = true;
+    try {
+      const accepted = await word();
+      this.begin(accepted);
+      void shared(DeviceService).registerDevice(accepted.merchantId, accepted.userName);
+      if (await startDataLayer(accepted)) shared(SessionSteps).goOnline();
+    } catch (error) {
+      debugLog(`⚠️ 服务器迟到的登录未能保存: ${String(error)}`);
     } finally {
       this.isBusy = false;
     }

@@ -30,6 +30,8 @@ async function usedTill(): Promise<string> {
   await preferences.setInt('printer_config_port', 9100);
   await preferences.setString('payment_api_url_sxf', 'https://pay.example');
   await preferences.setDouble('ai_similarity_threshold', 1);
+  await preferences.setString('device_code', 'A'.repeat(32));
+  await preferences.setString('pexels_api_base', 'https://pictures.example');
   await shared(SettingsService).enableKeyboardMode();
   return data;
 }
@@ -40,7 +42,7 @@ test('what the server can send again goes, and the set-up of the device stays', 
   expect(shared(AuthService).isLoggedIn).toBe(false);
   expect(await databases()).toEqual(['ai_features.db']);
   const { preferences, secrets, files } = platform;
-  expect(preferences.keys().toSorted()).toEqual(expect.arrayContaining(['ai_similarity_threshold', 'operation_mode', 'payment_api_url_sxf', 'printer_config_port']));
+  expect(preferences.keys().toSorted()).toEqual(expect.arrayContaining(['ai_similarity_threshold', 'device_code', 'operation_mode', 'payment_api_url_sxf', 'pexels_api_base', 'printer_config_port']));
   expect(['remember_password', 'agent_phone', 'last_login_merchant_id'].filter((key) => preferences.has(key))).toEqual([]);
   expect([preferences.getInt('printer_config_port'), preferences.getInt('ai_similarity_threshold')]).toEqual([9100, null]);
   expect([await secrets.get('saved_password'), await secrets.get('auth_token/merchant_100001.db')]).toEqual([null, null]);

@@ -1,10 +1,12 @@
+import { forgetDamage, isKnownDamaged } from '../../database/damaged-files';
 import { database } from '../../database/database-helper';
 import { countOnlyHere } from '../../database/only-here';
+import { replaceDamaged } from '../../database/salvage';
+import { TableWatch } from '../../database/table-watch';
 import { platform } from '../../platform';
 import { folders } from '../../platform/files';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
-import { SettingsService } from '../shell/settings-service';
 import { AuthService } from './auth-service';
 import { isDeviceSetting } from './device-settings';
 import { forgetTokens } from './login/login-tokens';
@@ -35,22 +37,40 @@ export async function findOpenBusiness(): Promise<OpenBusiness[]> {
   return open;
 }
 
-/** Makes room for a new file of the same merchant, and answers where the damaged one is kept. */
+/** The open file, where somebody has met damage in it that nobody has mended since. */
+export async function findDamagedFile(): Promise<string | null> {
+  const { file } = await database().database();
+  if (!isKnownDamaged(file)) return null;
+  const [found] = await database().query<{ integrity_check: string }>('PRAGMA integrity_check(1)').catch(() => []);
+  if (found?.integrity_check !== 'ok') return file;
+  await forgetDamage(file);
+  return null;
+}
+
+/** Has a new file of the same merchant take its place, with what can still be read of it; answers where the damaged one is kept. */
 export async function setAsideDamagedFile(file: string): Promise<string> {
   let name = '';
-  await database().close(async () => void (name = await platform.sqlite.setAside(file)));
+  await database().close(async () => void (name = await replaceDamaged(file)));
+  shared(TableWatch).tellAll();
   debugLog(`⚠️ 已损坏的数据文件 ${file} 保留为 ${name}`);
   return name;
 }
 
-/** Forgets who worked here and everything that the server can send again; with `keepSettings` off, the device's own set-up too. */
-export async function clearLocalData({ keepSettings }: { keepSettings: boolean }): Promise<void> {
+/**
+ * Forgets who worked here and everything that the server can send again; with `keepSettings` off, the device's own set-up
+ * too. Answers what lies here alone, where that keeps the till from being cleared. The page must be loaded anew afterwards:
+ * what it still holds would be written back.
+ */
+export async function clearLocalData({ keepSettings }: { keepSettings: boolean }): Promise<readonly OpenBusiness[]> {
   await tolerant(() => shared(AuthService).logout());
+  // Until here the till has worked on, and has only now put down the sale that was open.
+  const open = keepSettings ? await findOpenBusiness() : [];
+  if (open.length) return open;
   await tolerant(() => clearPreferences(keepSettings));
   database().setMerchantId(null);
   await database().close(() => removeDatabases(keepSettings));
   if (!keepSettings) for (const path of deviceFiles) await platform.files.remove(path);
-  await shared(SettingsService).initialize();
+  return [];
 }
 
 async function clearPreferences(keepSettings: boolean): Promise<void> {
@@ -61,7 +81,7 @@ async function clearPreferences(keepSettings: boolean): Promise<void> {
 
 async function removeDatabases(keepSettings: boolean): Promise<void> {
   for (const { file } of await platform.sqlite.list()) {
-    if (keepSettings && file === learnedFeatures) continue;
+    if (keepSettings && /^ai_features(_.+)?\.db$/.test(file)) continue;
     await forgetTokens({ file });
     await platform.sqlite.remove(file);
     console.log(`🗑️ 已删除数据文件: ${file}`);

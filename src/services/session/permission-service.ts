@@ -1,25 +1,26 @@
+import type { PosModule, PosRight, PosRights } from '../../models/pos-rights';
 import type { PermissionModel } from '../../models/user-model';
 import { shared } from '../../utils/registry';
 import { AuthService } from './auth-service';
 
 /** Pages that open to whoever may use any of several modules. */
-const modulesOf: Readonly<Record<string, readonly string[]>> = { inventory: ['inventory', 'wholesale', 'purchase', 'supplier'] };
+const modulesOf: Partial<Record<PosModule, readonly PosModule[]>> = { inventory: ['inventory', 'wholesale', 'purchase', 'supplier'] };
 
 /**
  * The one place that tells whether whoever works at the till may do something. Only employees are limited: the
  * owner may do everything. Asked anew each time, never remembered.
  */
 export class PermissionService {
-  hasPosPermission(module: string, action: string): boolean {
-    return this.allows((record) => record.hasPosPermission(module, action));
+  hasPosPermission(...right: PosRight): boolean {
+    return this.allows((record) => record.hasPosPermission(...right));
   }
 
   /** Rights over money that came with the second version of the codes: older records grant them. */
-  hasNewSensitivePermission(action: string): boolean {
+  hasNewSensitivePermission(action: PosRights['cashier']): boolean {
     return this.allows((record) => record.schemaVersion < 2 || record.hasPosPermission('cashier', action), { withoutRecord: true });
   }
 
-  hasModuleAccess(module: string): boolean {
+  hasModuleAccess(module: PosModule): boolean {
     return this.allows((record) => (modulesOf[module] ?? [module]).some((name) => record.hasModuleAccess(name)));
   }
 

@@ -11,21 +11,20 @@ export class SessionSteps {
   /** Whether a session has them under way. */
   isOn = false;
   private session = new AbortController();
-  private timers: ReturnType<typeof setTimeout>[] = [];
+  private readonly timers: ReturnType<typeof setTimeout>[] = [];
   private readonly begun = new Set<AfterLoginStep>();
 
   begin({ offline }: { offline: boolean }): void {
     this.dispose();
     this.isOn = true;
-    const { signal } = (this.session = new AbortController());
-    void runStep({
-      failure: '❌ 登录后步骤未能开始',
-      run: async () => {
-        const { afterLoginSteps } = await later.afterLogin();
-        if (signal.aborted) return;
-        this.timers = afterLoginSteps.filter((step) => step.offline || !offline).map((step) => setTimeout(() => this.take(step), step.delay));
-      },
-    });
+    this.session = new AbortController();
+    this.schedule((step) => !offline || step.offline !== false);
+  }
+
+  /** The server has let in, after all, whoever had to begin without it. */
+  goOnline(): void {
+    if (this.isOn) this.schedule((step) => step.offline !== true);
+    else this.begin({ offline: false });
   }
 
   async end(): Promise<void> {
@@ -43,7 +42,19 @@ export class SessionSteps {
 
   dispose(): void {
     this.session.abort();
-    this.timers.forEach(clearTimeout);
+    this.timers.splice(0).forEach(clearTimeout);
+  }
+
+  private schedule(isDue: (step: AfterLoginStep) => boolean): void {
+    const { signal } = this.session;
+    void runStep({
+      failure: '❌ 登录后步骤未能开始',
+      run: async () => {
+        const { afterLoginSteps } = await later.afterLogin();
+        if (signal.aborted) return;
+        for (const step of afterLoginSteps.filter(isDue)) this.timers.push(setTimeout(() => this.take(step), step.delay));
+      },
+    });
   }
 
   private take(step: AfterLoginStep): void {

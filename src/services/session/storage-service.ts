@@ -1,8 +1,10 @@
 import dayjs from 'dayjs';
 import { makeObservable, observable } from 'mobx';
+import { troubleOf } from '../../database/database-error';
 import { database } from '../../database/database-helper';
 import type { Executor } from '../../database/executor';
 import type { PermissionModel } from '../../models/user-model';
+import { errorCode } from '../../platform';
 import { debugLog } from '../../utils/debug-logger';
 import { epochSeconds } from '../../utils/local-time';
 import { Money } from '../../utils/money';
@@ -148,7 +150,7 @@ export class StorageService {
       const { merchantId, userName, password, keepShift, token, refreshToken = '', userType, loginAccount, permissions } = credentials;
       const connection = await database().database();
       const digest = await digestPassword(password);
-      await connection.transaction('save credentials', async (txn) => {
+      const store = connection.transaction('save credentials', async (txn) => {
         await writeLogin(txn, loginAccount, userType);
         const [earlier] = await txn.query<LocalEmployee>('SELECT * FROM local_employees WHERE login_account = ? AND last_login_time IS NOT NULL', [loginAccount]);
         const now = localNow();
@@ -166,7 +168,8 @@ export class StorageService {
           last_sync_time: now,
         });
       });
-      if (token) await saveTokens(connection, { auth_token: token, refresh_token: refreshToken });
+      await unlessFull(store);
+      if (token) await unlessFull(saveTokens(connection, { auth_token: token, refresh_token: refreshToken }));
       this.needsLogin = false;
     });
   }
@@ -208,7 +211,7 @@ export class StorageService {
   /** Notes who has logged in without the server, so that a restart brings back the same person. */
   saveOfflineLogin(loginAccount: string, userType: LoginType): Promise<void> {
     return this.turns.take(async () => {
-      await database().transaction('save login', (txn) => writeLogin(txn, loginAccount, userType));
+      await unlessFull(database().transaction('save login', (txn) => writeLogin(txn, loginAccount, userType)));
       this.needsLogin = false;
     });
   }
@@ -271,6 +274,14 @@ export class StorageService {
       last_sync_time: row.last_sync_time,
     };
   }
+}
+
+/** Whoever has the right password is let in on a full disk too. What could not be stored is missing at the next login only. */
+async function unlessFull(stored: Promise<void>): Promise<void> {
+  await stored.catch((error: unknown) => {
+    if (troubleOf(errorCode(error)) !== 'disk_full') throw error;
+    debugLog(`⚠️ 磁盘已满，登录信息没有保存: ${String(error)}`);
+  });
 }
 
 /** The account of the last login; where that is not known, the one with the newest shift. */

@@ -1,8 +1,11 @@
+import { lastMerchantKey } from '../../database/database-helper';
 import { platform } from '../../platform';
+import { folders } from '../../platform/files';
 
-const key = 'till_locked';
+/** There only while the till is open: to lock it a file is removed, which a full disk allows. */
+const openTill = `${folders.support}/till_is_open`;
 
-/** Whether the till was locked and nobody has logged in since: a restart does not open it. */
-export const isTillLocked = (): boolean => platform.preferences.getBool(key) ?? false;
+/** Whether nobody has logged in since the till was locked: a restart does not open it. Where nobody has ever worked nothing is locked. */
+export const isTillLocked = async (): Promise<boolean> => platform.preferences.has(lastMerchantKey) && !(await platform.files.status(openTill));
 
-export const rememberLock = (locked: boolean): Promise<void> => (locked ? platform.preferences.setBool(key, true) : platform.preferences.remove(key));
+export const rememberLock = (locked: boolean): Promise<void> => (locked ? platform.files.remove(openTill) : platform.files.writeText(openTill, ''));

@@ -7,7 +7,12 @@ const keptWithControl = 'acvxyz+-=0';
  */
 export function keepBrowserKeysOut(): void {
   window.addEventListener('keydown', (event) => void (belongsToBrowser(event) && event.preventDefault()), { capture: true });
-  window.addEventListener('contextmenu', (event) => event.preventDefault());
+  keepBrowserPagesOut();
+}
+
+/** Of each window: from the browser's menu, or a file that is dropped on the page, a way leads out of the till. */
+export function keepBrowserPagesOut(): void {
+  for (const event of ['contextmenu', 'dragover', 'drop']) window.addEventListener(event, (way) => way.preventDefault());
 }
 
 export function belongsToBrowser({ key, ctrlKey, metaKey, altKey, shiftKey }: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>): boolean {

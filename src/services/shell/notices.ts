@@ -1,4 +1,5 @@
 import { makeAutoObservable, observableRef } from 'mobx';
+import { database } from '../../database/database-helper';
 import { shared } from '../../utils/registry';
 
 export type NoticeKind = 'info' | 'success' | 'warning' | 'error';
@@ -19,22 +20,29 @@ export interface Notice {
   kind: NoticeKind;
   message: string;
   action: NoticeOptions['action'];
+  /** To whom it was told; null before anybody has worked here. */
+  merchant: string | null;
 }
 
 /** What the till tells its cashier in passing, from wherever; `widgets/shell/messages/notice-bars.tsx` draws it above every page. */
 export class Notices {
-  current: readonly Notice[] = [];
+  private told: readonly Notice[] = [];
   private lastId = 0;
   private readonly timers = new Map<number, ReturnType<typeof setTimeout>>();
 
   constructor() {
-    makeAutoObservable<this, 'lastId' | 'timers'>(this, { current: observableRef, lastId: false, timers: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'told' | 'lastId' | 'timers'>(this, { told: observableRef, lastId: false, timers: false }, { deep: false, autoBind: true });
+  }
+
+  /** Another merchant's wait until they work here again. */
+  get current(): readonly Notice[] {
+    return this.told.filter(({ merchant }) => merchant === null || merchant === database().currentMerchantIdStr);
   }
 
   add(message: string, { kind = 'info', action, topic = kind, seconds = action ? Infinity : Math.max(4, message.length / 10) }: NoticeOptions): () => void {
     this.takeBack(topic);
-    const notice: Notice = { id: ++this.lastId, topic, kind, message, action };
-    this.current = [...this.current, notice];
+    const notice: Notice = { id: ++this.lastId, topic, kind, message, action, merchant: database().currentMerchantIdStr };
+    this.told = [...this.told, notice];
     const remove = (): void => this.remove(notice);
     if (Number.isFinite(seconds)) this.timers.set(notice.id, setTimeout(remove, seconds * 1000));
     return remove;
@@ -58,7 +66,7 @@ export class Notices {
   private remove(notice: Notice): void {
     clearTimeout(this.timers.get(notice.id));
     this.timers.delete(notice.id);
-    this.current = this.current.filter((other) => other !== notice);
+    this.told = this.told.filter((other) => other !== notice);
   }
 }
 

@@ -12,6 +12,9 @@ export interface AiScaleSettings {
   allowModifyTotal: boolean;
 }
 
+/** By their preferences; the last is how older programs name the pole display's. */
+const usualPorts = { comm_scale_port: '/dev/ttyS9', ai_comm_port: '/dev/ttyS9', led_display_port: '/dev/ttyS3', customer_display_port: '/dev/ttyS3' };
+
 /** The settings of this device that the tills read all the time: what is stored, under the names of their meaning. */
 export class SettingsService {
   get operationMode(): OperationMode {
@@ -115,15 +118,14 @@ export class SettingsService {
     return this.keyboardSkin === 'light';
   }
 
-  /** Port names of a desktop, which came with the settings, give way to the terminal's own for good. */
+  /** Ports named as on Windows ("COM3") lead nowhere on another system: where they came with the settings, its usual ones take their place for good. */
   async initialize(): Promise<void> {
     const { preferences } = platform;
-    const isOfDesktop = (key: string): boolean => /^com/i.test(preferences.getString(key) ?? '');
-    if (isOfDesktop('comm_scale_port')) await saveSettings({ comm_scale_port: this.commScalePort });
-    if (isOfDesktop('ai_comm_port')) await saveSettings({ ai_comm_port: this.aiCommPort });
-    if (!isOfDesktop('led_display_port')) return;
-    await preferences.setString('customer_display_port', this.ledDisplayPort);
-    await saveSettings({ led_display_port: this.ledDisplayPort });
+    const isOfWindows = (key: string): boolean => /^com/i.test(preferences.getString(key) ?? '');
+    const foreign = Object.entries(usualPorts).filter(([key]) => isOfWindows(key));
+    if (foreign.length === 0 || /^windows/i.test((await platform.device.information()).system)) return;
+    const changes = foreign.map(([key, port]) => [key, { type: 'string', value: port }] as const);
+    await preferences.set(Object.fromEntries(changes));
   }
 
   setOperationMode(mode: OperationMode): Promise<void> {

@@ -15,14 +15,6 @@ const oneOf = <Value extends string>(usual: Value, ...others: readonly Value[]):
   read: (preferences, key) => others.find((value) => value === preferences.getString(key)) ?? usual,
   pack: (value) => ({ type: 'string', value }),
 });
-/** A port named as on a desktop ("COM3") leads nowhere on a terminal: its own device takes the place. */
-const serialPort = (device: string): Kind<string> => ({
-  ...text(device),
-  read(preferences, key) {
-    const stored = preferences.getString(key) ?? device;
-    return /^com/i.test(stored) ? device : stored;
-  },
-});
 
 /** Every setting of this device that services and screens obey, each with the one value that it has until somebody chooses. */
 const settings = {
@@ -90,9 +82,9 @@ const settings = {
   online_order_print_enabled: flag(true),
 
   // Scales and displays
-  comm_scale_port: serialPort('/dev/ttyS9'),
+  comm_scale_port: text('/dev/ttyS9'),
   ai_comm_scale_enabled: flag(true),
-  ai_comm_port: serialPort('/dev/ttyS9'),
+  ai_comm_port: text('/dev/ttyS9'),
   ai_comm_baud_rate: text('9600'),
   ai_comm_protocol: text('顶尖'),
   comm_scale_mode: oneOf('stable', 'fast'),
@@ -100,7 +92,7 @@ const settings = {
   /** Whose goods the label scales have. */
   barcode_scale_merchant: text(''),
   led_display_enabled: flag(false),
-  led_display_port: serialPort('/dev/ttyS3'),
+  led_display_port: text('/dev/ttyS3'),
   led_display_baud_rate: text('2400'),
   led_display_protocol: text('兼容'),
   secondary_screen_enabled: flag(false),
@@ -136,6 +128,8 @@ const settings = {
   ai_similarity_threshold: real(7.5),
   ai_feature_centering_v2: flag(false),
   ai_model_type: oneOf('resnet18', 'efficientnet'),
+  /** Whose goods lie in the file that the till began with; each other merchant has one of their own. */
+  ai_features_merchant: text(''),
   /** The part of the picture that shows the pan, in the dots of the camera. */
   ai_camera_x: whole(0),
   ai_camera_y: whole(0),

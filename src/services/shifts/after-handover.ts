@@ -38,12 +38,12 @@ export async function sendShift({ id, record }: ClosedShift, patience: number): 
 
 /** Sends the shift's orders that the server has not got; null where that ended early. The queue keeps them. */
 export async function sendOrders({ start, end }: Shift, patience: number, onProgress: ReuploadProgress): Promise<ReuploadResult | null> {
-  const deadline = Date.now() + patience;
+  const deadline = performance.now() + patience;
   try {
     const answer = await shared(SyncManager).exclusive(
       'orders',
       (run) => {
-        const stop = setTimeout(() => run.cancel(), deadline - Date.now());
+        const stop = setTimeout(() => run.cancel(), deadline - performance.now());
         return shared(OrderService).reuploadOrdersByDateRange(run, { start, end, onlyUnsynced: true }, onProgress).finally(() => clearTimeout(stop));
       },
       { wait: patience },

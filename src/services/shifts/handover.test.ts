@@ -20,6 +20,7 @@ import { recordRepaymentByNo } from '../members/money/repayment';
 import { OrderService } from '../orders/order-service';
 import { RefundService } from '../orders/refunds/refunds';
 import { OpenPayments } from '../payments/open-payments';
+import { actionsFor, paymentsToSee } from '../payments/payment-list';
 import { PendingPaymentService } from '../payments/pending-payment-service';
 import { UnifiedPaymentService } from '../payments/unified-payment-service';
 import { AuthService } from '../session/auth-service';
@@ -156,7 +157,7 @@ test('what a channel would not give back comes out of the drawer, and is missing
   control.fail({ status: 200, body: { success: false, message: '会员已禁用' } }, { action: 'recharge' });
   const move: MemberMove = { kind: 'recharge', cardNo: String(control.shop().records('members').all()[0]!.member_no), amount: 30, bonus: 0, packageId: null, orderNo: null, paidBy: null, remark: null };
   const payment = { payOrderNo: 'RC1', method: 'wechat', amount: 30, channel: 'suixingfu', transactionId: null, sxfUuid: null, memberCardNo: null, pointsUsed: null } as const;
-  await shared(PendingPaymentService).take({ ...payment, purpose: { kind: 'member', move } }, 'panel');
+  await shared(PendingPaymentService).take({ ...payment, purpose: { kind: 'member', move, waits: 'staff' } }, 'panel');
   await expect.poll(() => shared(OpenPayments).find('RC1')?.reason).toBe('退款失败: 商户余额不足');
   // Two taps on the same button.
   await Promise.all([1, 2].map(() => shared(PendingPaymentService).returnedByHand('RC1')));
@@ -184,6 +185,11 @@ test('a refund that its channel refuses after the handover is in the shift of th
   await shared(RefundService).resumeAll();
   hear({ state: 'refused', message: '商户余额不足' });
   await expect.poll(() => shared(Notices).current).toHaveLength(1);
+  expect((await closeShift('normal'))!.record).toMatchObject({ wechat_amount: 0, cash_amount: 0 });
+  // It is on the list, under a number that no channel is asked about, until somebody has handed it out.
+  const [owed, ...others] = paymentsToSee();
+  expect([actionsFor(owed!), others]).toEqual([['settle'], []]);
+  await shared(PendingPaymentService).returnedByHand(owed!.payOrderNo);
   expect((await closeShift('normal'))!.record).toMatchObject({ wechat_amount: 30, cash_amount: -30 });
   expect(await readTakings(database(), { shiftId: first.id })).toEqual(first.takings);
 });

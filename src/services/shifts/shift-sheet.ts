@@ -5,7 +5,7 @@ import { actualIncome, incomeOf } from './takings';
 import type { Shift } from './shift';
 
 /** What the printer's sheet of a shift is filled with, in yuan. */
-export function shiftSheet({ shiftNo, cashierName, start, end, takings }: Shift): JsonRecord {
+export function shiftSheet({ shiftNo, cashierName, start, end, takings, openCash }: Shift): JsonRecord {
   const yuan = Money.centsToYuan;
   const time = (moment: Date): string => dayjs(moment).format('YYYY-MM-DD HH:mm:ss');
   const { refunds } = takings;
@@ -28,5 +28,6 @@ export function shiftSheet({ shiftNo, cashierName, start, end, takings }: Shift)
     alipayRefund: yuan(refunds.alipay),
     scanRefund: yuan(refunds.scan),
     shouldPayCash: yuan(incomeOf(takings, 'cash')),
+    openCash: yuan(openCash),
   };
 }

@@ -7,7 +7,7 @@ import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { AuthService } from '../session/auth-service';
 import { StorageService, type StoredUser } from '../session/storage-service';
-import { actualIncome, incomeOf, markTakings, readTakings, type Takings } from './takings';
+import { actualIncome, incomeOf, markTakings, readOpenCash, readTakings, type Takings } from './takings';
 
 /** The till has one shift, whoever works in it. */
 export interface Shift {
@@ -17,6 +17,8 @@ export interface Shift {
   start: Date;
   end: Date;
   takings: Takings;
+  /** Cents that lie in the drawer beside its takings, for what is not in the books yet. */
+  openCash: number;
 }
 
 export interface ClosedShift extends Shift {
@@ -32,7 +34,7 @@ export async function openShift(): Promise<Shift> {
   const user = await shared(StorageService).getUser();
   const end = new Date();
   const { start } = await beginningOfShift(database());
-  return { shiftNo: String(end.getTime()), cashierName: nameOf(user), start, end, takings: await readTakings(database(), { shiftId: null }) };
+  return { shiftNo: String(end.getTime()), cashierName: nameOf(user), start, end, takings: await readTakings(database(), { shiftId: null }), openCash: await readOpenCash(database()) };
 }
 
 /**
@@ -46,7 +48,7 @@ export async function closeShift(status: ShiftStatus, shiftNo = `AUTO_${Date.now
     const { start, isOpen } = await beginningOfShift(txn);
     const takings = await readTakings(txn, { shiftId: null });
     if (status === 'auto_upgrade' && !isOpen && isEmpty(takings)) return null;
-    const shift: Shift = { shiftNo, cashierName: nameOf(user), start, end: dayjs().startOf('second').toDate(), takings };
+    const shift: Shift = { shiftNo, cashierName: nameOf(user), start, end: dayjs().startOf('second').toDate(), takings, openCash: await readOpenCash(txn) };
     const record = recordOf(shift, user, status);
     const { id } = await storeChange(txn, 'shift_records', 'INSERT', record);
     await markTakings(txn, { shiftId: id });

@@ -6,7 +6,7 @@ import type { Values } from '../../database/executor';
 import { tenders } from '../../models/payment-methods';
 import { readSoldGoods } from '../statistics/sold-goods';
 import { readOrderProfits, readProfitTotals } from '../statistics/sold-orders';
-import { actualIncome, incomeOf, readTakings } from './takings';
+import { actualIncome, incomeOf, readOpenCash, readTakings } from './takings';
 
 const noon = dayjs('2026-03-10T12:00:00');
 const day = { from: noon.startOf('day').toDate(), until: noon.endOf('day').add(1, 'ms').toDate() };
@@ -61,6 +61,16 @@ test.each<[what: string, sale: Values, refund: Values, takes: number[]]>([
   expect(await incomes(yesterday)).toEqual([0, 0, 0, 0]);
 });
 
+test('points, debts and goods on credit that came back unpaid are neither sales nor money given back', async () => {
+  await order({ payment_status: 'refunded', payment_method: 'credit', final_amount: 9 });
+  const order_id = await order({ payment_method: 'cash', final_amount: 34 });
+  const steps = [{ method: 'wechat', amount: 4 }, { method: 'balance', amount: 2 }, { method: 'points', amount: 0.5 }, { method: 'credit', amount: 3 }, { method: 'credit', amount: 1, inCash: true }];
+  const refund = { merchant_id: 7, order_id, refund_amount: 10.5, refund_status: 'completed', operator_id: 1, created_at: '2026-03-10 12:00:00' };
+  await database().insert('refunds', { ...refund, refund_no: 'R1', refund_steps: JSON.stringify(steps), member_card_refund: 2 });
+  await database().insert('refunds', { ...refund, refund_no: 'R2', refund_method: 'cash' });
+  expect(await readTakings(database(), day)).toMatchObject({ orders: 1, ordered: 3400, refunded: 700 + 1050, memberRefund: 200 });
+});
+
 test('recharges count once they are paid, however their time is stored', async () => {
   const recharge = (values: Values) => database().insert('member_recharge_records', { merchant_id: 7, member_id: 1, recharge_no: `${++lastId}`, recharge_amount: 100, payment_status: 'paid', payment_method: 'cash', created_at: noon.unix(), ...values });
   await recharge({ bonus_amount: 8 });
@@ -69,6 +79,20 @@ test('recharges count once they are paid, however their time is stored', async (
   await recharge({ created_at: '2026-03-11 00:00:00' });
   const takings = await readTakings(database(), day);
   expect([takings.recharges, takings.recharged, takings.gifts, actualIncome(takings)]).toEqual([{ wechat: 0, alipay: 0, scan: 10_000, cash: 10_000 }, 20_000, 1300, 20_000]);
+});
+
+test('cash lies in the drawer from the moment it was given, whatever it is for, and stands in the books once', async () => {
+  const add = (order_no: string, amount: number, kind: string, move?: object, values: Values = {}) =>
+    database().insert('pending_payments', { order_no, amount, pay_type: 'UNKNOWN', method: 'cash', status: 'paid', created_at: '', purpose: JSON.stringify({ kind, move }), ...values });
+  await add('sale', 4, 'sale');
+  await add('code', 7, 'sale', undefined, { method: 'wechat' });
+  await add('undone', 9, 'sale', undefined, { status: 'cancelled' });
+  await add('recharge', 100, 'member', { kind: 'recharge', amount: 100 });
+  await add('change', 0, 'member', { kind: 'change', amount: 0.5 });
+  await add('points', 0, 'member', { kind: 'earned', amount: 30 });
+  await add('credited', 50, 'member', { kind: 'recharge', amount: 50 });
+  await database().insert('member_moves', { move_no: 'credited', kind: 'recharge', card_no: '1', figure: 'balance', move: '{}', figures_before: '{}', state: 'done', sent_at: 0 });
+  expect(await readOpenCash(database())).toBe(10_450);
 });
 
 test('what came back counts no more, and a gift costs what it costs', async () => {

@@ -44,6 +44,7 @@ export interface Takings {
   changeKept: number;
   /** What was handed out, by the tender that it was taken from. */
   refunds: ByTender;
+  /** All money that went back, to members' balances too. */
   refunded: number;
   /** The part of it that went to members' balances. */
   memberRefund: number;
@@ -70,6 +71,15 @@ export async function readTakings(executor: Executor, span: Period | OneShift): 
 /** The open shift's takings are those of this handover from now on, and of no other. */
 export async function markTakings(txn: Executor, { shiftId }: OneShift): Promise<void> {
   await txn.batch(Object.entries(moneyRows).map(([table, { counts }]) => ({ sql: `UPDATE ${table} SET shift_id = ? WHERE shift_id IS NULL AND ${counts}`, args: [shiftId] })));
+}
+
+/** Cents in the drawer that are nobody's takings yet: of sales that are not settled, and of what a member's account has not got. Whoever counts the drawer finds them. */
+export async function readOpenCash(executor: Executor): Promise<number> {
+  const [open] = await executor.query<{ yuan: number }>(
+    `SELECT TOTAL(CASE WHEN amount > 0 THEN amount WHEN purpose ->> '$.move.kind' = 'change' THEN purpose ->> '$.move.amount' END) AS yuan
+     FROM pending_payments WHERE method = 'cash' AND status NOT IN ('confirmed', 'failed', 'cancelled') AND order_no NOT IN (SELECT move_no FROM member_moves WHERE state = 'done')`,
+  );
+  return Money.yuanToCents(open!.yuan);
 }
 
 /** Has a query answered that reads from the rows of a table which count. */
@@ -146,12 +156,12 @@ interface OlderRefund {
 /** A refund counts when its money is back. Older ones were stored at that moment, and don't tell what each payment gave back. */
 async function readRefunds(read: Read): Promise<Pick<Takings, 'refunds' | 'refunded' | 'memberRefund'>> {
   const [totals, steps, older] = await Promise.all([
-    read<{ refunded: number; toMembers: number }>('refunds', (refunds) => `SELECT TOTAL(refund_amount) AS refunded, TOTAL(member_card_refund) AS toMembers FROM ${refunds}`),
+    read<{ older: number; toMembers: number }>('refunds', (refunds) => `SELECT TOTAL(CASE WHEN refund_steps IS NULL THEN refund_amount END) AS older, TOTAL(member_card_refund) AS toMembers FROM ${refunds}`),
     read<MethodSum>(
       'refunds',
-      // What a channel has refused after all is in `cash_returns`, as of then.
+      // What a channel has refused after all is in `cash_returns`, as of then. Points and debts were no money.
       (refunds) => `SELECT CASE WHEN step.value ->> 'inCash' THEN 'cash' ELSE step.value ->> 'method' END AS method, TOTAL(step.value ->> 'amount') AS amount
-       FROM ${refunds} refund, json_each(refund.refund_steps) step GROUP BY 1`,
+       FROM ${refunds} refund, json_each(refund.refund_steps) step WHERE step.value ->> 'inCash' OR step.value ->> 'method' NOT IN ('points', 'credit') GROUP BY 1`,
     ),
     read<OlderRefund>(
       'refunds',
@@ -161,7 +171,7 @@ async function readRefunds(read: Read): Promise<Pick<Takings, 'refunds' | 'refun
     ),
   ]);
   const refunds = sumByTender([...steps, ...older.flatMap(shareOut)]);
-  return { refunds, refunded: Money.yuanToCents(totals[0]!.refunded), memberRefund: Money.yuanToCents(totals[0]!.toMembers) };
+  return { refunds, refunded: Money.yuanToCents(totals[0]!.older) + sumCents(steps, ({ amount }) => amount), memberRefund: Money.yuanToCents(totals[0]!.toMembers) };
 }
 
 async function readExchanged(read: Read): Promise<ByTender> {

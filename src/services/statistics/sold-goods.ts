@@ -112,9 +112,13 @@ export interface BestSellers {
 
 /** So many of a trader's best sellers, who is still owed for some of them. The others stay in the database. */
 export async function readBestSellers(period: Period, most: number): Promise<BestSellers> {
-  const ranked = (products: string): string => `SELECT *, TOTAL(cost) OVER () AS allCost, COUNT(*) OVER () AS products FROM (${products}) ORDER BY sales DESC LIMIT ${most}`;
-  const rows = await readProducts<ProductSums & { allCost: number; products: number }>(period, { counted: 'lines', counts: isSoldOrOwed, ranked });
-  const best = rows.map(({ product_name: name, unit, quantity, sales }) => ({ name: name ?? '', unit: unit ?? '', quantity: Math.round(quantity * 1000) / 1000, sales: Money.yuanToCents(sales) }));
+  // Goods that all came back are none of them. Their rows come last, since the first one tells what all of them cost.
+  const isLeft = 'ROUND(quantity, 3) <> 0 OR ROUND(sales, 2) <> 0';
+  const ranked = (products: string): string => `
+    SELECT *, TOTAL(cost) OVER () AS allCost, SUM(isLeft) OVER () AS products FROM (SELECT *, ${isLeft} AS isLeft FROM (${products}))
+    ORDER BY isLeft DESC, sales DESC LIMIT ${most}`;
+  const rows = await readProducts<ProductSums & { allCost: number; products: number; isLeft: number }>(period, { counted: 'lines', counts: isSoldOrOwed, ranked });
+  const best = rows.filter(({ isLeft }) => isLeft).map(({ product_name: name, unit, quantity, sales }) => ({ name: name ?? '', unit: unit ?? '', quantity: Math.round(quantity * 1000) / 1000, sales: Money.yuanToCents(sales) }));
   return { cost: Money.yuanToCents(rows[0]?.allCost ?? 0), products: rows[0]?.products ?? 0, best };
 }
 

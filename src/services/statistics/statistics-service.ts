@@ -54,6 +54,7 @@ export class StatisticsService {
       path: '/backend/merchant-backend/api/reports.php',
       query: { action: 'today_stats', merchant_id },
       timeouts: { connect: 3000, send: 2000, receive: 5000 },
+      keepsLogin: true,
     });
     const data = verdict === 'accepted' ? objectOf(body.data) : null;
     if (!data) return;

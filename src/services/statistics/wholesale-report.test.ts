@@ -1,18 +1,22 @@
 import dayjs from 'dayjs';
 import { expect, test } from 'vitest';
 import { download, openShop, upload } from '../../../test/shop';
+import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
 import { Order, OrderItem } from '../../models/order';
 import type { PaymentRecord } from '../../models/payment-record';
-import { shared } from '../../utils/registry';
+import { epochSeconds } from '../../utils/local-time';
+import { registerShared, shared } from '../../utils/registry';
 import { moveMemberMoney, withdrawMove } from '../members/money/member-money';
 import { recordRepaymentByNo } from '../members/money/repayment';
 import { OrderService } from '../orders/order-service';
 import { RefundService } from '../orders/refunds/refunds';
 import { UnifiedPaymentService } from '../payments/unified-payment-service';
+import { PermissionService } from '../session/permission-service';
 import { NetworkManager } from '../sync/network-manager';
+import { readBestSellers } from './sold-goods';
 import { readWholesaleReport, type TradePayment, type WholesaleReport } from './wholesale-report';
-import { reportCsv } from './wholesale-report-paper';
+import { reportRows } from './wholesale-report-paper';
 
 const payment = (payOrderNo: string, method: PaymentRecord['method'], amount: number, memberCardNo: string | null = null): PaymentRecord => ({
   payOrderNo, method, amount, channel: null, transactionId: null, sxfUuid: null, memberCardNo, pointsUsed: null,
@@ -150,12 +154,20 @@ test('the figures are those of a notebook, after random sales, returns, repaymen
   await upload();
   await download();
   expect(told(await readWholesaleReport(period)), `seed ${seed}`).toEqual(expected);
+
+  const overview = async () => reportRows({ tab: 'overview', range: '今日', report: await readWholesaleReport(period) }).map(([label]) => label);
+  expect(await overview()).toContain('毛利润');
+  registerShared(PermissionService, { hasPosPermission: (_module: string, action: string) => action !== 'profit' } as unknown as PermissionService);
+  expect(await overview()).not.toContain('毛利润');
 });
 
-test('a spreadsheet runs no name as a formula, and keeps a comma in its cell', () => {
-  const none = { sales: 0, orders: 0, profit: 0, customers: 0, products: 0, paid: { cash: 0, scan: 0, credit: 0, balance: 0 }, debt: 5000, newDebt: 0, repaid: 0, bestCustomers: [], bestGoods: [], period: { from: new Date(), until: new Date() } };
-  const debtors = ['=1+1', '张三,李四', '"老王"'].map((name, id) => ({ id, name, phone: '', debt: 1250 }));
-  expect(reportCsv({ tab: 'debt', range: '今日', report: { ...none, debtors } })).toBe(
-    '\uFEFF批发报表 - 欠款管理\n总欠款,¥50.00\n\n客户名称,电话,欠款金额\n\'=1+1,-,¥12.50\n"张三,李四",-,¥12.50\n"""老王""",-,¥12.50',
-  );
+test.each([1, 60])('of %d days, goods that all came back are no best sellers', async (days) => {
+  await startTill();
+  await database().switchToMerchant(100001);
+  const order_id = await database().insert('orders', { merchant_id: 100001, order_no: 'W1', payment_status: 'paid', created_at: epochSeconds() });
+  const line = { merchant_id: 100001, order_id, unit_price: 5, quantity: 2, subtotal: 10, cost_price: 3 };
+  await database().insert('order_items', { ...line, product_id: 1, product_name: '茶' });
+  await database().insert('order_items', { ...line, product_id: 2, product_name: '梨', subtotal: 50, refunded_quantity: 2 });
+  const until = dayjs().add(1, 'day').startOf('day');
+  expect(await readBestSellers({ from: until.subtract(days, 'day').toDate(), until: until.toDate() }, 10)).toEqual({ cost: 600, products: 1, best: [{ name: '茶', unit: '', quantity: 2, sales: 1000 }] });
 });

@@ -1,5 +1,7 @@
 import { database } from '../../database/database-helper';
 import { localDateText } from '../../utils/local-time';
+import { shared } from '../../utils/registry';
+import { PermissionService } from '../session/permission-service';
 import type { Period } from '../shifts/takings';
 import { eachMonth } from './each-month';
 import { type BestSellers, isSoldOrOwed, readBestSellers } from './sold-goods';
@@ -28,7 +30,8 @@ export interface WholesaleReport {
   period: Period;
   sales: number;
   orders: number;
-  profit: number;
+  /** Null for whoever may not see it. */
+  profit: number | null;
   /** Different ones, among those who have a name. */
   customers: number;
   /** Different ones that were sold. */
@@ -58,7 +61,8 @@ export async function readWholesaleReport(period: Period, signal?: AbortSignal):
   ]);
   const { customers, ...sales } = sold;
   const bestCustomers = await nameBest(customers);
-  return { ...sales, ...moved, period, profit: sales.sales - goods.cost, customers: customers.size, products: goods.products, debt: debts.debt, bestCustomers, bestGoods: goods.best, debtors };
+  const profit = shared(PermissionService).hasPosPermission('statistics', 'profit') ? sales.sales - goods.cost : null;
+  return { ...sales, ...moved, period, profit, customers: customers.size, products: goods.products, debt: debts.debt, bestCustomers, bestGoods: goods.best, debtors };
 }
 
 type Bought = Pick<CustomerSales, 'orders' | 'amount'>;

@@ -1,4 +1,5 @@
 import type { Executor } from '../../database/executor';
+import type { NamedRight } from '../../models/pos-rights';
 import type { JsonObject } from '../../utils/json';
 import type { ServerAnswer } from './server-client';
 
@@ -33,8 +34,12 @@ export interface ChangeRule {
   book?(txn: Executor, change: ServerChange, now: JsonObject): Promise<void>;
   /** What the cashier still has to do by hand where it is found out later that it has happened: `found` is what came of it. */
   toDo?(found: JsonObject): string;
+  /** What somebody must be allowed who says how it ended. */
+  right?(change: ServerChange): NamedRight;
   /** Names it to the cashier: "入库单 城北粮油批发部". */
   name(change: ServerChange): string;
+  /** Whether a customer waits for it: where nothing could be sent, the cashier reads first that it is to be done again. */
+  isAwaited?: true;
   /** Milliseconds after which a request that nobody answered is no longer on its way; 20 s when absent. */
   lostAfter?: number;
 }

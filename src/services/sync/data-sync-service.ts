@@ -4,7 +4,7 @@ import { shared } from '../../utils/registry';
 import { WebSocketService } from '../push/web-socket-service';
 import { later } from '../shell/later';
 import type { DataSyncType, ProgressListener } from './data-sync-type';
-import { downloadTypes } from './download/download-run';
+import { type DownloadOptions, downloadTypes } from './download/download-run';
 import { askServer } from './server-line';
 import { SyncRun } from './sync-run';
 import { shiftRecord } from './upload/orders';
@@ -23,9 +23,9 @@ export class DataSyncService {
     return { failed: await uploadQueue(run, this.onProgress) };
   }
 
-  async downloadAllData(run: SyncRun): Promise<SyncOutcome> {
+  async downloadAllData(run: SyncRun, options?: DownloadOptions): Promise<SyncOutcome> {
     await uploadMoney(run);
-    const failed = await downloadTypes(run, this.onProgress);
+    const failed = await downloadTypes(run, this.onProgress, options);
     shared(WebSocketService).notifyListeners();
     void later.push().then(({ followDownload }) => followDownload());
     return { failed };

@@ -29,19 +29,27 @@ export interface StoredFile {
   extension: string;
 }
 
+/** Milliseconds: a film takes long on a shop's line. */
+const sendingTakes = 3_600_000;
+
 const contentTypes: Readonly<Record<string, string>> = {
-  jpg: 'image/jpeg', jpeg: 'image/jpeg', png: 'image/png', gif: 'image/gif',
+  jpg: 'image/jpeg', jpeg: 'image/jpeg', png: 'image/png', gif: 'image/gif', webp: 'image/webp',
   mp4: 'video/mp4', avi: 'video/x-msvideo', mov: 'video/quicktime', wmv: 'video/x-ms-wmv',
 };
+
+const extensionOf = (name: string): string => name.split('.').at(-1)!.toLowerCase();
+
+/** By the ending of a file's name. */
+export const contentTypeOf = (name: string): string => contentTypes[extensionOf(name)] ?? 'application/octet-stream';
 
 /** Puts a file into the installation's bucket, under a name that no other has. Throws where it does not arrive. */
 export async function uploadToStorage(file: File, folder: string, onProgress: (share: number) => void = () => undefined): Promise<StoredFile> {
   const storage = await readStorage();
-  const extension = file.name.split('.').at(-1)!.toLowerCase();
+  const extension = extensionOf(file.name);
   const key = `${folder}/${Date.now()}_${randomName()}.${extension}`;
   const url = `${addressOf(storage)}/${key}`;
   if (!isPrivateLine(new URL(url))) throw new Error(`object storage without encryption: ${url}`);
-  const type = contentTypes[extension] ?? 'application/octet-stream';
+  const type = contentTypeOf(file.name);
   const date = new Date().toUTCString();
   const signature = signed(storage.keySecret, ['PUT', '', type, date, `/${storage.bucket}/${key}`]);
   const id = crypto.randomUUID();
@@ -55,6 +63,7 @@ export async function uploadToStorage(file: File, folder: string, onProgress: (s
       id,
       headers: { Authorization: `OSS ${storage.keyId}:${signature}`, Date: date, 'Content-Type': type },
       body: new Uint8Array(await file.arrayBuffer()),
+      timeouts: { send: sendingTakes },
     });
     if (status !== 200) throw new Error(`HTTP ${status}`);
     return { url, key, extension };

@@ -60,7 +60,7 @@ async function carryOut(books: DatabaseConnection, change: ServerChange): Promis
   try {
     seen = await rule.look(change);
   } catch (error) {
-    return { state: 'refused', message: errorText(error) };
+    return unsent(change, errorText(error));
   }
   if (!books.isOpen) return { state: 'refused', message: inOwnWords('登录已变更') };
   const obstacle = await rule.obstacle?.(seen, change);
@@ -77,10 +77,12 @@ async function carryOut(books: DatabaseConnection, change: ServerChange): Promis
   }
   if (answer.verdict !== 'unclear') {
     await forget(books, sent);
-    return { state: 'refused', message: answer.message };
+    return answer.verdict === 'never sent' ? unsent(change, answer.message) : { state: 'refused', message: answer.message };
   }
   return untilCertain(books, sent);
 }
+
+const unsent = (change: ServerChange, reason: string): ChangeOutcome => ({ state: 'refused', message: ruleOf(change).isAwaited ? S('sync.change_unsent', { reason }) : reason });
 
 /** An earlier try whose answer was lost: this one must not come on top of it. */
 async function settleEarlier(books: DatabaseConnection, change: ServerChange): Promise<ChangeOutcome | null> {

@@ -116,8 +116,11 @@ function verdictOf(status: number, answer: JsonObject | null): Verdict {
 
 const refusals: Readonly<Record<number, string>> = { 401: '未授权，请重新登录', 403: '无权限访问', 404: '请求的资源不存在', 500: '服务器错误' };
 
+/** What the server says of it, under either of its names; empty where it says nothing. */
+export const saidIn = (answer: JsonObject | null): string => String(answer?.message ?? answer?.msg ?? '');
+
 function messageOf(status: number, answer: JsonObject | null): string {
-  const said = answer?.message == null ? '' : String(answer.message);
+  const said = saidIn(answer);
   if (status >= 200 && status < 300) return answer ? said : '服务器返回的数据无法识别';
   return refusals[status] ?? (said || `请求失败: ${status}`);
 }
@@ -132,4 +135,5 @@ const failures: Readonly<Record<HttpFailure, string>> = {
   OTHER: '网络连接失败',
   CANCELLED: '请求已取消',
   BAD_CERTIFICATE: '未知错误',
+  OLD_CERTIFICATE: '未知错误',
 };

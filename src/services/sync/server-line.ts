@@ -3,7 +3,7 @@ import type { HttpFailure } from '../../platform/http';
 import { shared } from '../../utils/registry';
 import { StorageService } from '../session/storage-service';
 import { NetworkManager } from './network-manager';
-import { requestFromServer, type ServerAnswer, type ServerRequest } from './server-client';
+import { requestFromServer, saidIn, type ServerAnswer, type ServerRequest } from './server-client';
 import type { SyncRun } from './sync-run';
 
 export type { ServerAnswer };
@@ -51,5 +51,5 @@ export async function askServer(run: SyncRun, { method = 'POST', path, timeouts,
   );
   if (status === 401) throw new NotAuthorisedError();
   const isSure = body.success === true || verdict !== 'accepted';
-  return { status, verdict: isSure ? verdict : 'unclear', body, message: body.message == null ? '' : String(body.message) };
+  return { status, verdict: isSure ? verdict : 'unclear', body, message: saidIn(body) };
 }

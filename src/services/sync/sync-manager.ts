@@ -8,6 +8,7 @@ import { OrderService } from '../orders/order-service';
 import { DataSyncService, type SyncOutcome } from './data-sync-service';
 import { dataSyncTypes, type SyncProgress } from './data-sync-type';
 import { hasCompleteData } from './download/completeness';
+import type { DownloadOptions } from './download/download-run';
 import { NetworkManager } from './network-manager';
 import { ServerAwayError } from './server-line';
 import { RunEndedError, SyncRun } from './sync-run';
@@ -94,14 +95,20 @@ export class SyncManager {
     return begun === 'done';
   }
 
+  /** The queue, and orders that never arrived; nothing is fetched. */
+  async sendAll(waiting?: Waiting): Promise<boolean> {
+    return (await this.attempt('upload', this.send, undefined, waiting)) === 'done';
+  }
+
   /** Everything in both directions: the queue, orders that never arrived, then the server's data. */
-  async syncAll(): Promise<boolean> {
-    return (await this.attempt('full', this.exchange, () => this.after('retry', 5000, () => this.isOnline && !this.isBusy && void this.syncAll()))) === 'done';
+  async syncAll(options?: DownloadOptions): Promise<boolean> {
+    const work = (run: SyncRun): Promise<SyncOutcome> => this.exchange(run, options);
+    return (await this.attempt('full', work, () => this.after('retry', 5000, () => this.isOnline && !this.isBusy && void this.syncAll(options)))) === 'done';
   }
 
   /** The server has announced that its data changed. */
   async syncDownload(waiting?: Waiting): Promise<boolean> {
-    const begun = await this.attempt('download', this.exchange, undefined, waiting);
+    const begun = await this.attempt('download', (run) => this.exchange(run, { onlyNews: true }), undefined, waiting);
     if (begun === 'busy') this.wanted.add('download');
     return begun === 'done';
   }
@@ -116,9 +123,9 @@ export class SyncManager {
    * why it did not begin; with `wait` it stands in line. An error of `work` is the caller's.
    */
   async exclusive<T>(operation: SyncOperationName, work: (run: SyncRun) => Promise<T>, { wait = 0, meanwhile }: Waiting = {}): Promise<{ result: T } | { refusal: SyncRefusal }> {
-    let movedAt = Date.now();
+    let movedAt = performance.now();
     while (this.run) {
-      const left = movedAt + wait - Date.now();
+      const left = movedAt + wait - performance.now();
       if (left <= 0) return { refusal: 'busy' };
       await Promise.race([this.ended, pause(Math.min(left, 1000))]);
       if (!this.run || this.run.lastAnswerAt <= movedAt) continue;
@@ -205,12 +212,17 @@ export class SyncManager {
     return service.uploadAllData(run);
   }
 
-  private async exchange(run: SyncRun): Promise<SyncOutcome> {
+  private async send(run: SyncRun): Promise<SyncOutcome> {
     const { failed } = await this.upload(run);
     const orders = await this.sendMissingOrders(run);
+    return { failed: [...failed, ...orders.failed] };
+  }
+
+  private async exchange(run: SyncRun, options?: DownloadOptions): Promise<SyncOutcome> {
+    const { failed } = await this.send(run);
     this.progress = { total: 0, current: 0 };
-    const outcome = await new DataSyncService().downloadAllData(run);
-    return { failed: [...failed, ...orders.failed, ...outcome.failed] };
+    const outcome = await new DataSyncService().downloadAllData(run, options);
+    return { failed: [...failed, ...outcome.failed] };
   }
 
   /** Orders that were sold but whose way to the server got lost, whatever their day. */
@@ -253,7 +265,7 @@ export class SyncManager {
 
   private async catchUp(): Promise<void> {
     await this.updateCounts();
-    if (this.pendingCount > 0 || !this.isDataComplete) await this.syncAll();
+    if (this.pendingCount > 0 || !this.isDataComplete) await this.syncAll({ onlyNews: true });
   }
 
   private async reviveFailedRows(): Promise<void> {

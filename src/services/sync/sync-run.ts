@@ -16,7 +16,7 @@ export class RunEndedError extends Error {
  * when it began: after a change of merchant nothing of it can reach the other merchant's file.
  */
 export class SyncRun {
-  /** When the server last answered it, in epoch milliseconds: as long as that moves, the run gets on. */
+  /** When the server last answered it, by the page's clock: as long as that moves, the run gets on. */
   lastAnswerAt = 0;
   private connectionAtStart: DatabaseConnection | null = null;
   private senderAtStart = '';
@@ -66,7 +66,7 @@ export class SyncRun {
     this.requests.add(id);
     try {
       const response = await platform.http.request({ ...request, id });
-      this.lastAnswerAt = Date.now();
+      this.lastAnswerAt = performance.now();
       return response;
     } catch (error) {
       this.check();

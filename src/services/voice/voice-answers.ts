@@ -19,11 +19,12 @@ const costOf = ({ costPrice }: Product): number => costPrice ?? 0;
 const today = () => ({ from: dayjs().startOf('day').toDate(), until: dayjs().startOf('day').add(1, 'day').toDate() });
 
 /** What only those hear who may open the pages that show it. */
-const rights = { profits: ['statistics', '您没有查看利润的权限'], costs: ['products', '您没有查看进价的权限'] } as const;
+const secrets = {
+  profits: { isAllowed: () => shared(PermissionService).hasPosPermission('statistics', 'profit'), refusal: '您没有查看利润的权限' },
+  costs: { isAllowed: () => shared(PermissionService).hasModuleAccess('products'), refusal: '您没有查看进价的权限' },
+} as const;
 
-const isAllowed = (right: keyof typeof rights): boolean => shared(PermissionService).hasModuleAccess(rights[right][0]);
-
-const guarded = (right: keyof typeof rights, answer: Answer): Answer => (keyword) => (isAllowed(right) ? answer(keyword) : rights[right][1]);
+const guarded = (secret: keyof typeof secrets, answer: Answer): Answer => (keyword) => (secrets[secret].isAllowed() ? answer(keyword) : secrets[secret].refusal);
 
 async function productsOnSale(): Promise<readonly Product[]> {
   const catalogue = shared(ProductCatalogue);
@@ -82,7 +83,7 @@ function marginOfProduct({ name, price, costPrice }: Product): string {
 
 function informationOn(product: Product): string {
   const cost = costOf(product) > 0 ? `进价${yuan(costOf(product))}` : '进价未填写';
-  return `${product.name}：${[`售价${yuan(product.price)}`, ...(isAllowed('costs') ? [cost] : []), `库存${whole(product.stock)}${soldUnit(product)}`].join('，')}`;
+  return `${product.name}：${[`售价${yuan(product.price)}`, ...(secrets.costs.isAllowed() ? [cost] : []), `库存${whole(product.stock)}${soldUnit(product)}`].join('，')}`;
 }
 
 async function todaysProfit(): Promise<string> {
@@ -116,13 +117,16 @@ async function withoutCost(): Promise<string> {
   return `有${products.length}个商品没有进价：${products.slice(0, 5).map(({ name }) => name).join('，')}，建议补充进价后才能计算毛利`;
 }
 
+/** What all came back was not sold. */
+const soldToday = async (by: 'product' | 'category') => (await readSoldGoods(today(), by)).filter(({ quantity }) => quantity > 0);
+
 async function bestSellers(): Promise<string> {
-  const sold = (await readSoldGoods(today(), 'product')).sort((one, other) => other.quantity - one.quantity).slice(0, 3);
+  const sold = (await soldToday('product')).sort((one, other) => other.quantity - one.quantity).slice(0, 3);
   return sold.length ? `今天销量最高的是${sold.map(({ name, quantity }) => `${name}卖了${whole(quantity)}`).join('，')}` : '今天暂无销售数据';
 }
 
 async function summary(by: 'product' | 'category'): Promise<string> {
-  const sold = (await readSoldGoods(today(), by)).slice(0, 5);
+  const sold = (await soldToday(by)).slice(0, 5);
   if (!sold.length) return '今天暂无销售';
   const amount = (cents: number): string => `${Math.round(cents / 100)}元`;
   if (by === 'category') return `今日分类汇总：${sold.map(({ name, sales }) => `${name}${amount(sales)}`).join('，')}`;

@@ -81,7 +81,7 @@ export class VoiceQueryService {
       if (wanted !== this.wanted) return null;
       runInAction(() => (this.last = answer));
       this.show('idle', '');
-      void shared(TtsService).speak(answer.response);
+      void this.say(answer.response);
       return answer;
     } catch (error) {
       if (wanted !== this.wanted) return null;
@@ -115,6 +115,13 @@ export class VoiceQueryService {
   dispose(): void {
     this.cancel();
     void findShared(AudioRecorderService)?.cancelRecording();
+  }
+
+  /** Where nothing is heard, it is there to read. */
+  private async say(response: string): Promise<void> {
+    const { wanted } = this;
+    const isHeard = await shared(TtsService).speak(response);
+    if (!isHeard && wanted === this.wanted) tell(response, { topic: 'voice' });
   }
 
   private show(state: VoiceQueryService['state'], status: string): void {

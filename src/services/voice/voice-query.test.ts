@@ -45,6 +45,11 @@ test('whoever asks aloud for the takings hears them, and the recording is not ke
   expect(await service.stopListening()).toMatchObject({ query: '今天卖了多少钱', response: '今天营业额10.00元，共1单' });
   expect([service.state, said]).toEqual(['idle', ['今天营业额10.00元，共1单']]);
   await expect.poll(() => platform.files.status(clip)).toBeNull();
+  // A machine without a voice.
+  registerShared(TtsService, { speak: async () => false, dispose: () => undefined } as unknown as TtsService);
+  await service.startListening();
+  await service.stopListening();
+  await expect.poll(() => shared(Notices).current.at(-1)?.message).toBe('今天营业额10.00元，共1单');
 });
 
 test('what is asked at the end of a session, or while another records, gets no answer', async () => {
@@ -60,12 +65,15 @@ test('what is asked at the end of a session, or while another records, gets no a
 });
 
 test('questions are answered from the books', async () => {
+  // All of it came back.
+  await database().insert('order_items', { order_id: 1, merchant_id: 1, product_id: 2, product_name: '苹果醋', quantity: 3, refunded_quantity: 3, subtotal: 9 });
   const answers = {
     '测试果还有多少库存': '测试果库存为-2斤（负库存）',
     '测试果毛利多少': '测试果毛利1.00元，毛利率25.0%',
     '测试果卖了多少': '测试果今天卖了2斤',
     '测试果今天赚了多少': '测试果今天卖了2斤，销售额10.00元，毛利0.80元，毛利率8.0%',
     '今天毛利多少': '今天毛利0.80元，毛利率8.0%',
+    '今天热销什么': '今天销量最高的是测试果卖了2',
     '火星果的售价': '没有找到"火星果"相关的商品',
     '天气怎么样': '抱歉，我没有理解您的问题',
   };
@@ -73,7 +81,7 @@ test('questions are answered from the books', async () => {
 });
 
 test('profits and costs are for those who may see them, takings for everybody', async () => {
-  const permissions = PermissionModel.fromJson({ pos: ['cashier.sell'], schema_version: 2 });
+  const permissions = PermissionModel.fromJson({ pos: ['cashier.sell', 'statistics.today'], schema_version: 2 });
   registerShared(AuthService, Object.create(shared(AuthService), { userType: { value: 'employee' }, currentUser: { value: { permissions } } }) as AuthService);
   expect([await reply('今天毛利多少'), await reply('测试果进价'), await reply('今天卖了多少钱')]).toEqual(['您没有查看利润的权限', '您没有查看进价的权限', '今天营业额10.00元，共1单']);
   expect(await reply('测试果信息')).toBe('测试果：售价5.00元，库存-2斤');

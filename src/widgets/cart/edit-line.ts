@@ -1,5 +1,7 @@
 import { S } from '../../l10n/localization-service';
 import { CartItem } from '../../models/cart-item';
+import { isWeighedProduct } from '../../services/cart/add-product';
+import type { LineChange } from '../../services/cart/change-line';
 import * as lines from '../../services/cart/edit-line';
 import type { SaleService } from '../../services/cart/sale-service';
 import { listPriceOf, tillRules } from '../../services/cart/till-rules';
@@ -9,7 +11,7 @@ import { Money } from '../../utils/money';
 import { attempt, attemptChange } from './attempt-change';
 import { EditLineDialog } from './dialogs/edit-line-dialog';
 import { FlavorDialog } from './dialogs/flavor-dialog';
-import { isInStock } from './sell-product';
+import { isInStock, sellReading } from './sell-product';
 import { tillMessages } from './till-messages';
 import { ask } from '../shell/layers/navigator';
 
@@ -27,7 +29,18 @@ export async function editLine(service: SaleService, line: CartItem): Promise<vo
   if (!edit || edit.kind === 'permanentPrice') return;
   if (edit.kind === 'remove') return void takeLinesOut(service, [line]);
   if (edit.kind === 'quantity' && edit.value > line.quantity && !(await isInStock(service, line.product))) return;
-  attemptChange(() => lines.applyEdit(service, line, edit));
+  const apply = (change: LineChange): boolean => attemptChange(() => lines.applyEdit(service, line, change));
+  if (edit.kind === 'quantity' && isWeighedProduct(line.product)) return sellReading(service, { quantity: edit.value, unit: line.product.unit }, (value) => apply({ kind: 'quantity', value }));
+  if (!apply(edit) || edit.kind !== 'discount' || edit.value === 100 || tillRules[till].prices === 'retail') return;
+  // A discount is one on the retail price, and traders may pay less than that already.
+  if (costsAsBefore(service, line)) tillMessages.center(S('cashier.edit_dialog.no_lower'), 'orange');
+}
+
+const unitPriceOf = ({ price, discount }: CartItem): number => CartItem.subtotalOf(price, 1, discount);
+
+function costsAsBefore({ sale }: SaleService, line: CartItem): boolean {
+  const now = sale.lines.find(({ id }) => id === line.id);
+  return now !== undefined && unitPriceOf(now) === unitPriceOf(line);
 }
 
 export async function stepQuantity(service: SaleService, line: CartItem, by: 1 | -1): Promise<void> {

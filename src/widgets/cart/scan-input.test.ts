@@ -26,9 +26,22 @@ test('a scan counts by itself, whatever stood in the field before', () => {
   expect(input.take()).toBe(link);
 });
 
+test('a scanner that stutters loses nothing', () => {
+  const { input, type, wait } = typist();
+  type('12', 300);
+  wait(300);
+  type('690123', 10);
+  wait(150);
+  type('4567892', 10);
+  expect(input.take()).toBe('6901234567892');
+});
+
 test('what is typed by hand is taken whole, at whatever pace', () => {
   const { input, type } = typist();
   type('690', 200);
   type('12', 20);
   expect(input.take()).toBe('69012');
+  type('13800', 400);
+  type('13800012', 120);
+  expect(input.take()).toBe('1380013800012');
 });

@@ -1,36 +1,110 @@
-import { expect, test, vi } from 'vitest';
+import { observable, runInAction } from 'mobx';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
 import { Product } from '../../models/product';
-import { saleAt } from '../../services/cart/sale-service';
+import { sellPiece } from '../../services/cart/add-product';
+import { saleAt, type SaleService } from '../../services/cart/sale-service';
+import { CommScaleService } from '../../services/scales/comm-scale-service';
 import { TillScale } from '../../services/scales/till-scale';
 import { SettingsService } from '../../services/shell/settings-service';
-import { registerShared } from '../../utils/registry';
+import { registerShared, shared } from '../../utils/registry';
 import { navigator } from '../shell/layers/navigator';
+import { EditLineDialog } from './dialogs/edit-line-dialog';
+import type { LineEdit } from './dialogs/edit-line-state';
 import { ManualWeightInputDialog } from './dialogs/weigh-dialogs';
+import { editLine } from './edit-line';
 import { tapProduct } from './sell-product';
+import { tillMessages } from './till-messages';
 
-test('a load that lies on the scale is charged once, however often its goods are tapped in a hurry', async () => {
+const apples = Product.create({ id: 1, name: '苹果', price: 8, unit: 'kg', isWeighed: 1 });
+const line = observable({ weight: 0, isConnected: true, hasWeight: true, errorMessage: null, open: async () => true, close: async () => undefined });
+const put = (weight: number): void => runInAction(() => void (line.weight = weight));
+const wait = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds);
+const sold = (): number[] => saleAt('touch').sale.lines.map(({ quantity }) => quantity);
+
+beforeEach(async () => {
   await startTill();
   await database().switchToMerchant(100001);
-  const scale = { weight: 0.5, isConnected: true, hasReading: true };
-  registerShared(TillScale, scale as TillScale);
+  registerShared(CommScaleService, line as unknown as CommScaleService, 'ai');
   registerShared(SettingsService, { isScaleMode: true, quickWeighMode: true } as SettingsService);
-  const clock = vi.spyOn(performance, 'now');
-  const service = saleAt('touch');
-  const apples = Product.create({ id: 1, name: '苹果', price: 8, unit: 'kg', isWeighed: 1 });
-  const tapAt = async (time: number, weight: number): Promise<number> => {
-    clock.mockReturnValue(time);
-    scale.weight = weight;
-    await tapProduct(service, apples);
-    return service.sale.lines.length;
-  };
-  expect([await tapAt(1000, 0.5), await tapAt(1200, 0.5), await tapAt(1400, 0.7), await tapAt(2000, 0.7)]).toEqual([1, 1, 2, 3]);
+  runInAction(() => Object.assign(line, { weight: 0, hasWeight: true }));
+  await vi.waitUntil(() => shared(TillScale).isConnected);
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  await wait(1000);
+});
 
-  // Switched off, while its line stands.
-  scale.hasReading = false;
-  const typing = tapAt(3000, 0);
-  await vi.waitFor(() => expect(navigator().top?.asked?.Dialog).toBe(ManualWeightInputDialog));
+test('a bag that is being set down is charged at the weight at which it comes to rest, once for a double tap', async () => {
+  put(0.15);
+  void tapProduct(saleAt('touch'), apples);
+  await wait(200);
+  put(0.5);
+  void tapProduct(saleAt('touch'), apples);
+  await wait(290);
+  expect(sold()).toEqual([]);
+  await wait(20);
+  expect(sold()).toEqual([0.5]);
+  await wait(600);
+
+  // The finger shakes the scale.
+  await tapProduct(saleAt('touch'), apples);
+  put(0.501);
+  await tapProduct(saleAt('touch'), apples);
+  put(0.52);
+  void tapProduct(saleAt('touch'), apples);
+  await wait(100);
+  put(0.5);
+  await wait(600);
+  expect(sold()).toEqual([0.5, 0.5]);
+  await tapProduct(saleAt('touch'), apples);
+  expect(sold()).toEqual([0.5, 0.5, 0.5]);
+});
+
+test('a scale that does not come to rest charges nothing, and the cashier hears of it', async () => {
+  const told = vi.spyOn(tillMessages, 'error').mockReturnValue();
+  put(0.15);
+  void tapProduct(saleAt('touch'), apples);
+  for (let time = 0; time < 3300; time += 200) {
+    await wait(200);
+    put(line.weight + 0.01);
+  }
+  expect([sold(), told.mock.calls]).toEqual([[], [['cashier.weight_moves']]]);
+});
+
+async function edit(service: SaleService, change: LineEdit): Promise<void> {
+  const edited = editLine(service, service.sale.lines[0]!);
+  await expect.poll(() => navigator().top?.asked?.Dialog).toBe(EditLineDialog);
+  navigator().top!.close(change);
+  await edited;
+}
+
+test.each([['touch', 1], ['wholesale', 5]] as const)('of goods that are gone and must not be oversold, the %s till sells %d', async (till, quantity) => {
+  vi.useRealTimers();
+  const service = saleAt(till);
+  sellPiece(service, Product.create({ id: 2, name: '茶', price: 10, stock: 0, allowOversell: 0 }));
+  await edit(service, { kind: 'quantity', value: 5 });
+  expect(service.sale.lines[0]!.quantity).toBe(quantity);
+});
+
+test('a trader who pays less than the discounted retail price keeps that, and the cashier hears why', async () => {
+  vi.useRealTimers();
+  const told = vi.spyOn(tillMessages, 'center').mockReturnValue();
+  const service = saleAt('wholesale');
+  sellPiece(service, Product.create({ id: 2, name: '茶', price: 5, wholesalePrice: 3.75 }));
+  await edit(service, { kind: 'discount', value: 90 });
+  expect([service.totals.due, told.mock.lastCall?.[0]]).toEqual([375, 'cashier.edit_dialog.no_lower']);
+  told.mockClear();
+  await edit(service, { kind: 'discount', value: 60 });
+  expect([service.totals.due, told.mock.lastCall]).toEqual([300, undefined]);
+});
+
+test('where the scale is switched off, the cashier types the weight', async () => {
+  runInAction(() => (line.hasWeight = false));
+  const tapped = tapProduct(saleAt('touch'), apples);
+  await wait(10);
+  expect(navigator().top?.asked?.Dialog).toBe(ManualWeightInputDialog);
   navigator().top!.close(0.3);
-  expect(await typing).toBe(4);
+  await tapped;
+  expect(sold()).toEqual([0.3]);
 });

@@ -38,7 +38,7 @@ test('a trader’s weighed goods count with what lies on the scale, else as one;
   await startTill();
   await database().switchToMerchant(100001);
   await database().insert('products', { merchant_id: '100001', product_name: '米', barcode: '6900000000012', retail_price: 7, wholesale_price: 6, unit: 'kg', is_weighed: 1, status: 1 });
-  const scale = { weight: 2.5, isConnected: true };
+  const scale = { weight: 2.5, isConnected: true, weightAtRest: async () => scale.weight };
   registerShared(TillScale, scale as TillScale);
   const told = vi.spyOn(tillMessages, 'center');
   const service = saleAt('wholesale');

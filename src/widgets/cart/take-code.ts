@@ -43,8 +43,8 @@ const sellScanned = (service: SaleService, product: Product, traceNo: string | n
 function sellNamed(service: SaleService, product: Product, traceNo: string | null): unknown {
   const rule = isWeighedProduct(product) ? tillRules[service.sale.till].scannedWeight : 'none';
   if (rule === 'needed') return tapProduct(service, product, { traceNo });
-  const weight = rule === 'taken' ? shared(TillScale).weight : 0;
-  return weight > 0 ? sellLoad(weight, () => attemptChange(() => sellWeight(service, product, weight, traceNo))) : sellScanned(service, product, traceNo);
+  const isWeighed = rule === 'taken' && shared(TillScale).weight > 0;
+  return isWeighed ? sellLoad(service, (kilograms) => attemptChange(() => sellWeight(service, product, kilograms, traceNo))) : sellScanned(service, product, traceNo);
 }
 
 /** Sends a scanned or typed code down its road. One that fails is told, and the next one is taken. */

@@ -42,14 +42,15 @@ async function payAtOnce(counter: Counter, code: string): Promise<void> {
   if (service.isEmpty) return tillMessages.center(S('cashier.cart_empty_add_first'), 'orange');
   if (!service.isAllowed('pay')) return tillMessages.noPermission('rights.sell');
   if (service.isPaying) return tillMessages.center(S('cashier.paying_wait'), 'orange');
-  if (code === last.code && performance.now() - last.at < repeatSeconds * 1000) return tillMessages.center(S('cashier.code_repeated'), 'orange');
-  last = { code, at: performance.now() };
   // What was paid before counts: it has to be seen.
   if (service.payments.length) return openCheckout({ method: 'scan', pendingCode: code });
 
   const seeksGroup = tillRules[service.sale.till].memberPrices && setting('group_price_enabled') && !setting('scan_as_member_enabled');
   if (seeksGroup && !service.sale.member && walletOf(code) === 'WECHAT') return openCheckout({ method: 'scan', pendingCode: code, findsPayer: true });
 
+  // The checkout only keeps a code until the cashier says so: it may have been closed unpaid.
+  if (code === last.code && performance.now() - last.at < repeatSeconds * 1000) return tillMessages.center(S('cashier.code_repeated'), 'orange');
+  last = { code, at: performance.now() };
   const outcome = await pay(service, code);
   if (outcome.state !== 'refused') return void (await conclude(service, outcome));
   const next = await tellPaymentRefused(outcome.message);

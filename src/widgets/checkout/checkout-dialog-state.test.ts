@@ -1,14 +1,20 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Control } from '../../../demo/control';
 import { download, openShop } from '../../../test/shop';
 import { addPiece } from '../../services/cart/cart-lines';
 import { chooseMember } from '../../services/cart/choose-member';
 import { SaleService } from '../../services/cart/sale-service';
 import { getMemberByCardNo } from '../../services/members/member-lookups';
+import { PayerOpenidService } from '../../services/payments/payer-openid-service';
 import { PaymentConfigService } from '../../services/payments/payment-config-service';
 import { ProductCatalogue } from '../../services/products/search/product-catalogue';
+import { saveSettings } from '../../services/shell/stored-settings';
+import { NetworkManager } from '../../services/sync/network-manager';
+import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
 import { BalancePaymentDialog } from '../members/balance-payment-dialog';
+import { takeMember } from '../members/choose-member';
+import { MemberSelectDialog } from '../members/member-select-dialog';
 import { navigator } from '../shell/layers/navigator';
 import { CheckoutDialogState, type CheckoutStart } from './checkout-dialog-state';
 
@@ -86,13 +92,94 @@ test('a card is offered with what the server says that it holds', async () => {
   close();
 });
 
-test('a code whose owner was looked for is charged, unless the checkout was closed meanwhile', async () => {
-  const { control, till, state, left } = await openCheckout({ method: 'scan', pendingCode: code.pays, findsPayer: true });
-  state.open()();
-  await expect.poll(() => state.payer.isRunning).toBe(false);
-  expect([till.isPaying, control.trades()]).toEqual([false, []]);
+/** A WeChat code of a member with group prices, for which the checkout has opened; the server answers who that is once it is told to. */
+async function openForPayer(prepare?: (control: Control) => unknown) {
+  const opened = await openCheckout();
+  const { control, till, left } = opened;
+  await saveSettings({ group_price_enabled: true });
+  await shared(NetworkManager).checkConnection();
+  const members = control.shop().records('members');
+  const { id, phone } = members.change(members.all().find(({ level_id }) => level_id !== 1)!, { total_balance: 0, principal_balance: 0, gift_balance: 0, group_price: { state: 'VALID', can_enjoy: 1 } });
+  await prepare?.(control);
+  let answer = (): void => undefined;
+  control.fail({ until: new Promise<void>((resolve) => (answer = resolve)) }, { action: 'get-openid', times: 1 });
+  const asked = vi.spyOn(shared(PayerOpenidService), 'getOpenidByAuthCode');
+  const state = new CheckoutDialogState(till, { method: 'scan', pendingCode: `13${phone}00001`, findsPayer: true }, left);
   const close = state.open();
+  onTestFinished(close);
+  const answered = async (): Promise<void> => {
+    answer();
+    await asked.mock.results[0]!.value;
+    await expect.poll(() => state.payer.isRunning).toBe(false);
+    await pause(50);
+  };
+  return { ...opened, state, close, answered, id, due: till.totals.due };
+}
+
+test('the owner of a code is charged at the group’s price, though nobody can be asked about it any more', async () => {
+  const { control, left, answered, due } = await openForPayer((control) => control.fail({ status: 500 }, { action: 'checkGroupQualification' }));
+  await answered();
   await expect.poll(() => left.mock.calls.length).toBe(1);
   expect(control.trades()).toHaveLength(1);
-  close();
+  expect(Number(control.trades()[0]!.amount)).toBeLessThan(due);
+});
+
+const meanwhile: Readonly<Record<string, (opened: Awaited<ReturnType<typeof openForPayer>>) => unknown>> = {
+  'closes the checkout, and serves the next customer': ({ close, till }) => (close(), till.begin()),
+  'only closes the checkout': ({ close }) => close(),
+  'types a discount': () => navigator().openDialog(() => null, {}),
+  'has given a discount': ({ till }) => till.change('orderPrice', (sale) => ({ ...sale, amount: 1 })),
+  'has chosen cash': ({ state }) => state.pick('cash'),
+};
+
+test.each(Object.entries(meanwhile))('a code whose owner is looked for is not charged by itself where the cashier %s', async (what, act) => {
+  const opened = await openForPayer();
+  const { control, till, answered } = opened;
+  act(opened);
+  await answered();
+  expect([till.isPaying, control.trades()]).toEqual([false, []]);
+  if (what.includes('closes')) expect(till.sale.member).toBeNull();
+});
+
+test('a found member who can’t be checked is charged by nobody but the cashier', async () => {
+  const { control, till, answered } = await openForPayer((control) => {
+    const members = control.shop().records('members');
+    members.change(members.find({ total_balance: 0 })!, { group_price: undefined });
+    control.fail({ status: 500 }, { action: 'checkGroupQualification' });
+  });
+  await answered();
+  expect([till.sale.member, till.isPaying, control.trades()]).toEqual([null, false, []]);
+});
+
+test('where payers by code keep their balance, a member whom the cashier chooses is offered no payment from it', async () => {
+  const { control, till, state } = await openForPayer(() => saveSettings({ group_price_no_balance: true }));
+  const members = control.shop().records('members');
+  const { member_no } = members.change(members.all().find(({ total_balance }) => total_balance !== 0)!, { principal_balance: 900, total_balance: 900 });
+  const chosen = state.selectMember();
+  await expect.poll(() => navigator().top?.asked?.Dialog).toBe(MemberSelectDialog);
+  navigator().top!.close({ ...(await getMemberByCardNo(String(member_no)))!, balance: 900 });
+  await chosen;
+  expect([till.sale.member?.memberNo, navigator().top?.asked?.Dialog]).toEqual([member_no, undefined]);
+  void state.payByMember();
+  await expect.poll(() => navigator().top?.asked?.Dialog).toBe(BalancePaymentDialog);
+});
+
+test('money waits for the prices of a member who was chosen, and is taken once', async () => {
+  const { control, till, state, left } = await openCheckout({ method: 'cash' });
+  const { due } = till.totals;
+  await saveSettings({ group_price_enabled: true });
+  await shared(NetworkManager).checkConnection();
+  onTestFinished(state.open());
+  const { member_no } = control.shop().records('members').all().find(({ level_id }) => level_id !== 1)!;
+  let answer = (): void => undefined;
+  control.fail({ until: new Promise<void>((resolve) => (answer = resolve)) }, { action: 'checkGroupQualification' });
+  const taken = takeMember(till, (await getMemberByCardNo(String(member_no)))!);
+  press(state, '100');
+  const paid = [state.settle(), state.settle()];
+  answer();
+  await Promise.all([taken, ...paid]);
+  expect(left).toHaveBeenCalledOnce();
+  const { finalAmount, changeAmount } = till.lastOrder!;
+  expect(finalAmount).toBeLessThan(due / 100);
+  expect(changeAmount).toBeCloseTo(100 - finalAmount);
 });

@@ -5,15 +5,16 @@ import { codeSources } from '../../services/cart/code-sources';
 import type { SaleService } from '../../services/cart/sale-service';
 import { isMemberPayCode, readCode, walletOf } from '../../services/cart/scanned-code';
 import { tillRules } from '../../services/cart/till-rules';
-import { refreshBalance } from '../../services/checkout/card-figures';
+import { refreshBalance, showChanges } from '../../services/checkout/card-figures';
 import { completeSale, payByCode, payInCash, type PayOutcome } from '../../services/checkout/pay-sale';
 import { isOpen } from '../../services/payments/open-payments';
 import { setting } from '../../services/shell/stored-settings';
 import { Money } from '../../utils/money';
 import { tillMessages } from '../cart/till-messages';
-import { leaveMember, selectMember } from '../members/choose-member';
+import { leaveMember, memberOnTheWay, selectMember } from '../members/choose-member';
 import { showPaying } from '../payments/show-paying';
 import { refuseScan } from '../shell/keys/refuse-scan';
+import { navigator } from '../shell/layers/navigator';
 import { conclude } from './conclude';
 import { payByMemberCode, payFromBalance, payWithPoints } from './pay-from-card';
 import { PayerSearch } from './payer-search';
@@ -46,7 +47,12 @@ export class CheckoutDialogState {
   /** What was typed; null while the amount still owed is proposed. */
   private typed: string | null = null;
   private restProposedAt = -Infinity;
-  private isShown = false;
+  /** How often the cashier has decided something. */
+  private decisions = 0;
+  /** Whether it is on screen, with nothing above it. */
+  private isInFront = (): boolean => false;
+  private isWaiting = false;
+  private isClosed = false;
 
   constructor(
     private readonly service: SaleService,
@@ -56,23 +62,31 @@ export class CheckoutDialogState {
   ) {
     this.method = start.method ?? this.usualMethod;
     this.payer = new PayerSearch(service);
-    const fixed = { service: false, start: false, leave: false, payer: false, usualMethod: false, restProposedAt: false, isShown: false } as const;
-    makeAutoObservable<this, 'service' | 'start' | 'leave' | 'usualMethod' | 'restProposedAt' | 'isShown'>(this, fixed, { autoBind: true });
+    const fixed = { service: false, start: false, leave: false, payer: false, usualMethod: false, restProposedAt: false, decisions: false, isInFront: false, isWaiting: false, isClosed: false } as const;
+    makeAutoObservable<this, 'service' | 'start' | 'leave' | 'usualMethod' | 'restProposedAt' | 'decisions' | 'isInFront' | 'isWaiting' | 'isClosed'>(this, fixed, { autoBind: true });
   }
 
   /** To be called once the checkout is on screen. Answers what ends it. */
   open(): () => void {
     const { service, start } = this;
-    this.isShown = true;
+    const { top } = navigator();
+    this.isClosed = false;
+    this.isInFront = () => navigator().top === top;
     this.choose(this.method);
+    const stopCounting = this.countDecisions();
     void refreshBalance(service);
+    const stopShowing = showChanges(service);
     if (start.pendingCode && start.findsPayer) void this.chargeFoundPayer(start.pendingCode);
-    // What the cashier does before counts.
-    const offering = start.pendingCode ? undefined : setTimeout(this.offerBalance, offerAfter);
+    const isUndecided = this.undecided();
+    const offering = start.pendingCode ? undefined : setTimeout(() => this.offerBalance(isUndecided), offerAfter);
     const stopProposing = this.follow();
     return () => {
-      this.isShown = false;
+      this.isClosed = true;
+      this.isInFront = () => false;
+      stopCounting();
+      stopShowing();
       stopProposing();
+      this.payer.giveUp();
       clearTimeout(offering);
       service.leaveCheckout();
     };
@@ -125,9 +139,11 @@ export class CheckoutDialogState {
 
   /** Takes the amount that is typed in cash, or ends a sale of which nothing more is owed. */
   async settle(): Promise<void> {
-    const { service, entered } = this;
+    const { service } = this;
     // The cashier can't have seen what is proposed yet.
     if (service.isPaying || performance.now() - this.restProposedAt < doubleTap) return;
+    if (memberOnTheWay(service) && !(await this.memberHasCome())) return;
+    const { entered } = this;
     if (this.isCovered) return this.end(await completeSale(service));
     if (entered <= 0) return tillMessages.error(S('checkout.enter_amount'));
     return this.end(await payInCash(service, entered));
@@ -135,7 +151,7 @@ export class CheckoutDialogState {
 
   async payByCard(way: 'member' | 'points'): Promise<void> {
     const { service, method } = this;
-    if (service.isPaying) return;
+    if (service.isPaying || (memberOnTheWay(service) && !(await this.memberHasCome()))) return;
     this.choose(way);
     await this.end(await (way === 'member' ? payFromBalance(service) : payWithPoints(service)), method);
   }
@@ -167,7 +183,10 @@ export class CheckoutDialogState {
   }
 
   async selectMember(): Promise<void> {
-    if (await selectMember(this.service)) this.offerBalance();
+    const isUndecided = this.undecided();
+    if (!(await selectMember(this.service))) return;
+    // Where the shop keeps whoever pays by code from the balance, it is only taken when it is asked for.
+    if (!this.start.findsPayer || !setting('group_price_no_balance')) this.offerBalance(isUndecided);
   }
 
   async toggleMember(): Promise<void> {
@@ -240,21 +259,53 @@ export class CheckoutDialogState {
     else if (!ofScan) void tellTooMuchChange(entered, left);
   }
 
-  private offerBalance(): void {
-    const { sale, isPaying, totals } = this.service;
-    if (this.isShown && sale.member && !isPaying && totals.left > 0 && Money.yuanToCents(sale.member.balance) >= totals.left) void this.payByCard('member');
+  private countDecisions(): () => void {
+    const decided = () => {
+      const { sale, payments } = this.service;
+      const { amount, coupon, rounding } = sale;
+      return [sale.id, this.method, this.typed, payments.length || null, amount, coupon?.id ?? null, rounding.by === 'cashier' ? rounding.mode : null];
+    };
+    // What only ends, as with a former member, was not decided.
+    const count = (now: readonly unknown[], before: readonly unknown[]): void => {
+      if (now.some((value, index) => value !== null && value !== before[index])) this.decisions += 1;
+    };
+    return reaction(decided, count, { equals: compareStructural });
   }
 
-  /** Whatever the cashier does meanwhile leaves the code to the cashier. */
+  /** To be asked before the checkout does anything by itself: is it in front, and has the cashier decided nothing since now? */
+  private undecided(): () => boolean {
+    const { decisions } = this;
+    return () => this.isInFront() && this.decisions === decisions && !this.service.isPaying;
+  }
+
+  private offerBalance(isUndecided: () => boolean): void {
+    const { sale, totals } = this.service;
+    if (isUndecided() && sale.member && totals.left > 0 && Money.yuanToCents(sale.member.balance) >= totals.left) void this.payByCard('member');
+  }
+
   private async chargeFoundPayer(code: string): Promise<void> {
+    const isUndecided = this.undecided();
     const verdict = await this.payer.find(code);
-    const { payments, isPaying } = this.service;
-    if (verdict === 'balance') this.offerBalance();
-    else if (verdict === 'charge' && this.isShown && this.method === 'scan' && !payments.length && !isPaying) await this.end(await this.payByCode(code));
+    if (verdict === 'balance') this.offerBalance(isUndecided);
+    else if (verdict === 'charge' && isUndecided()) await this.end(await this.payByCode(code));
   }
 
-  private payByCode(code: string): Promise<PayOutcome | null> {
+  /** Whoever was chosen brings other prices: money is taken afterwards. Answers whether it still is; asked twice, it is taken once. */
+  private async memberHasCome(): Promise<boolean> {
+    const { service, typed } = this;
+    const { id } = service.sale;
+    if (this.isWaiting) return false;
+    this.isWaiting = true;
+    await memberOnTheWay(service);
+    this.isWaiting = false;
+    // The customer has handed over what was typed, whatever is owed by now.
+    this.retype(typed);
+    return !this.isClosed && service.sale.id === id && !service.isPaying;
+  }
+
+  private async payByCode(code: string): Promise<PayOutcome | null> {
     const { service } = this;
+    if (memberOnTheWay(service) && !(await this.memberHasCome())) return null;
     if (isMemberPayCode(code)) return payByMemberCode(service, code);
     return showPaying(service, { method: methodOfWallet(walletOf(code) ?? 'WECHAT'), place: 'panel' }, () => payByCode(service, code, 'panel'));
   }

@@ -93,7 +93,7 @@ export const CheckoutDialog = observer(function CheckoutDialog({ service, close,
         <RoundingButtons service={service} />
         <PaymentRecords service={service} />
       </div>
-      <div className={styles.right}>
+      <div className={styles.right} data-says-amount>
         <Summary due={totals.due} left={totals.left} paid={totals.paid} change={state.change} />
         <div className={styles.entry}>
           <span>{S('checkout.pay_amount')}</span>

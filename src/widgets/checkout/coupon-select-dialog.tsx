@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import type { MemberCoupon } from '../../models/member-coupon';
@@ -37,15 +37,25 @@ export function couponValue({ type, discountValue }: MemberCoupon): string {
 }
 
 interface CouponSelectDialogProps {
+  /** As this till knows them. */
   coupons: readonly MemberCoupon[];
+  /** As the server does: one that another till has taken meanwhile is used. */
+  current: Promise<readonly MemberCoupon[]>;
   /** Cents, before any coupon. */
   orderAmount: number;
   selectedCoupon: MemberCoupon | null;
 }
 
 /** Answers the chosen coupon, or null for none. */
-export const CouponSelectDialog = observer(function CouponSelectDialog({ coupons, orderAmount, selectedCoupon, close }: CouponSelectDialogProps & DialogProps<MemberCoupon | null>) {
-  const [chosen, setChosen] = useState(selectedCoupon);
+export const CouponSelectDialog = observer(function CouponSelectDialog({ coupons: known, current, orderAmount, selectedCoupon, close }: CouponSelectDialogProps & DialogProps<MemberCoupon | null>) {
+  const [coupons, setCoupons] = useState(known);
+  const [marked, setChosen] = useState(selectedCoupon);
+  useEffect(() => void current.then(setCoupons), [current]);
+  const isTaken = (list: readonly MemberCoupon[]): boolean => list.some(({ id, status }) => id === marked?.id && status !== 1);
+  const chosen = isTaken(coupons) ? null : marked;
+  const confirm = async (): Promise<void> => {
+    if (!chosen || !isTaken(await current)) close(chosen);
+  };
   const usable = coupons.filter((coupon) => !unusable(coupon, orderAmount));
   const others = coupons.filter((coupon) => unusable(coupon, orderAmount));
   const item = (coupon: MemberCoupon) => {
@@ -69,13 +79,13 @@ export const CouponSelectDialog = observer(function CouponSelectDialog({ coupons
   const actions = (
     <>
       <TouchButton onClick={() => close()}>{S('common.cancel')}</TouchButton>
-      <TouchButton kind="primary" onClick={() => close(chosen)}>
+      <TouchButton kind="primary" onClick={confirm}>
         {chosen ? <>{S('dialogs.coupon.use_coupon')} <bdi dir="ltr">(-¥{Money.display(couponCents(chosen, orderAmount))})</bdi></> : S('common.confirm')}
       </TouchButton>
     </>
   );
   return (
-    <DialogFrame title={`${S('dialogs.coupon.select_coupon')} · ${S('dialogs.coupon.order_amount', { amount: Money.display(orderAmount) })}`} width={560} height={600} actions={actions} onConfirm={() => close(chosen)} onClose={() => close()}>
+    <DialogFrame title={`${S('dialogs.coupon.select_coupon')} · ${S('dialogs.coupon.order_amount', { amount: Money.display(orderAmount) })}`} width={560} height={600} actions={actions} onConfirm={() => void confirm()} onClose={() => close()}>
       {!coupons.length && <p>{S('dialogs.coupon.no_available')}</p>}
       {coupons.length > 0 && (
         <div className={styles.list}>

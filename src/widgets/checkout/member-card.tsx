@@ -4,6 +4,8 @@ import type { TextKey } from '../../l10n/text-keys';
 import type { Member } from '../../models/member';
 import type { SaleService } from '../../services/cart/sale-service';
 import { letPass } from '../../services/members/terms/group-price-login';
+import { GroupPriceService } from '../../services/members/terms/group-price-service';
+import { shared } from '../../utils/registry';
 import { tillMessages } from '../cart/till-messages';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
@@ -24,7 +26,7 @@ const badges: Readonly<Record<string, TextKey>> = { VALID: 'checkout.group_price
 /** Whose sale it is, with what the card holds. */
 export const MemberCard = observer(function MemberCard({ service, isResolving, onSelect }: MemberCardProps) {
   const { member } = service.sale;
-  if (!member && isResolving) {
+  if (shared(GroupPriceService).asking > 0 || (!member && isResolving)) {
     return (
       <div className={styles.member} data-resolving>
         <Wheel size={24} />
@@ -83,7 +85,7 @@ export const MemberCard = observer(function MemberCard({ service, isResolving, o
 /** The customer may have gone, or somebody else been chosen, until the server answers. */
 async function pass(service: SaleService, member: Member): Promise<void> {
   const { id } = service.sale;
-  const { passed, message, alreadyValid } = await letPass(member);
+  const { passed, message, alreadyValid } = await letPass(member, id);
   if (service.sale.id !== id || service.sale.member?.memberNo !== member.memberNo) return;
   if (!passed) tillMessages.center(message, 'orange');
   else if (await takeMember(service, passed, 'memberFollows')) tillMessages.center(S(alreadyValid ? 'checkout.already_valid' : 'checkout.let_passed'), 'teal');

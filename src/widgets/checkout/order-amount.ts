@@ -3,6 +3,7 @@ import type { TextKey } from '../../l10n/text-keys';
 import * as amounts from '../../services/cart/order-amount';
 import type { SaleAction } from '../../services/cart/sale-actions';
 import type { SaleService } from '../../services/cart/sale-service';
+import { Money } from '../../utils/money';
 import { attemptChange } from '../cart/attempt-change';
 import { DiscountDialog } from '../cart/dialogs/discount-dialog';
 import { PriceModifyDialog } from '../cart/dialogs/price-modify-dialog';
@@ -19,18 +20,27 @@ function mayChange(service: SaleService, action: SaleAction, what: { right: Text
   return refusal === null;
 }
 
+/** Tells the cashier where the activities take more off than was agreed. */
+function setAmount(service: SaleService, cents: number, set: typeof amounts.changeOrderAmount): void {
+  attemptChange(() => {
+    if (set(service, cents)) return;
+    const { goods, promotions } = service.totals;
+    if (goods - promotions < cents) tillMessages.center(S('checkout.activities_leave_less', { amount: Money.display(goods - promotions) }), 'orange');
+  });
+}
+
 /** Tenths of the goods that take a discount. */
 export async function discountOrder(service: SaleService): Promise<void> {
   if (!mayChange(service, 'orderDiscount', { right: 'rights.discount_order', title: 'checkout.discount_is_paid', advice: 'checkout.remove_before_discount' })) return;
   const { goods, eligible } = amounts.goodsOf(service);
   const discounted = await ask(DiscountDialog, { eligible, excluded: goods - eligible }, { dismissible: false });
-  if (discounted) attemptChange(() => amounts.discountOrder(service, discounted));
+  if (discounted) setAmount(service, discounted, amounts.discountOrder);
 }
 
 export async function changeOrderAmount(service: SaleService): Promise<void> {
   if (!mayChange(service, 'orderPrice', { right: 'rights.change_price', title: 'checkout.price_is_paid', advice: 'checkout.remove_before_price' })) return;
   const changed = await ask(PriceModifyDialog, { amount: amounts.goodsOf(service).goods }, { dismissible: false });
-  if (changed) attemptChange(() => amounts.changeOrderAmount(service, changed));
+  if (changed) setAmount(service, changed, amounts.changeOrderAmount);
 }
 
 export const mayUseCoupon = (service: SaleService): boolean => mayChange(service, 'coupon', { right: 'rights.coupon', title: 'checkout.coupon_is_paid', advice: 'checkout.remove_before_coupon' });

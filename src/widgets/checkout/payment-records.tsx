@@ -3,6 +3,7 @@ import { S } from '../../l10n/localization-service';
 import { paymentName } from '../../models/payment-methods';
 import type { PendingPayment } from '../../models/payment-record';
 import type { SaleService } from '../../services/cart/sale-service';
+import { showFigures } from '../../services/checkout/card-figures';
 import { releasePayments } from '../../services/checkout/release-payments';
 import { OpenPayments } from '../../services/payments/open-payments';
 import { Money } from '../../utils/money';
@@ -57,11 +58,15 @@ async function remove(service: SaleService, payment: PendingPayment): Promise<vo
   );
   if (!(await confirm({ title: S('checkout.remove_payment'), content, yes: S('common.confirm_delete'), danger: true }))) return;
   const { cash, kept } = await releasePayments(service, [payment]);
+  // The card can pay with them again.
+  await showFigures(service);
+  const { status, message = S('checkout.payment_booked') } = shared(OpenPayments).find(payment.payOrderNo) ?? {};
   if (kept.length) {
-    const { message = S('checkout.payment_booked') } = shared(OpenPayments).find(payment.payOrderNo) ?? {};
     const what = S(method === 'balance' ? 'checkout.balance_not_returned' : method === 'points' ? 'checkout.points_not_returned' : 'checkout.not_refunded');
     return tillMessages.error(`${what}: ${message}`);
   }
+  // No answer says that it is back.
+  if (status === 'returning') return tillMessages.center(S('payments.going_back'), 'orange');
   if (method === 'balance') tillMessages.success(S('checkout.balance_returned', { amount: amount.toFixed(2) }));
   else if (method === 'points') tillMessages.success(S('checkout.points_returned', { points: (pointsUsed ?? 0).toFixed(0) }));
   else if (cash > 0) tillMessages.success(S('cashier.hand_back_cash', { amount: Money.display(cash) }));

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { S } from '../../l10n/localization-service';
 import type { SaleService } from '../../services/cart/sale-service';
+import { couponsAtServer } from '../../services/members/terms/coupons-at-server';
 import { Money } from '../../utils/money';
 import { attemptChange } from '../cart/attempt-change';
 import { IconButton } from '../kit/icon-button';
@@ -19,7 +20,8 @@ export const CouponSection = observer(function CouponSection({ service }: { serv
   const { coupon } = sale;
   const choose = async () => {
     if (!mayUseCoupon(service)) return;
-    const chosen = await ask(CouponSelectDialog, { coupons, orderAmount: totals.goods - totals.promotions, selectedCoupon: coupon });
+    const current = couponsAtServer(sale.member!, coupons);
+    const chosen = await ask(CouponSelectDialog, { coupons, current, orderAmount: totals.goods - totals.promotions, selectedCoupon: coupon });
     if (chosen !== undefined) attemptChange(() => service.change('coupon', (before) => ({ ...before, coupon: chosen })));
   };
   return (

@@ -79,6 +79,8 @@ export class GroupBuyingState {
   }
 
   async chooseBusiness(key: string): Promise<void> {
+    const { solution_key, source } = this.solution.answer ?? {};
+    if (solution_key === key && source === 'override') return;
     // The link was for the former one.
     if (await this.command('setSolution', { solution_key: key })) this.stopChecking();
   }

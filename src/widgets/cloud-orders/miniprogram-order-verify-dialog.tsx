@@ -9,7 +9,7 @@ import { PickupState } from './pickup-state';
 
 /** Hands over what customers have bought in the shop's mini-program, above whatever the cashier is doing. */
 export const MiniprogramOrderVerifyDialog = observer(function MiniprogramOrderVerifyDialog({ close }: DialogProps<void>) {
-  const [state] = useState(() => new PickupState());
+  const [state] = useState(() => new PickupState('touch'));
   useEffect(() => () => state.dispose(), [state]);
   return (
     <DialogFrame title={S('pickup.title')} icon={<InboxIcon size={26} />} width={1180} height={720} onClose={() => close()} scans={(scanned) => void state.find(scanned)}>

@@ -1,7 +1,7 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx';
 import { S } from '../../l10n/localization-service';
 import type { MiniprogramOrder } from '../../models/miniprogram-order';
-import { collectOrder } from '../../services/cloud-orders/collect-order';
+import { collectOrder, type PickupPlace } from '../../services/cloud-orders/collect-order';
 import { MiniprogramOrderService } from '../../services/cloud-orders/miniprogram-order-service';
 import { TtsService } from '../../services/voice/tts-service';
 import { shared } from '../../utils/registry';
@@ -24,8 +24,8 @@ export class PickupState {
   private isClosed = false;
   private collectedAt = Number.NEGATIVE_INFINITY;
 
-  constructor() {
-    makeAutoObservable<this, 'isClosed' | 'collectedAt'>(this, { selected: observableRef, isClosed: false, collectedAt: false }, { deep: false, autoBind: true });
+  constructor(private readonly place: PickupPlace) {
+    makeAutoObservable<this, 'isClosed' | 'collectedAt' | 'place'>(this, { selected: observableRef, isClosed: false, collectedAt: false, place: false }, { deep: false, autoBind: true });
     this.search.isLoading = false;
     void this.load();
   }
@@ -35,6 +35,8 @@ export class PickupState {
   }
 
   type(digits: string): void {
+    // The next customer's, while the order before is noted.
+    if (this.selected && this.selected.orderNo === this.collecting) this.clear();
     this.code += digits;
   }
 
@@ -55,6 +57,8 @@ export class PickupState {
 
   async find(code = this.code): Promise<void> {
     if (!code) return void Object.assign(this, { selected: null, fault: S('pickup.type_code') });
+    const listed = this.waiting.answer?.find(({ pickupCode }) => pickupCode === code);
+    if (listed) return this.select(listed);
     Object.assign(this, { code, selected: null, fault: '' });
     const question = this.search.ask(() => shared(MiniprogramOrderService).getOrderByPickupCode(code));
     await question;
@@ -68,14 +72,14 @@ export class PickupState {
   async collect(order: MiniprogramOrder): Promise<void> {
     if (this.collecting || performance.now() - this.collectedAt < sameTap) return;
     Object.assign(this, { collecting: order.orderNo, fault: '' });
-    const outcome = await collectOrder(order);
+    const outcome = await collectOrder(order, this.place);
     runInAction(() => (this.collecting = null));
     if (outcome.state === 'done') {
       this.collectedAt = performance.now();
       void shared(TtsService).speak('取货成功');
       CenteredToast.success(`${S('pickup.collected')} · ${S('pickup.code')}: ${order.pickupCode}`);
       if (this.isClosed) return;
-      this.clear();
+      if (this.code === order.pickupCode || this.selected?.orderNo === order.orderNo) this.clear();
       return this.load();
     }
     const fault = `${order.pickupCode}: ${outcome.message || S('pickup.failed')}`;

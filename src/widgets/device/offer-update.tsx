@@ -62,7 +62,7 @@ function showProgress(update: UpdateInfo, closeProgram: () => unknown): Promise<
   return ask(UpdateProgressDialog, { run }, { dismissible: false, name: 'UpdateProgressDialog' });
 }
 
-const isWanted = ({ latestVersion, updateLog }: UpdateInfo): Promise<boolean> =>
+const isWanted = ({ latestVersion, updateLog }: UpdateInfo): Promise<boolean | undefined> =>
   confirm(
     {
       title: S('update.found'),

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
+import { canInstall } from '../../services/device/auto-update-service';
 import { type Advertisement, fileSizeStr, type UpdateInfo } from '../../services/device/device-answers';
 import { DeviceService } from '../../services/device/device-service';
 import { AuthService } from '../../services/session/auth-service';
@@ -12,6 +13,7 @@ import { CopyIcon, DownloadIcon, RefreshIcon, TuneIcon, UpdateIcon } from '../sh
 import { confirm, notice } from '../shell/layers/confirm';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import type { DialogProps } from '../shell/layers/navigator';
+import { useInSight } from '../shell/layers/page-shown';
 import { MessageBar } from '../shell/messages/message-bar';
 import { carryOutUpdate } from './offer-update';
 import styles from './parameter-settings-dialog.module.css';
@@ -32,10 +34,14 @@ export const ParameterSettingsDialog = observer(function ParameterSettingsDialog
     void device.getAdvertisements().then(setNews);
   }, []);
   const merchantId = shared(AuthService).currentMerchantIdStr;
+  const isInSight = useInSight();
   const look = async (): Promise<void> => {
     const update = await shared(DeviceService).checkUpdate(merchantId);
+    const isOurs = !!update?.hasUpdate && (await canInstall(update));
+    if (!isInSight()) return;
     if (!update) return notice({ title: S('settings.params_update_check_failed') });
     if (!update.hasUpdate) return notice({ title: S('settings.params_latest_version') });
+    if (!isOurs) return notice({ title: S('settings.params_update_not_here', { version: update.latestVersion }) });
     if (!(await isWanted(update, version))) return;
     if (!shared(Interruption).mayEnd) return notice({ title: S('settings.params_update_busy') });
     close();
@@ -112,13 +118,13 @@ const Announcement = ({ title, content, linkUrl, adType }: Advertisement) => (
   </div>
 );
 
-const isWanted = (update: UpdateInfo, version: string): Promise<boolean> =>
+const isWanted = (update: UpdateInfo, version: string): Promise<boolean | undefined> =>
   confirm(
     {
       title: S(update.forceUpdate ? 'settings.params_new_version_force' : 'settings.params_new_version'),
       icon: <UpdateIcon />,
       yes: S('settings.params_update_now'),
-      no: S('settings.params_update_later'),
+      no: update.forceUpdate ? null : S('settings.params_update_later'),
       content: (
         <div className={styles.update}>
           <span>

@@ -17,6 +17,9 @@ import { confirm } from '../shell/layers/confirm';
 import { CenteredToast } from '../shell/messages/centered-toast';
 import styles from './customer-display-cards.module.css';
 
+/** In megabytes. More than that doesn't fit on the page's line to its host. */
+const largest = 300;
+
 /** What the customer's window shows between sales, on all tills of the shop. */
 export const DisplayMediaCard = observer(function DisplayMediaCard() {
   /** How much of a file has arrived; null while none is sent. */
@@ -25,6 +28,7 @@ export const DisplayMediaCard = observer(function DisplayMediaCard() {
   const add = async (): Promise<void> => {
     const file = await chooseFile('.jpg,.jpeg,.png,.gif,.mp4,.mov');
     if (!file) return;
+    if (file.size > largest * 1024 * 1024) return CenteredToast.error(S('settings.ad_too_large', { megabytes: largest }));
     setSent(0);
     try {
       await addMedia(file, setSent);

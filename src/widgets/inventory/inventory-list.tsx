@@ -10,6 +10,7 @@ import { ListPage } from '../kit/list-page';
 import { ServerPager } from '../kit/pager';
 import { TouchButton, type TouchButtonProps } from '../kit/touch-button';
 import type { TableColumn } from '../kit/virtual-table';
+import { useInSight, usePageShown } from '../shell/layers/page-shown';
 import styles from './inventory-list.module.css';
 
 /** A record as the server lists it. */
@@ -18,10 +19,13 @@ export interface InventoryRow {
   record: JsonRecord;
 }
 
+/** Whether the list is still on screen: what a slow server lets open later must not cover a sale, nor a locked till. */
+export type IsInSight = () => boolean;
+
 export interface RowAction {
   label: string;
   kind?: TouchButtonProps['kind'];
-  run: () => unknown;
+  run: (isInSight: IsInSight) => unknown;
 }
 
 interface InventoryListProps {
@@ -41,10 +45,14 @@ interface InventoryListProps {
 
 /** One page after another of what the server keeps: documents, suppliers, bills. */
 export const InventoryList = observer(function InventoryList({ title, action, keyword, columns, rowActions, actionCount, actions }: InventoryListProps) {
-  const [list] = useState(() => new ListPage(readPage(action), { keyword }, 20));
-  useEffect(() => void list.ask({ keyword }), [keyword, list]);
+  const [list] = useState(() => new ListPage(readPage(action), { keyword }, 20, true));
+  useEffect(() => {
+    if (keyword !== list.filter.keyword) void list.ask({ keyword });
+  }, [keyword, list]);
   useEffect(() => () => list.dispose(), [list]);
-  return <ListFrame list={list} title={title} actions={actions?.(list.reload, list.rows)} columns={[...columns, actionColumn(rowActions, actionCount, list.reload)]} pager={<ServerPager list={list} />} />;
+  const isInSight = useInSight();
+  usePageShown(() => void list.reload());
+  return <ListFrame list={list} title={title} actions={actions?.(list.reload, list.rows)} columns={[...columns, actionColumn(rowActions, actionCount, list.reload, isInSight)]} pager={<ServerPager list={list} />} />;
 });
 
 /** Chinese heads, statuses and buttons are short: on a small screen names get what that leaves. */
@@ -53,14 +61,14 @@ export const widthOf = (chinese: number, others: number): string => `${shared(Lo
 /** In two lines where its column is too narrow: nobody knows a document by half its number. */
 export const Words = ({ children }: { children: ReactNode }) => <span className={styles.words}>{children}</span>;
 
-const actionColumn = (rowActions: InventoryListProps['rowActions'], count: number, reload: () => Promise<void>): TableColumn<InventoryRow> => ({
+const actionColumn = (rowActions: InventoryListProps['rowActions'], count: number, reload: () => Promise<void>, isInSight: IsInSight): TableColumn<InventoryRow> => ({
   key: 'actions',
   title: S('common.actions'),
   width: widthOf(count * 68 + 8, count * 80 + 8),
   cell: (row) => (
     <span className={styles.actions}>
       {rowActions(row, reload).map(({ label, kind = 'soft', run }) => (
-        <TouchButton key={label} kind={kind} size="small" onClick={run}>
+        <TouchButton key={label} kind={kind} size="small" onClick={() => run(isInSight)}>
           {label}
         </TouchButton>
       ))}

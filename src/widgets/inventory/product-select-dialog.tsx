@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { filledText, integer, type JsonRecord, real, text } from '../../models/read-json';
 import { listedStock } from '../../services/inventory/fetch-stocks';
+import { countedSoFar } from '../../services/inventory/inventory-service';
 import { callServer } from '../../services/sync/server-client';
 import { objectOf } from '../../utils/json';
 import { Money } from '../../utils/money';
@@ -66,7 +67,7 @@ async function readPage({ filter: { search, category }, page, size }: PageQuesti
   const { list, products, total, pagination } = objectOf(data) ?? { list: data };
   const found = [list, products].find(Array.isArray) ?? [];
   const rows = found.map(objectOf).filter((record) => record !== null).map(pickedOf);
-  return { rows: rows.filter(({ id }) => id), total: integer(total ?? objectOf(pagination)?.total) ?? rows.length };
+  return { rows: rows.filter(({ id }) => id), total: integer(total ?? objectOf(pagination)?.total) ?? countedSoFar((page - 1) * size, rows.length, size) };
 }
 
 function pickedOf(record: JsonRecord): Row {
@@ -95,7 +96,7 @@ const column = (key: keyof PickedProduct, title: string, width: string, more: Pa
 const columnsOf = (): readonly TableColumn<Row>[] => [
   column('code', 'PLU', '80px'),
   column('name', S('inventory.product_name'), '3fr'),
-  column('barcode', S('inventory.barcode'), '140px'),
+  column('barcode', S('inventory.barcode'), '152px'),
   column('stock', S('inventory.stock'), '88px', { align: 'end', cell: ({ product }) => shortNumber(product!.stock) }),
   column('unit', S('inventory.unit'), '64px'),
   column('costPrice', S('inventory.cost_price'), '96px', { align: 'end', cell: ({ product }) => <span className={styles.cost}>{yuan(product!.costPrice)}</span> }),
@@ -104,7 +105,7 @@ const columnsOf = (): readonly TableColumn<Row>[] => [
 
 const ProductSelectDialog = observer(function ProductSelectDialog({ title, chosen, close }: ProductQuestion & DialogProps<readonly PickedProduct[]>) {
   const [list] = useState(() => {
-    const page = new ListPage<Row, Filter>(readPage, { search: '', category: '' }, 50);
+    const page = new ListPage<Row, Filter>(readPage, { search: '', category: '' }, 50, true);
     page.tick(chosen.map((id) => ({ id, product: null })), true);
     return page;
   });

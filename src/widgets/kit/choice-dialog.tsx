@@ -46,7 +46,7 @@ function ChoiceDialog<Item extends Choice>({ title, searchHint, nothingFound, ch
   const searched = text.trim().toLowerCase();
   const found = choices.filter(({ name, mnemonic }) => [name, mnemonic].some((words) => words.toLowerCase().includes(searched)));
   const shown = searched ? found : [...(fixed ?? []), ...found];
-  const confirm = (): void => close(marked ?? undefined);
+  const confirm = (): void => close(marked ?? [...(fixed ?? []), ...choices].find(({ name }) => name === chosen));
   const actions = confirmLabel && (
     <>
       <TouchButton onClick={() => close()}>{S('common.cancel')}</TouchButton>

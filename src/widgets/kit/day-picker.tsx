@@ -7,11 +7,14 @@ import { observer } from 'mobx-react-lite';
 import { type AppLanguage, LocalizationService } from '../../l10n/localization-service';
 import { shared } from '../../utils/registry';
 
+/** Months and days in the till's languages; the library's own style comes with them. */
 const calendars: Readonly<Record<AppLanguage['code'], Pick<DatePickerInputProps, 'locale' | 'monthLabelFormat'>>> = {
   zh: { locale: 'zh-cn', monthLabelFormat: 'YYYY年M月' },
   en: { locale: 'en' },
   ug: { locale: 'ug-cn' },
 };
+
+export const calendarWords = () => calendars[shared(LocalizationService).currentLanguage.code];
 
 interface DayPickerProps extends Omit<DatePickerInputProps, 'value' | 'onChange'> {
   value: Date | null;
@@ -27,7 +30,7 @@ export const DayPicker = observer(function DayPicker({ value, onPick, ...look }:
       valueFormat="MM-DD"
       minDate="2024-01-01"
       maxDate={new Date()}
-      {...calendars[shared(LocalizationService).currentLanguage.code]}
+      {...calendarWords()}
       onChange={(day) => day && onPick(dayjs(day).toDate())}
       {...look}
     />

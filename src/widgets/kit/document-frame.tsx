@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import type { ReactNode } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { S } from '../../l10n/localization-service';
 import { CheckIcon, CloseIcon } from '../shell/icons';
 import { useLayerRules } from '../shell/keys/keyboard';
@@ -26,9 +26,17 @@ interface DocumentFrameProps {
 /** A document that is written line by line. Enter only takes what was typed, since scanners send it too; the button saves. */
 export const DocumentFrame = observer(function DocumentFrame({ title, icon, children, onSave, onClose, isBusy = false, error = null, onRetry, onCode }: DocumentFrameProps) {
   const isClosed = isBusy || error !== null;
-  useLayerRules({ onClose, scans: onCode && !isClosed ? onCode : 'refuse' });
+  const frame = useRef<HTMLElement>(null);
+  // What is typed after a code must not change the line that was written in before it, nor join what stands in the field for codes.
+  const takeCode = (code: string): void => {
+    const field = frame.current!.querySelector<HTMLInputElement>('[data-next-code]');
+    field?.focus();
+    field?.select();
+    onCode!(code);
+  };
+  useLayerRules({ onClose, scans: onCode && !isClosed ? takeCode : 'refuse' });
   return (
-    <section className={styles.frame}>
+    <section ref={frame} className={styles.frame}>
       <header>
         {icon}
         <h2>{title}</h2>

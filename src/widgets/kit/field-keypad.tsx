@@ -14,10 +14,12 @@ interface FieldKeypadProps {
 export function FieldKeypad({ form, allowDecimal = true, onConfirm }: FieldKeypadProps) {
   const field = useRef<HTMLInputElement>(null);
   useEffect(() => {
-    const follow = ({ target }: FocusEvent): void => {
+    const follow = ({ target }: { target: EventTarget | null }): void => {
       if (target instanceof HTMLInputElement && !target.disabled && !target.readOnly && /^(text|tel|password|search)$/.test(target.type)) field.current = target;
     };
     const { current: place } = form;
+    // A field with `autoFocus` has the cursor before anybody listens.
+    if (place?.contains(document.activeElement)) follow({ target: document.activeElement });
     place?.addEventListener('focusin', follow);
     return () => place?.removeEventListener('focusin', follow);
   }, [form]);

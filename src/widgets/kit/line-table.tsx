@@ -98,7 +98,7 @@ interface ScanFieldProps {
   onPick?: () => unknown;
 }
 
-/** It is empty again before anybody looks the code up: the next scan never joins the last. */
+/** For codes that are typed; scanned ones go to the document itself. It is empty again before anybody looks the code up. */
 function ScanField({ hint = S('inventory.scan_or_enter_barcode'), note = S('inventory.scan_auto_add'), onCode, onPick }: ScanFieldProps) {
   const [text, setText] = useState('');
   const take = (): void => {
@@ -109,7 +109,7 @@ function ScanField({ hint = S('inventory.scan_or_enter_barcode'), note = S('inve
   return (
     <div className={styles.scan}>
       <label>
-        <input data-codes autoFocus value={text} placeholder={hint} aria-label={hint} autoComplete="off" onChange={({ target }) => setText(target.value)} onKeyDown={({ key }) => key === 'Enter' && take()} />
+        <input data-next-code autoFocus value={text} placeholder={hint} aria-label={hint} autoComplete="off" onChange={({ target }) => setText(target.value)} onKeyDown={({ key }) => key === 'Enter' && take()} />
         <button type="button" aria-label={S('common.search')} onClick={take}>
           <SearchIcon size={20} />
         </button>
@@ -131,10 +131,10 @@ interface LineFieldProps {
   isWrong?: boolean;
 }
 
-/** What can be changed in a line. */
+/** What can be changed in a line. It tells of each key, also of one that writes what stood there. */
 export const LineField = ({ label, value, onChange, unit, isFigure = false, isWrong = false }: LineFieldProps) => (
   <label className={styles.field} data-figure={isFigure || undefined} data-wrong={isWrong || undefined}>
     {unit && <small>{unit}</small>}
-    <input ref={allowSystemKeyboard} aria-label={label} autoComplete="off" inputMode={isFigure ? 'decimal' : undefined} value={value} onChange={({ target }) => onChange(target.value)} onFocus={({ target }) => isFigure && target.select()} />
+    <input ref={allowSystemKeyboard} aria-label={label} autoComplete="off" inputMode={isFigure ? 'decimal' : undefined} value={value} onInput={({ currentTarget }) => onChange(currentTarget.value)} onFocus={({ target }) => isFigure && target.select()} />
   </label>
 );

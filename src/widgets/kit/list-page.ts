@@ -24,18 +24,20 @@ export interface PageAnswer<Row> {
 export class ListPage<Row extends { id: number | null }, Filter> {
   page = 1;
   ticked: ReadonlyMap<number, Row> = new Map();
-  private readonly latest = new Latest<PageAnswer<Row>>(true);
+  private readonly latest = new Latest<PageAnswer<Row> & { question: PageQuestion<Filter> }>(true);
 
   constructor(
     private readonly read: (question: PageQuestion<Filter>) => PageAnswer<Row> | Promise<PageAnswer<Row>>,
     public filter: Filter,
     public size = 10,
+    /** Of a server, which takes its time: the rows of another page or search go at once, before one of them is taken for a new one. */
+    private readonly isDistant = false,
   ) {
-    makeAutoObservable<this, 'latest' | 'read'>(this, { ticked: observableRef, filter: observableRef, latest: false, read: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'latest' | 'read' | 'isDistant'>(this, { ticked: observableRef, filter: observableRef, latest: false, read: false, isDistant: false }, { deep: false, autoBind: true });
   }
 
   get rows(): readonly Row[] {
-    return this.latest.answer?.rows ?? [];
+    return this.isOutdated ? [] : this.latest.answer!.rows;
   }
 
   get total(): number {
@@ -46,9 +48,9 @@ export class ListPage<Row extends { id: number | null }, Filter> {
     return Math.max(1, Math.ceil(this.total / this.size));
   }
 
-  /** Before the first answer; later ones take the place of the last without a word. */
+  /** Before the first answer; most later ones take the place of the last without a word. */
   get isLoading(): boolean {
-    return this.latest.isLoading && !this.latest.answer;
+    return this.latest.isLoading && this.isOutdated;
   }
 
   get error(): unknown {
@@ -63,7 +65,11 @@ export class ListPage<Row extends { id: number | null }, Filter> {
 
   async turnTo(page: number): Promise<void> {
     this.page = page;
-    await this.latest.ask(() => this.read({ filter: this.filter, page, size: this.size }));
+    const question = { filter: this.filter, page, size: this.size };
+    await this.latest.ask(() => {
+      const given = this.read(question);
+      return given instanceof Promise ? given.then((answer) => ({ ...answer, question })) : { ...given, question };
+    });
     // The last rows of the last page may be gone by now.
     if (this.page === page && page > this.pageCount) await this.turnTo(this.pageCount);
   }
@@ -101,5 +107,10 @@ export class ListPage<Row extends { id: number | null }, Filter> {
 
   dispose(): void {
     this.latest.dispose();
+  }
+
+  private get isOutdated(): boolean {
+    const { question } = this.latest.answer ?? {};
+    return !question || (this.isDistant && !(question.page === this.page && question.filter === this.filter && question.size === this.size));
   }
 }

@@ -40,7 +40,14 @@ export const Pager = observer(function Pager<Row extends { id: number | null }, 
       </TouchButton>
       {offered.length > 0 && <Dropdown width={130} value={String(size)} choices={offered.map((count) => ({ value: String(count), label: S('common.rows_per_page', { count }) }))} onChange={(count) => void list.resize(Number(count))} />}
       <span>{S('common.total_rows', { count: total })}</span>
-      {ticked.size > 0 && <b>{S('common.ticked_rows', { count: ticked.size })}</b>}
+      {ticked.size > 0 && (
+        <>
+          <b>{S('common.ticked_rows', { count: ticked.size })}</b>
+          <TouchButton kind="quiet" size="small" onClick={list.untickAll}>
+            {S('common.untick_all')}
+          </TouchButton>
+        </>
+      )}
       <div className={styles.end}>{children}</div>
     </footer>
   );

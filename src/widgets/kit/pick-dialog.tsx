@@ -11,11 +11,13 @@ import { TickList } from './tick-list';
 import { TouchButton } from './touch-button';
 import { VirtualKeyboardManager } from './virtual-keyboard';
 
+type Found<Row> = readonly Row[] | Promise<readonly Row[]>;
+
 export interface PickQuestion<Row> {
   title: string;
   searchHint: string;
-  /** What a search finds; everything for an empty text. All of it may be long: only what is in sight is drawn. */
-  find: (text: string, group: string) => readonly Row[];
+  /** What a search finds, here or in the database; everything for an empty text. All of it may be long: only what is in sight is drawn. */
+  find: (text: string, group: string) => Found<Row>;
   /** What the rows can be narrowed down to; the first is chosen at the start. */
   groups?: readonly DropdownChoice<string>[];
   /** Whether all that is shown can be ticked at once. */
@@ -42,7 +44,8 @@ function PickDialog<Row>({ title, searchHint, find, groups, ticksAll, keyOf, nam
   const [text, setText] = useState('');
   const [chosen, setChosen] = useState(() => new Map(ticked?.map((row) => [keyOf(row), row])));
   const [group, setGroup] = useState(groups?.[0]?.value ?? '');
-  const rows = useMemo(() => find(text.trim(), group), [find, text, group]);
+  const found = useAnswer(useMemo(() => find(text.trim(), group), [find, text, group]));
+  const rows = found ?? [];
   const search = useRef<HTMLDivElement>(null);
   useEffect(() => VirtualKeyboardManager.hide, []);
   const toggle = (row: Row): void => {
@@ -82,9 +85,20 @@ function PickDialog<Row>({ title, searchHint, find, groups, ticksAll, keyOf, nam
             </small>
           </button>
         )}
-        <TickList rows={rows} keyOf={keyOf} name={name} note={note} end={end} isTicked={(row) => chosen.has(keyOf(row))} onToggle={toggle} empty={empty} />
+        <TickList rows={rows} keyOf={keyOf} name={name} note={note} end={end} isTicked={(row) => chosen.has(keyOf(row))} onToggle={toggle} empty={found && empty} />
         {hint && <small>{hint}</small>}
       </div>
     </DialogFrame>
   );
+}
+
+/** Null until the first search has answered; later ones leave the former rows in sight meanwhile. */
+function useAnswer<Row>(found: Found<Row>): readonly Row[] | null {
+  const [answer, setAnswer] = useState<readonly Row[] | null>(null);
+  useEffect(() => {
+    let isWanted = true;
+    if (found instanceof Promise) void found.then((rows) => isWanted && setAnswer(rows));
+    return () => void (isWanted = false);
+  }, [found]);
+  return found instanceof Promise ? answer : found;
 }

@@ -1,5 +1,6 @@
-import { type ButtonHTMLAttributes, type ReactNode, useRef, useState } from 'react';
+import type { ButtonHTMLAttributes, ReactNode } from 'react';
 import styles from './touch-button.module.css';
+import { useWork } from './use-work';
 import { Wheel } from './wheel';
 
 export interface TouchButtonProps extends Omit<ButtonHTMLAttributes<HTMLButtonElement>, 'onClick' | 'type'> {
@@ -20,20 +21,8 @@ export interface TouchButtonProps extends Omit<ButtonHTMLAttributes<HTMLButtonEl
  * `<TouchButton kind="danger" icon={<TrashIcon />} onClick={() => remove(order)}>{S('common.delete')}</TouchButton>`
  */
 export function TouchButton({ kind = 'plain', size = 'normal', icon, wide, busy = false, disabled, onClick, className = '', children, ...attributes }: TouchButtonProps) {
-  const [isWorking, setWorking] = useState(false);
-  const running = useRef(false);
+  const { isWorking, click } = useWork(busy ? undefined : onClick);
   const isBusy = busy || isWorking;
-  const click = () => {
-    if (running.current || busy) return;
-    const work = onClick?.();
-    if (!(work instanceof Promise)) return;
-    running.current = true;
-    setWorking(true);
-    void work.finally(() => {
-      running.current = false;
-      setWorking(false);
-    });
-  };
   return (
     <button {...attributes} type="button" className={`${styles.button} ${styles[kind]} ${className}`} data-size={size} data-wide={wide || undefined} aria-busy={isBusy || undefined} disabled={disabled} onClick={click}>
       {isBusy ? <Wheel size={20} /> : icon}

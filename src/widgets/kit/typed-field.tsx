@@ -14,6 +14,7 @@ interface TypedFieldProps<Entry> {
   /** Stands behind the figure: `%`. */
   suffix?: string;
   isRequired?: boolean;
+  autoFocus?: boolean;
   placeholder?: string;
   maxLength?: number;
 }

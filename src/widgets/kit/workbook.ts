@@ -1,3 +1,5 @@
+import { S } from '../../l10n/localization-service';
+import { tell } from '../../services/shell/notices';
 import type { WorkbookMessage } from './workbook-worker';
 
 /** The first sheet of an .xlsx file, each cell as the text that a person reads there: 6901234567890, never 6.9E+12. */
@@ -15,11 +17,12 @@ export function readWorkbook(file: Blob): Promise<string[][]> {
   }).finally(() => worker.terminate());
 }
 
-/** Saves a sheet as a download of the browser. The first row is its head. */
+/** Saves a sheet as a download of the browser, and tells where: the till's window shows none. The first row is its head. */
 export async function saveWorkbook(name: string, rows: readonly (readonly (string | number | null)[])[]): Promise<void> {
   const { default: write } = await import('write-excel-file/browser');
   const cells = rows.map((row, index) => row.map((value) => ({ value: value ?? undefined, fontWeight: index === 0 ? ('bold' as const) : undefined })));
   await write(cells).toFile(name);
+  tell(S('common.downloaded', { name }), { kind: 'success', topic: 'download' });
 }
 
 /** Lets the user choose a file; null where none was chosen. */

@@ -1,9 +1,10 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { ElectronicPriceTagConfig } from '../../models/electronic-price-tag';
 import { storedScales } from '../../services/label-scales/stored-scales';
 import { Segments } from '../kit/tabs';
+import { usePageShown } from '../shell/layers/page-shown';
 import styles from './label-scales.module.css';
 import { PriceTagCards } from './price-tag-cards';
 import { PriceTagForm } from './price-tag-form';
@@ -21,10 +22,10 @@ export const BarcodeScaleSettingsWidget = observer(function BarcodeScaleSettings
   const [tags] = useState(() => new PriceTagStates());
   const [form, setForm] = useState<Kind>('scales');
   const [shown, show] = useState<Kind>('scales');
-  useEffect(() => {
+  usePageShown(() => {
     scales.checkAll();
     void tags.load();
-  }, [scales, tags]);
+  });
   const editTag = (server: ElectronicPriceTagConfig): void => {
     tags.edit(server);
     setForm('tags');

@@ -80,8 +80,9 @@ export class PriceTagStates {
   }
 
   /** Every product to one server; the others wait for it. Answers how it went; nothing where another has its turn. */
-  async fill({ id, ...server }: ElectronicPriceTagConfig): Promise<EslSyncResult | undefined> {
+  async fill(server: ElectronicPriceTagConfig): Promise<EslSyncResult | undefined> {
     if (this.isFilling) return undefined;
+    const { id } = server;
     this.isFilling = true;
     this.fills.set(id, { kind: 'running', text: S('settings.barcode_scale_syncing') });
     const result = await shared(ElectronicPriceTagService).syncProducts(server);

@@ -13,6 +13,7 @@ import { ScaleIcon, SyncIcon } from '../shell/icons';
 import { confirm } from '../shell/layers/confirm';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import { ask, type DialogProps } from '../shell/layers/navigator';
+import { useInSight } from '../shell/layers/page-shown';
 import { MessageBar } from '../shell/messages/message-bar';
 import { Fill } from './fill';
 import styles from './label-scales.module.css';
@@ -24,11 +25,13 @@ import { ScaleSyncDialog } from './scale-sync-dialog';
 /** The shop's label scales, and what they were given last. */
 export const ScaleCards = observer(function ScaleCards({ states }: { states: ScaleStates }) {
   const scales = storedScales();
+  const isInSight = useInSight();
   const fillAll = async (): Promise<void> => {
     const trouble = await states.fillAll();
     if (trouble === 'no products') MessageBar.show(S('settings.barcode_scale_no_products'), { kind: 'warning', seconds: 2 });
     if (trouble === 'offline') MessageBar.show(S('settings.barcode_scale_offline'), { kind: 'warning', seconds: 2 });
-    if (trouble === null) await ask(ResultDialog, { states });
+    // The cards say it too.
+    if (trouble === null && isInSight()) await ask(ResultDialog, { states });
   };
   return (
     <>

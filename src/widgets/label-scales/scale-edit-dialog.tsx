@@ -49,7 +49,8 @@ export const ScaleEditDialog = observer(function ScaleEditDialog({ scale, close 
   const { answer, error } = latest;
   const list = (draw: (catalogue: ScaleCatalogue) => ReactNode) => (answer ? draw(answer) : error ? <FailureNotice error={error} retry={reload} /> : <Wheel size={40} />);
   return (
-    <DialogFrame title={S('settings.barcode_scale_edit_dialog_title', { name: scale.name })} icon={<EditIcon size={24} />} width={640} height={640} actions={actions} onConfirm={save}>
+    // Enter ends a search there, and not the dialog.
+    <DialogFrame title={S('settings.barcode_scale_edit_dialog_title', { name: scale.name })} icon={<EditIcon size={24} />} width={640} height={640} actions={actions} onConfirm={tab === 'product' ? undefined : save}>
       <div className={styles.editor}>
         <Tabs choices={tabs} value={tab} onChange={setTab} />
         {tab === 'basic' && (

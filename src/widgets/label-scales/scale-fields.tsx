@@ -1,6 +1,6 @@
 import { S } from '../../l10n/localization-service';
 import type { BarcodeScaleConfig } from '../../models/label-scale';
-import { isMisread, scaleBrandOf, scaleBrands } from '../../services/label-scales/scale-brands';
+import { isMisread, isUnreadable, scaleBrandOf, scaleBrands } from '../../services/label-scales/scale-brands';
 import { Dropdown } from '../kit/dropdown';
 import { Field, TextField } from '../kit/fields';
 import { allowSystemKeyboard } from '../shell/keys/system-keyboard-gate';
@@ -34,6 +34,11 @@ export function ScaleFields({ scale, onChange }: ScaleFieldsProps) {
           onChange={(format) => onChange({ barcodeFormat: format })}
         />
       </Field>
+      {isUnreadable(scale) && (
+        <p className={styles.fault} role="alert">
+          {S('label_scales.unreadable_format')}
+        </p>
+      )}
       <div className={styles.pair}>
         <TextField isFigure inputRef={allowSystemKeyboard} label={S('settings.barcode_scale_prefix')} value={prefixCode} onChange={(text) => onChange({ prefixCode: text })} />
         <TextField isFigure inputRef={allowSystemKeyboard} label={S('settings.barcode_scale_port')} value={port} onChange={(text) => onChange({ port: text })} />

@@ -5,6 +5,7 @@ import { platform } from '../../platform';
 import { isMisread } from '../../services/label-scales/scale-brands';
 import { changeScales } from '../../services/label-scales/stored-scales';
 import { errorText } from '../../utils/error-text';
+import { TapShield } from '../kit/tap-shield';
 import { TouchButton } from '../kit/touch-button';
 import { MessageBar } from '../shell/messages/message-bar';
 import styles from './label-scales.module.css';
@@ -23,6 +24,7 @@ async function ownNetwork(): Promise<Partial<BarcodeScaleConfig>> {
 export function ScaleForm({ onSaved }: { onSaved: (scale: BarcodeScaleConfig) => void }) {
   const [network, setNetwork] = useState<Partial<BarcodeScaleConfig>>({});
   const [changes, setChanges] = useState<Partial<BarcodeScaleConfig>>({});
+  const [saves, setSaves] = useState(0);
   useEffect(() => {
     void ownNetwork().then(setNetwork, () => undefined);
   }, []);
@@ -36,6 +38,7 @@ export function ScaleForm({ onSaved }: { onSaved: (scale: BarcodeScaleConfig) =>
     }
     MessageBar.show(S('settings.barcode_scale_save_success'), { kind: 'success', seconds: 2 });
     setChanges({});
+    setSaves((count) => count + 1);
     onSaved(saved);
   };
   return (
@@ -48,6 +51,7 @@ export function ScaleForm({ onSaved }: { onSaved: (scale: BarcodeScaleConfig) =>
         <TouchButton kind="primary" disabled={isMisread(scale)} onClick={save}>
           {S('settings.barcode_scale_save')}
         </TouchButton>
+        <TapShield of={saves} />
       </div>
     </>
   );

@@ -85,7 +85,7 @@ export const CreateTemplateDialog = observer(function CreateTemplateDialog({ cre
           .filter((preset) => preset.type === type)
           .map((preset) => (
             <button type="button" key={preset.id} role="radio" aria-checked={preset.id === presetId} onClick={() => choose(preset.id, preset.name)}>
-              {sizeText(preset)}
+              <bdi dir="ltr">{sizeText(preset)}</bdi>
             </button>
           ))}
         <button type="button" role="radio" aria-checked={isOwnSize} onClick={() => choose('custom', S(ownNames[type]))}>

@@ -6,12 +6,11 @@ import { shared } from '../../utils/registry';
 interface PrintField {
   /** What the data of a label calls it. */
   name: string;
-  /** A text's key, or the words themselves. */
-  label: TextKey | '群友小计' | '收货人姓名' | '收货人电话' | '收货地址' | '收货人信息' | '取货码/核销码';
+  label: TextKey;
   /** Wanted on most labels. */
   isCommon?: boolean;
   /** Stands before it on a label with room for it, and ends so. */
-  caption?: readonly [TextKey | '群友小计', ':' | ':¥'];
+  caption?: readonly [TextKey, ':' | ':¥'];
 }
 
 /** What a label can show, in the order in which it is offered. */
@@ -28,7 +27,7 @@ export const printFields: readonly PrintField[] = [
   { name: 'origin', label: 'label_editor.field_origin', caption: ['label_editor.prefix_origin', ':'] },
   { name: 'quantity', label: 'label_editor.field_quantity', isCommon: true, caption: ['label_editor.prefix_quantity', ':'] },
   { name: 'subtotal', label: 'label_editor.field_subtotal', isCommon: true, caption: ['label_editor.prefix_subtotal', ':¥'] },
-  { name: 'memberSubtotal', label: '群友小计', caption: ['群友小计', ':¥'] },
+  { name: 'memberSubtotal', label: 'label_editor.field_member_subtotal', caption: ['label_editor.prefix_member_subtotal', ':¥'] },
   { name: 'shelfLife', label: 'label_editor.field_shelf_life', caption: ['label_editor.prefix_shelf_life', ':'] },
   { name: 'productionDate', label: 'label_editor.field_production_date', caption: ['label_editor.prefix_production_date', ':'] },
   { name: 'printDate', label: 'label_editor.field_print_date', caption: ['label_editor.prefix_print_date', ':'] },
@@ -40,19 +39,17 @@ export const printFields: readonly PrintField[] = [
   { name: 'orderSource', label: 'label_editor.field_order_source' },
   { name: 'deliveryType', label: 'label_editor.field_delivery_type' },
   { name: 'printIndex', label: 'label_editor.field_print_index' },
-  { name: 'contactName', label: '收货人姓名' },
-  { name: 'contactPhone', label: '收货人电话' },
-  { name: 'contactAddress', label: '收货地址' },
-  { name: 'receiverInfo', label: '收货人信息' },
-  { name: 'pickupCode', label: '取货码/核销码', isCommon: true },
+  { name: 'contactName', label: 'label_editor.field_contact_name' },
+  { name: 'contactPhone', label: 'label_editor.field_contact_phone' },
+  { name: 'contactAddress', label: 'label_editor.field_contact_address' },
+  { name: 'receiverInfo', label: 'label_editor.field_receiver_info' },
+  { name: 'pickupCode', label: 'label_editor.field_pickup_code', isCommon: true },
 ];
-
-const inWords = (label: PrintField['label']): string => (label.startsWith('label_editor.') ? S(label as TextKey) : label);
 
 /** What a field is called on screen; its own name where nobody has named it. */
 export function fieldLabel(name: string): string {
   const field = printFields.find((field) => field.name === name);
-  return field ? inWords(field.label) : name;
+  return field ? S(field.label) : name;
 }
 
 const sizesWithCaptions = new Set(['40×30', '60×40']);
@@ -60,7 +57,7 @@ const sizesWithCaptions = new Set(['40×30', '60×40']);
 /** What stands before a field that is added to a label: only some sizes have room for it. */
 export function captionOf(name: string, { width, height }: SavedLabelTemplate): string | null {
   const caption = sizesWithCaptions.has(`${width}×${height}`) ? printFields.find((field) => field.name === name)?.caption : undefined;
-  return caption ? inWords(caption[0]) + caption[1] : null;
+  return caption ? S(caption[0]) + caption[1] : null;
 }
 
 type Captions = Readonly<Record<string, string>>;

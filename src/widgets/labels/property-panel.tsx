@@ -86,7 +86,9 @@ const ElementProperties = observer(function ElementProperties({ editor, element 
 const TextProperties = ({ editor: { edit }, element }: PropertiesProps): ReactNode => (
   <>
     <h3>{S('label_editor.text_properties')}</h3>
-    <TextField label={S('label_editor.text_content')} placeholder={S('label_editor.enter_display_text')} value={element.staticText ?? ''} onChange={(text) => edit({ staticText: text || null })} />
+    {!element.fieldName && (
+      <TextField label={S('label_editor.text_content')} placeholder={S('label_editor.enter_display_text')} value={element.staticText ?? ''} onChange={(text) => edit({ staticText: text || null })} />
+    )}
     <div className={styles.pair}>
       <TextField label={S('label_editor.prefix')} value={captionInOwnWords(element.prefix ?? '')} onChange={(text) => edit({ prefix: text || null })} />
       <TextField label={S('label_editor.suffix')} value={element.suffix ?? ''} onChange={(text) => edit({ suffix: text || null })} />

@@ -2,6 +2,8 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { SavedLabelTemplate } from '../../models/saved-label-template';
+import { TapShield } from '../kit/tap-shield';
+import { useWork } from '../kit/use-work';
 import { CopyIcon, PrinterIcon, RefreshIcon, StarIcon, TrashIcon } from '../shell/icons';
 import { confirm } from '../shell/layers/confirm';
 import { ask } from '../shell/layers/navigator';
@@ -24,7 +26,7 @@ export const TemplateBar = observer(function TemplateBar({ editor, template }: T
       <div className={styles.about}>
         <b>{template.name}</b>
         <small>
-          <bdi>{sizeText(template)}mm</bdi> · {template.elements.length}
+          <bdi dir="ltr">{sizeText(template)}mm</bdi> · {template.elements.length}
           {S('label_editor.elements_count')}
         </small>
       </div>
@@ -47,16 +49,20 @@ export const TemplateBar = observer(function TemplateBar({ editor, template }: T
       <Action color="danger" icon={<TrashIcon size={20} />} onClick={() => remove(editor, template)}>
         {S('label_editor.delete')}
       </Action>
+      <TapShield of={template.id} />
     </div>
   );
 });
 
-const Action = ({ color, icon, onClick, children }: { color?: 'success' | 'warning' | 'danger'; icon: ReactNode; onClick: () => unknown; children: ReactNode }) => (
-  <button type="button" className={styles.action} data-color={color} onClick={() => void onClick()}>
-    {icon}
-    <span>{children}</span>
-  </button>
-);
+function Action({ color, icon, onClick, children }: { color?: 'success' | 'warning' | 'danger'; icon: ReactNode; onClick: () => unknown; children: ReactNode }) {
+  const { click } = useWork(onClick);
+  return (
+    <button type="button" className={styles.action} data-color={color} onClick={click}>
+      {icon}
+      <span>{children}</span>
+    </button>
+  );
+}
 
 async function reset(editor: LabelEditor, template: SavedLabelTemplate): Promise<void> {
   const { name, presetId } = template;

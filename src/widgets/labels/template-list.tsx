@@ -53,7 +53,7 @@ const TemplateCard = ({ template, isHere, onClick }: { template: SavedLabelTempl
   <button type="button" className={styles.card} aria-current={isHere || undefined} onClick={onClick}>
     <b>{template.name}</b>
     <span>
-      <bdi>{sizeText(template)}mm</bdi>
+      <bdi dir="ltr">{sizeText(template)}mm</bdi>
       {template.isDefault && <small>{S('label_editor.default_tag')}</small>}
     </span>
   </button>

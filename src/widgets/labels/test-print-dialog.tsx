@@ -44,7 +44,7 @@ export const TestPrintDialog = observer(function TestPrintDialog({ template, rot
         <p>
           {S('label_editor.template_label')}: {template.name}
           <span>
-            {S('label_editor.size_label')}: <bdi>{sizeText(template)}mm</bdi>
+            {S('label_editor.size_label')}: <bdi dir="ltr">{sizeText(template)}mm</bdi>
           </span>
         </p>
         <div className={styles.paper} style={{ width: width * scale, height: height * scale }}>

@@ -43,9 +43,13 @@ export function extraOf({ operationType, extra }: OperationLog): string {
   return [S('settings.log_pay_method', { method: method === undefined ? extra : paymentName(method) }), count && S('settings.log_item_count', { count }), figures.get('member')].filter(Boolean).join(' · ');
 }
 
-/** The clauses follow one another from right to left; each still runs as its first word does, and its figures from left to right. */
+/**
+ * The clauses follow one another from right to left; each still runs as its first word does, and its figures from left to
+ * right. A single one runs so by itself, and where it is cut short it must keep its beginning.
+ */
 function inOrder(text: string): string {
   if (shared(LocalizationService).currentLanguage.direction === 'ltr') return text;
   const clauses = text.replace(/(?<!\w)[+¥-]*\d[\d.]*(?: → ¥?\d[\d.]*)?/g, '\u2066$&\u2069').split('，');
+  if (clauses.length === 1) return clauses[0]!;
   return `\u200f${clauses.map((clause) => `\u2068${clause}\u2069`).join('，')}`;
 }

@@ -28,12 +28,14 @@ interface Field {
   hint: TextKey;
   /** So many digits, and nothing else. */
   digits?: number;
+  /** So many characters of any kind. */
+  most?: number;
 }
 
 const fields = {
   phone: { label: 'member_management.phone_label_input', hint: 'member_management.phone_hint', digits: 11 },
   name: { label: 'member_management.name_label_input', hint: 'member_management.name_hint' },
-  cardNo: { label: 'member_management.card_no_label_input', hint: 'member_management.card_no_hint', digits: 20 },
+  cardNo: { label: 'member_management.card_no_label_input', hint: 'member_management.card_no_hint', most: 20 },
   // As many as a member is asked for.
   password: { label: 'member_management.password_label', hint: 'member_management.password_hint', digits: 6 },
   address: { label: 'member_management.address_label_input', hint: 'member_management.address_hint' },
@@ -63,8 +65,8 @@ export function AddMemberDialog({ close }: DialogProps<Member>) {
   }, []);
 
   const write = (name: FieldName, text: string): void => {
-    const { digits }: Field = fields[name];
-    if (!digits || (text.length <= digits && /^\d*$/.test(text))) setEntry({ ...entry, [name]: text });
+    const { digits, most = digits ?? Infinity }: Field = fields[name];
+    if (text.length <= most && (!digits || /^\d*$/.test(text))) setEntry({ ...entry, [name]: text });
   };
 
   /** Answers why not, in words for the cashier. */
@@ -75,8 +77,9 @@ export function AddMemberDialog({ close }: DialogProps<Member>) {
     return cardNo && (await isCardTaken(cardNo)) ? S('member_management.validation_card_exists') : null;
   };
   const store = async (): Promise<void> => {
-    const { phone, name, cardNo, password, address, remark } = entry;
-    const fault = await findFault(entry);
+    const cardNo = entry.cardNo.trim();
+    const { phone, name, password, address, remark } = entry;
+    const fault = await findFault({ ...entry, cardNo });
     if (fault) return CenteredToast.error(fault);
     const rest = { birthday: birthday && localDateText(birthday), address: address.trim(), remarks: remark.trim(), payPasswordEnabled: hasPassword, payPassword: hasPassword ? await sha256(password) : null };
     const made = await createMember({ ...rest, phone, name: name.trim(), memberNo: cardNo }, level);

@@ -6,12 +6,14 @@ interface AmountBoxProps {
   state: QuickRechargeState;
   box: RechargeBox;
   label: string;
+  /** Other than to give up the package that was chosen. */
+  onSelect?: (box: RechargeBox) => void;
 }
 
 /** An amount of a recharge, which the keys write once it is tapped. */
-export const AmountBox = observer(function AmountBox({ state, box, label }: AmountBoxProps) {
+export const AmountBox = observer(function AmountBox({ state, box, label, onSelect = state.select }: AmountBoxProps) {
   return (
-    <button type="button" className={styles.box} aria-pressed={state.box === box} onClick={() => state.select(box)}>
+    <button type="button" className={styles.box} aria-pressed={state.box === box} onClick={() => onSelect(box)}>
       {label}
       <b dir="ltr">
         <span>¥</span>

@@ -34,7 +34,7 @@ export const BalancePaymentDialog = observer(function BalancePaymentDialog({ mem
 
   const cents = Money.yuanToCents(entry.value);
   const balance = Money.yuanToCents(member.balance);
-  const split = previewSplit(member, level, cents);
+  const split = previewSplit(member, cents);
   const lower = (message: string, most: number) => {
     MessageBar.show(message, { kind: 'warning', seconds: 2 });
     entry.propose(Money.display(most));

@@ -7,8 +7,10 @@ import { ofMember, releasePayments } from '../../services/checkout/release-payme
 import { blockedReason } from '../../services/members/card-validity';
 import { verifyMemberPayCode } from '../../services/members/pay-codes';
 import { Money } from '../../utils/money';
+import { pause } from '../../utils/pause';
 import { tellRefusal } from '../cart/attempt-change';
 import { tellRepaid } from '../cart/hold-sale';
+import { lookUpsOf } from '../cart/look-ups';
 import { tillMessages } from '../cart/till-messages';
 import { ask } from '../shell/layers/navigator';
 import { MemberSelectDialog } from './member-select-dialog';
@@ -35,8 +37,25 @@ async function releaseFormer(service: SaleService, next: Member | null): Promise
   return kept.length ? S('members.payments_kept') : null;
 }
 
+/** Whoever is being put on a sale: the server can have to say first on which terms. */
+const onTheWay = new WeakMap<SaleService, Promise<unknown>>();
+const patience = 6000;
+
+/** What is paid waits for this, since it brings other prices, yet for no more than six seconds. Undefined where nobody was chosen just now. */
+export const memberOnTheWay = (service: SaleService): Promise<unknown> | undefined => onTheWay.get(service);
+
 /** Puts a member on the sale. One whom a payment names needs no right of the cashier's: "memberFollows". */
-export const takeMember = (service: SaleService, member: Member, action: SaleAction = 'member'): Promise<boolean> => attempt(service, member, action, () => chooseMember(service, member, action));
+export function takeMember(service: SaleService, member: Member, action: SaleAction = 'member'): Promise<boolean> {
+  const taken = lookUpsOf(service).during(attempt(service, member, action, () => chooseMember(service, member, action)));
+  const awaited = Promise.race([taken, pause(patience)])
+    .catch(() => undefined)
+    .finally(() => onTheWay.get(service) === awaited && onTheWay.delete(service));
+  onTheWay.set(service, awaited);
+  return taken;
+}
+
+/** The same for the owner of a payment code, who is looked for while the customer may pay otherwise: nothing waits. */
+export const takePayer = (service: SaleService, member: Member): Promise<boolean> => attempt(service, member, 'memberFollows', () => chooseMember(service, member, 'memberFollows'));
 
 /** Puts the owner of a live pay code on the sale that it was shown for, and on no later one. Null where that was refused, and told. */
 export async function takeCodeOwner(service: SaleService, code: string, refuse: (reason: string) => void): Promise<Member | null> {

@@ -30,7 +30,7 @@ export const MemberSelectDialog = observer(function MemberSelectDialog({ current
     field.current?.focus();
     return () => state.dispose();
   }, [state]);
-  useEffect(() => list.current?.querySelector('[aria-current=true]')?.scrollIntoView({ block: 'nearest' }), [selected]);
+  useEffect(() => void list.current?.querySelector('[aria-current=true]')?.scrollIntoView({ block: 'nearest' }), [selected]);
 
   const choose = (member: Member | undefined) => {
     if (!member) return;

@@ -45,7 +45,6 @@ export class QuickRechargeState {
   get keys() {
     const box = this.box ?? 'amount';
     const { press, pressDot, backspace, clear } = this[box];
-    /** What is typed is no longer the package. */
     const typed = <Args extends unknown[]>(type: (...args: Args) => unknown) => (...args: Args): void => {
       this.select(box);
       type(...args);
@@ -63,9 +62,14 @@ export class QuickRechargeState {
     };
   }
 
+  /** What is typed there is no longer the package. */
   select(box: RechargeBox): void {
-    this.box = box;
+    this.turnTo(box);
     this.chosen = null;
+  }
+
+  turnTo(box: RechargeBox): void {
+    this.box = box;
   }
 
   leaveBox(): void {

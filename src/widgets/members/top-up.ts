@@ -1,4 +1,4 @@
-import type { Member } from '../../models/member';
+import { Member } from '../../models/member';
 import type { SaleService } from '../../services/cart/sale-service';
 import { ask } from '../shell/layers/navigator';
 import { takeMember } from './choose-member';
@@ -13,7 +13,7 @@ export async function topUp(service: SaleService, member: Member, recharge = rec
   const credited = await recharge(member);
   if (!credited) return null;
   const isStillHere = service.sale.id === id && service.sale.member?.memberNo === credited.memberNo;
-  if (isStillHere && !service.refusal('memberFollows')) service.change('memberFollows', (sale) => ({ ...sale, member: credited }));
+  if (isStillHere && !service.refusal('memberFollows')) service.change('memberFollows', (sale) => ({ ...sale, member: Member.judgedLike(credited, sale.member ?? member) }));
   return credited;
 }
 
@@ -21,7 +21,10 @@ export async function topUp(service: SaleService, member: Member, recharge = rec
 export async function showMemberOfSale(service: SaleService, member: Member): Promise<Member | null> {
   const { id } = service.sale;
   const now = await showMemberDetail(member);
-  const isStillHere = now !== null && service.sale.id === id && service.sale.member?.memberNo === now.memberNo;
-  if (isStillHere && !service.refusal('memberFollows')) await takeMember(service, now, 'memberFollows');
+  const { member: former } = service.sale;
+  const isStillHere = now !== null && service.sale.id === id && former?.memberNo === now.memberNo;
+  // Whom the cashier has let pass stays so; whoever was barred may have joined the group since.
+  const judged = now && former?.groupPriceCanEnjoy ? Member.judgedLike(now, former) : now;
+  if (isStillHere && judged && !service.refusal('memberFollows')) await takeMember(service, judged, 'memberFollows');
   return now;
 }

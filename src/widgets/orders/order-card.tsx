@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react';
-import { Money } from '../../utils/money';
 import { CheckCircleIcon, ClockIcon, ReceiptIcon, UndoIcon } from '../shell/icons';
 import styles from './order-card.module.css';
 import { MethodSign } from './order-look';
@@ -10,14 +9,14 @@ interface StatusCardProps {
   method: string;
   /** How it was paid, with what stands before it. */
   methodText: string;
-  amountLabel: string;
-  finalAmount: number;
+  /** What was paid, or is owed. */
+  due: { label: string; amount: string };
   /** What came back, where something did. */
   refund: { text: string; tag: string; isWhole: boolean } | null;
 }
 
 /** How an order stands, at a glance. */
-export function StatusCard({ status, look, method, methodText, amountLabel, finalAmount, refund }: StatusCardProps) {
+export function StatusCard({ status, look, method, methodText, due, refund }: StatusCardProps) {
   const Sign = status === 'paid' ? CheckCircleIcon : status === 'refunded' ? UndoIcon : ClockIcon;
   return (
     <header className={styles.status} style={{ background: look.color }}>
@@ -35,8 +34,8 @@ export function StatusCard({ status, look, method, methodText, amountLabel, fina
         </p>
       </div>
       <div className={styles.amount}>
-        {amountLabel}
-        <strong>¥{Money.format(finalAmount)}</strong>
+        {due.label}
+        <strong>{due.amount}</strong>
         {refund && <i>{refund.text}</i>}
       </div>
     </header>

@@ -1,5 +1,6 @@
 import dayjs from 'dayjs';
 import { useEffect, useState } from 'react';
+import { inOwnWords } from '../../l10n/known-phrases';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import { Order } from '../../models/order';
@@ -21,7 +22,7 @@ import { ask } from '../shell/layers/navigator';
 import { DiscountFigures } from './discount-figures';
 import { ReceiptCard, StatusCard } from './order-card';
 import styles from './order-detail-dialog.module.css';
-import { isOwed, partName, partsOf, serviceFacts } from './order-facts';
+import { paidOrOwed, partName, partsOf, serviceFacts } from './order-facts';
 import { Figure, FigureBox } from './order-figures';
 import { OrderLines } from './order-lines';
 import { showVideoInfo } from './video-info-dialog';
@@ -85,10 +86,10 @@ const methodText = (method: string): string => paymentName(method, ownNames);
 const refundTag = (order: Order): string => S(Order.isFullRefund(order) ? 'order_detail.full_refund' : 'order_detail.partial_refund');
 
 function Status({ order }: { order: Order }) {
-  const { status, paymentMethod, finalAmount, refundAmount } = order;
+  const { status, paymentMethod, refundAmount } = order;
   const [name, color] = statuses[status] ?? ['order_detail.status_unknown', '#6B7280'];
   const refund = (refundAmount ?? 0) > 0 ? { text: `${S('order_detail.refunded')} ¥${Money.format(refundAmount!)}`, tag: refundTag(order), isWhole: Order.isFullRefund(order) } : null;
-  return <StatusCard status={status} look={{ name: S(name), color }} method={paymentMethod} methodText={`${S('order_detail.payment_method')}：${methodText(paymentMethod)}`} amountLabel={S(isOwed(order) ? 'order_facts.owed' : 'order_detail.paid_amount')} finalAmount={finalAmount} refund={refund} />;
+  return <StatusCard status={status} look={{ name: S(name), color }} method={paymentMethod} methodText={`${S('order_detail.payment_method')}：${methodText(paymentMethod)}`} due={paidOrOwed(order, 'order_detail.paid_amount')} refund={refund} />;
 }
 
 function Goods({ order: { items }, products }: { order: Order; products: ReadonlyMap<number, SoldProduct> }) {
@@ -111,11 +112,12 @@ const discountNames: Readonly<Record<Discount['kind'], TextKey>> = {
 function Receipt({ order, clip }: { order: Order; clip: VideoClip | null }) {
   const { createdAt, refundAmount, refundReason, memberName, memberPhone, paymentMethod } = order;
   const price = priceOf(order);
+  const due = paidOrOwed(order, 'order_detail.actual_amount');
   return (
     <ReceiptCard title={S('order_detail.receipt_info')}>
       <Figure label={S('order_detail.order_no')}>{order.orderNo}</Figure>
       <Figure label={S('order_detail.order_time')}><bdi dir="ltr">{createdAt ? dayjs(createdAt).format('YYYY-MM-DD HH:mm') : '-'}</bdi></Figure>
-      <Figure label={S('order_detail.cashier')}>{order.employeeName ?? '-'}</Figure>
+      <Figure label={S('order_detail.cashier')}>{inOwnWords(order.employeeName ?? '-')}</Figure>
       {serviceFacts(order).map(([label, value]) => (
         <Figure key={label} label={label}>
           {value}
@@ -143,8 +145,8 @@ function Receipt({ order, clip }: { order: Order; clip: VideoClip | null }) {
           {memberPhone && <Figure label={S('order_detail.member_phone')}>{memberPhone}</Figure>}
         </FigureBox>
       )}
-      <FigureBox kind={isOwed(order) ? 'owed' : 'paid'}>
-        <Figure label={S(isOwed(order) ? 'order_facts.owed' : 'order_detail.actual_amount')}>¥{Money.format(order.finalAmount)}</Figure>
+      <FigureBox kind={due.isOwed ? 'owed' : 'paid'}>
+        <Figure label={due.label}>{due.amount}</Figure>
       </FigureBox>
       {clip && (
         <TouchButton wide kind="primary" className={styles.video} icon={<PlayIcon size={20} />} onClick={() => showVideoInfo(clip)}>

@@ -18,6 +18,13 @@ export function isOwed({ paymentMethod, status, paidAmount, finalAmount, created
   return paymentMethod === 'credit' && status !== 'refunded' && !(createdAt && Number(paidAt) > epochSeconds(createdAt));
 }
 
+/** What a customer has paid for an order, in the words of its place, or has still to pay: what came back is owed no longer. */
+export function paidOrOwed(order: Order, paid: TextKey): { isOwed: boolean; label: string; amount: string } {
+  const owes = isOwed(order);
+  const cents = Money.yuanToCents(order.finalAmount) - (owes ? Money.yuanToCents(order.refundAmount ?? 0) : 0);
+  return { isOwed: owes, label: S(owes ? 'order_facts.owed' : paid), amount: `¥${Money.display(Math.max(0, cents))}` };
+}
+
 /** What an order in several ways was paid with, in yuan. */
 export const partsOf = (order: Order): [CountedMethod, number][] => (order.paymentMethod === 'mixed' ? paidWith(order) : []);
 

@@ -10,7 +10,7 @@ import { lookOf } from '../payments/payment-look';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import { EditIcon, type IconProps, ReceiptIcon, SwapIcon, UserIcon } from '../shell/icons';
 import { ask, type DialogProps } from '../shell/layers/navigator';
-import { isOwed } from './order-facts';
+import { paidOrOwed } from './order-facts';
 import { Figure, PriceChange } from './order-figures';
 import { GiftIcon, PriceTagIcon, TicketIcon, TrendIcon } from './order-icons';
 import { methodName, MethodSign } from './order-look';
@@ -25,6 +25,7 @@ export async function showPaymentRecords(order: Order): Promise<void> {
 
 function PaymentRecordsDialog({ order, payments, close }: { order: Order; payments: readonly TakenPayment[] } & DialogProps<void>) {
   const price = priceOf(order);
+  const due = paidOrOwed(order, 'order_management.actual_amount');
   const reductions = reductionsOf(order, price);
   return (
     <DialogFrame title={S('order_management.payment_record_title')} icon={<ReceiptIcon size={26} />} width={560} actions={<TouchButton onClick={() => close()}>{S('order_management.close')}</TouchButton>}>
@@ -37,8 +38,8 @@ function PaymentRecordsDialog({ order, payments, close }: { order: Order; paymen
           </Figure>
         )}
         <Figure label={S('order_management.receivable_amount')}>¥{Money.format(order.finalAmount)}</Figure>
-        <Figure label={S(isOwed(order) ? 'order_facts.owed' : 'order_management.actual_amount')} color={isOwed(order) ? 'var(--danger)' : 'var(--success)'}>
-          <span className={styles.paid}>¥{Money.format(order.finalAmount)}</span>
+        <Figure label={due.label} color={due.isOwed ? 'var(--danger)' : 'var(--success)'}>
+          <span className={styles.paid}>{due.amount}</span>
         </Figure>
       </div>
       <h3 className={styles.heading}>

@@ -14,10 +14,16 @@ import { CardIcon, RefreshIcon } from '../shell/icons';
 import { MessageBar } from '../shell/messages/message-bar';
 
 /** In the order of the list, each with what tells the merchant there. */
-const identifiers: readonly [ChannelKey, string][] = [
-  ['suixingfu', 'mno'], ['jialian', 'mch_id'], ['aifu', 'mch_no'], ['haoda', 'mcht_no'],
-  ['leshua', 'merchant_no'], ['shouqianba', 'terminal_sn'], ['bichengfu', 'user_id'], ['zhangyin', 'mcht_no'],
-];
+const identifiers: Readonly<Record<ChannelKey, string>> = {
+  suixingfu: 'mno',
+  jialian: 'mch_id',
+  aifu: 'mch_no',
+  haoda: 'mcht_no',
+  leshua: 'merchant_no',
+  shouqianba: 'terminal_sn',
+  bichengfu: 'user_id',
+  zhangyin: 'mcht_no',
+};
 
 interface ChannelInUse {
   name: string;
@@ -25,7 +31,7 @@ interface ChannelInUse {
 }
 
 const channelsOf = (document: JsonObject): ChannelInUse[] =>
-  identifiers.filter(([key]) => isEnabled(document, key)).map(([key, field]) => ({ name: channelNames[key], number: text(objectOf(document[key])?.[field]) ?? '' }));
+  (Object.keys(identifiers) as ChannelKey[]).filter((key) => isEnabled(document, key)).map((key) => ({ name: channelNames[key], number: text(objectOf(document[key])?.[identifiers[key]]) ?? '' }));
 
 /** By which companies customers can pay with their phones; the merchant sets that up at the back-end. */
 export const PaymentChannelsCard = observer(function PaymentChannelsCard() {

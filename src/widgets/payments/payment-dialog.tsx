@@ -44,6 +44,7 @@ export const PaymentDialog = observer(function PaymentDialog({ find, method: exp
     return () => clearTimeout(timer);
   }, []);
   const question = payment && shared(PendingPaymentService).questions.get(payment.payOrderNo);
+  const isUnconfirmed = !!payment && shared(PendingPaymentService).unconfirmed.has(payment.payOrderNo);
   useEffect(() => {
     let wasOpen = false;
     return reaction(
@@ -64,7 +65,10 @@ export const PaymentDialog = observer(function PaymentDialog({ find, method: exp
       <h2>{paymentName(method)}</h2>
       <b className={styles.amount}>¥{Money.display(cents)}</b>
       <Wheel size={36} />
-      <p role="status">{question ? `${S(payment.channel ? 'checkout.waiting_password' : 'payments.please_wait')} (${question}/${paymentWaits(payment.channel as ChannelKey, place).length})` : S('payments.please_wait')}</p>
+      <p role="status">
+        {S(isUnconfirmed ? 'checkout.waiting_password' : 'payments.please_wait')}
+        {question && ` (${question}/${paymentWaits(payment.channel as ChannelKey, place).length})`}
+      </p>
       {payment && (question || isLong) && (
         <TouchButton wide onClick={() => shared(PendingPaymentService).undo(payment.payOrderNo)}>
           {S('payments.cancel')}

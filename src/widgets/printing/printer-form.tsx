@@ -17,7 +17,7 @@ import { TouchButton } from '../kit/touch-button';
 import { SearchIcon } from '../shell/icons';
 import { KitchenForm } from './kitchen-form';
 import styles from './printer-settings-widget.module.css';
-import { tellOfPrinter } from './test-printer';
+import { useTell } from './test-printer';
 
 const modes: readonly ConnectionMode[] = ['usb', 'network', 'bluetooth'];
 
@@ -45,7 +45,8 @@ export const PrinterForm = observer(function PrinterForm({ draft }: { draft: Pri
         <Segments choices={modes.map((value) => ({ value, label: value === 'usb' ? 'USB' : ConnectionModeExtension.displayName(value) }))} value={connectionMode} onChange={(mode) => draft.set({ connectionMode: mode })} />
       </Field>
       <Address draft={draft} />
-      {type === 'kitchen' ? <KitchenForm draft={draft} /> : connectionMode !== 'disabled' && <Paper draft={draft} />}
+      {type === 'kitchen' && <KitchenForm draft={draft} />}
+      {(type === 'receipt' || type === 'document') && connectionMode !== 'disabled' && <Paper draft={draft} />}
     </>
   );
 });
@@ -66,15 +67,16 @@ const Address = observer(function Address({ draft }: { draft: PrinterDraft }) {
 const UsbPrinters = observer(function UsbPrinters({ draft }: { draft: PrinterDraft }) {
   const { usbVid, usbPid, usbPrinterName } = draft.values;
   const [found, setFound] = useState<readonly PrinterInfo[] | null>(null);
+  const tell = useTell();
   const isChosen = ({ vid, pid }: PrinterInfo): boolean => vid === usbVid && pid === usbPid;
   useEffect(() => void WindowsPrinter.listUsbPrinters().then(setFound), []);
   const scan = async (): Promise<void> => {
     try {
       const printers = await WindowsPrinter.listUsbPrinters();
       setFound(printers);
-      await tellOfPrinter(S(printers.length ? 'printing.usb_found' : 'printing.usb_none', { count: printers.length }), printers.length > 0);
+      await tell(S(printers.length ? 'printing.usb_found' : 'printing.usb_none', { count: printers.length }), printers.length > 0);
     } catch (error) {
-      await tellOfPrinter(S('printing.usb_failed', { reason: errorText(error) }), false);
+      await tell(S('printing.usb_failed', { reason: errorText(error) }), false);
     }
   };
   return (

@@ -16,7 +16,7 @@ import { MessageBar } from '../shell/messages/message-bar';
 import { PrintTemplateEditor } from './print-template-editor';
 import { PrinterForm } from './printer-form';
 import styles from './printer-settings-widget.module.css';
-import { tellOfPrinter, testCashDrawer, testNetwork, testPrinter } from './test-printer';
+import { testCashDrawer, testNetwork, testPrinter, useTell } from './test-printer';
 
 const types: readonly PrinterType[] = ['receipt', 'label', 'document', 'kitchen'];
 
@@ -24,25 +24,24 @@ const types: readonly PrinterType[] = ['receipt', 'label', 'document', 'kitchen'
 export const PrinterSettingsWidget = observer(function PrinterSettingsWidget() {
   const store = shared(PrinterConfigService);
   const [draft] = useState(() => new PrinterDraft('receipt'));
-  const { type, connectionMode, ipAddress, paperWidth } = draft.values;
+  const { type, connectionMode, paperWidth } = draft.values;
   const printers = store.getPrintersByType(type);
+  const tell = useTell();
 
   const save = async (): Promise<void> => {
     const { fault, isNew } = draft;
-    if (fault) return tellOfPrinter(S(fault), false);
-    if (!(await draft.save())) return tellOfPrinter(S('settings.printer_save_failed'), false);
-    await tellOfPrinter(S(isNew ? 'settings.printer_save_success' : 'settings.printer_update_success'), true);
+    if (fault) return tell(S(fault), false);
+    if (!(await draft.save())) return tell(S('settings.printer_save_failed'), false);
+    await tell(S(isNew ? 'settings.printer_save_success' : 'settings.printer_update_success'), true);
   };
   const test = (): Promise<void> => {
-    // A test needs no name yet.
-    const { fault, printer } = draft;
-    if (fault && fault !== 'settings.printer_select_name') return tellOfPrinter(S(fault), false);
-    return testPrinter({ ...printer, name: printer.name || `Test_${ConnectionModeExtension.displayName(connectionMode)}` });
+    const { testFault, printer } = draft;
+    if (testFault) return tell(S(testFault), false);
+    return testPrinter({ ...printer, name: printer.name || `Test_${ConnectionModeExtension.displayName(connectionMode)}` }, tell);
   };
   const tryNetwork = (): Promise<void> => {
-    const host = ipAddress?.trim();
-    const fault = host ? draft.portFault : 'settings.printer_enter_ip';
-    return fault ? tellOfPrinter(S(fault), false) : testNetwork(host!, Number(draft.port));
+    const { testFault, printer } = draft;
+    return testFault ? tell(S(testFault), false) : testNetwork(printer.ipAddress!, printer.port!, tell);
   };
   const edit = (printer: PrinterConfigModel): void => {
     draft.edit(printer);
@@ -50,9 +49,9 @@ export const PrinterSettingsWidget = observer(function PrinterSettingsWidget() {
   };
   const remove = async ({ id, name }: PrinterConfigModel): Promise<void> => {
     if (!(await confirm({ title: S('settings.printer_delete_title'), content: `${name}\n${S('settings.printer_delete_content')}`, yes: S('common.delete'), danger: true }))) return;
-    if (!(await store.deletePrinter(id))) return tellOfPrinter(S('settings.printer_delete_failed'), false);
+    if (!(await store.deletePrinter(id))) return tell(S('settings.printer_delete_failed'), false);
     if (draft.values.id === id) draft.clear();
-    await tellOfPrinter(S('settings.printer_delete_success'), true);
+    await tell(S('settings.printer_delete_success'), true);
   };
   return (
     <div className={styles.panel} data-type={type}>
@@ -83,13 +82,13 @@ export const PrinterSettingsWidget = observer(function PrinterSettingsWidget() {
               <PrinterIcon size={22} /> {printer.name}
               <Brand printer={printer} />
             </h3>
-            <p>{[ConnectionModeExtension.displayName(printer.connectionMode), addressOf(printer), type !== 'label' && `${printer.paperWidth}mm`, S('settings.printer_copies_unit', { count: printer.copies })].filter(Boolean).join(' · ')}</p>
+            <p>{[ConnectionModeExtension.displayName(printer.connectionMode), addressOf(printer), ...(type === 'label' ? [] : [`${printer.paperWidth}mm`, S('settings.printer_copies_unit', { count: printer.copies })])].filter(Boolean).join(' · ')}</p>
             <div className={styles.actions}>
-              <TouchButton size="small" kind="soft" onClick={() => testPrinter(printer)}>
+              <TouchButton size="small" kind="soft" onClick={() => testPrinter(printer, tell)}>
                 {S('settings.printer_test_print')}
               </TouchButton>
               {type === 'receipt' && printer.openCashDrawer && (
-                <TouchButton size="small" kind="soft" onClick={() => testCashDrawer(printer)}>
+                <TouchButton size="small" kind="soft" onClick={() => testCashDrawer(printer, tell)}>
                   {S('settings.printer_test_cash_drawer')}
                 </TouchButton>
               )}

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { deleteGroup, type Group, type GroupKind, mayKeep, productsInGroup, readGroups, rightToKeep, saveGroup, unitTypes } from '../../services/products/categories-and-units';
 import { addChoice } from '../../services/products/product-choices';
@@ -9,8 +9,9 @@ import { tillMessages } from '../cart/till-messages';
 import { Latest } from '../kit/latest';
 import { FailureNotice } from '../kit/notice';
 import { TouchButton } from '../kit/touch-button';
+import { VirtualKeyboardManager } from '../kit/virtual-keyboard';
 import { allowSystemKeyboard } from '../shell/keys/system-keyboard-gate';
-import { CheckIcon, PlusIcon, TrashIcon } from '../shell/icons';
+import { CheckIcon, KeyboardIcon, PlusIcon, TrashIcon } from '../shell/icons';
 import { confirm } from '../shell/layers/confirm';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import { ask, type DialogProps } from '../shell/layers/navigator';
@@ -83,6 +84,14 @@ const GroupPanel = observer(function GroupPanel({ kind, onChanged, onClose }: Pa
 
 function NewGroup({ kind, hasTitle, onAdded }: { kind: GroupKind; hasTitle: boolean; onAdded: () => Promise<void> }) {
   const [text, setText] = useState('');
+  const field = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    const revoke = allowSystemKeyboard(field.current);
+    return () => {
+      revoke?.();
+      VirtualKeyboardManager.hide();
+    };
+  }, []);
   const add = async (): Promise<void> => {
     const name = text.trim();
     if (!name) return CenteredToast.error(S(`${kind}_panel.name_empty`));
@@ -99,7 +108,10 @@ function NewGroup({ kind, hasTitle, onAdded }: { kind: GroupKind; hasTitle: bool
   return (
     <form className={styles.add} onSubmit={(event) => event.preventDefault()}>
       {hasTitle && <h2>{S(`${kind}_panel.title`)}</h2>}
-      <input ref={allowSystemKeyboard} value={text} placeholder={S(`${kind}_panel.add_hint`)} aria-label={S(`${kind}_panel.add_hint`)} onChange={({ target }) => setText(target.value)} onKeyDown={({ key, nativeEvent }) => key === 'Enter' && !nativeEvent.isComposing && void add()} />
+      <input ref={field} value={text} placeholder={S(`${kind}_panel.add_hint`)} aria-label={S(`${kind}_panel.add_hint`)} onChange={({ target }) => setText(target.value)} onKeyDown={({ key, nativeEvent }) => key === 'Enter' && !nativeEvent.isComposing && void add()} />
+      <TouchButton icon={<KeyboardIcon size={22} />} onClick={() => VirtualKeyboardManager.show(field.current!)}>
+        {S('product_management.keyboard')}
+      </TouchButton>
       <TouchButton kind="primary" icon={<PlusIcon size={20} />} onClick={add}>
         {S('category_panel.add_btn')}
       </TouchButton>

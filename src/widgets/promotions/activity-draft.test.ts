@@ -29,8 +29,9 @@ test('an offer from Monday to Friday keeps its days and steps through every edit
   expect(await second.save()).toBe(true);
   const third = await edited();
   third.setText('priority', '3');
-  expect(await third.save()).toBe(true);
-  expect(stored()).toMatchObject({ end_time: expect.stringContaining('2031-01-01'), promotion_rule: { priority: 3 } });
+  third.setText('usageLimit', '0');
+  expect([third.fault, await third.save()]).toEqual([null, true]);
+  expect(stored()).toMatchObject({ end_time: expect.stringContaining('2031-01-01'), promotion_rule: { priority: 3, usageLimit: null } });
   expect((stored().promotion_rule as { levels: unknown }).levels).toEqual([{ threshold: 200, reduction: 30 }]);
   expect(JSON.parse(String(stored().recurring_config))).toEqual({ days_of_week: [1, 2, 3, 4, 5] });
 });

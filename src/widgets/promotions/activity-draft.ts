@@ -1,9 +1,9 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
-import { MarketingActivity } from '../../models/marketing-activity';
+import { type EditedType, editedTypes, MarketingActivity } from '../../models/marketing-activity';
 import { dateTime, integer } from '../../models/read-json';
-import { type ActivityScope, type EditedType, editedTypes, type NthPrice, readRule, type ReductionStep, usualNumbers, writeRule } from '../../services/promotions/activity-rule';
+import { type ActivityScope, type NthPrice, readRule, type ReductionStep, usualNumbers, writeRule } from '../../services/promotions/activity-rule';
 import { MarketingActivityService } from '../../services/promotions/marketing-activity-service';
 import { AuthService } from '../../services/session/auth-service';
 import { localTimeText } from '../../utils/local-time';
@@ -14,7 +14,7 @@ const whole = { decimals: 0 } as const;
 
 /** Every number that is typed, with what it may be; empty ones take what is usual. */
 const numberRules = {
-  minAmount: {}, maxDiscount: {}, usageLimit: { ...whole, least: 1 }, priority: whole,
+  minAmount: {}, maxDiscount: {}, usageLimit: whole, priority: whole,
   discountRate: { least: 0.1, most: 10 }, fullAmount: {}, itemCount: { ...whole, least: 1 }, price: {},
   threshold: {}, reduction: { least: 0.01 }, nth: { ...whole, least: 1 }, nthPrice: {},
 } satisfies Record<string, NumberRule>;
@@ -190,7 +190,7 @@ export class ActivityDraft {
     const usual = usualNumbers[type as EditedType] ?? {};
     const amount = (field: NumberField, otherwise: number): number => this.number(field) ?? otherwise;
     const numbers = {
-      minAmount: amount('minAmount', 0), maxDiscount: this.number('maxDiscount'), usageLimit: this.number('usageLimit'), priority: amount('priority', 0),
+      minAmount: amount('minAmount', 0), maxDiscount: this.number('maxDiscount'), usageLimit: this.number('usageLimit') || null, priority: amount('priority', 0),
       discountRate: amount('discountRate', usual.discountRate ?? 8.5), fullAmount: amount('fullAmount', usual.fullAmount ?? 100),
       itemCount: amount('itemCount', usual.itemCount ?? 3), price: amount('price', usual.price ?? 0),
     };

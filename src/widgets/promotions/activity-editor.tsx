@@ -1,18 +1,20 @@
-import { DateTimePicker } from '@mantine/dates';
+import { DateTimePicker, type DateTimePickerProps } from '@mantine/dates';
 import dayjs from 'dayjs';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useState } from 'react';
-import { database } from '../../database/database-helper';
 import { places } from '../../database/executor';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
+import { type EditedType, editedTypes, MarketingActivity } from '../../models/marketing-activity';
+import type { Member } from '../../models/member';
+import { membersWhere } from '../../services/members/member-lookups';
 import { MemberLevelService } from '../../services/members/terms/member-level-service';
 import { readCategories } from '../../services/products/categories-and-units';
 import { ProductCatalogue } from '../../services/products/search/product-catalogue';
-import { editedTypes } from '../../services/promotions/activity-rule';
 import { MarketingActivityService } from '../../services/promotions/marketing-activity-service';
 import { shared } from '../../utils/registry';
 import { Chips } from '../kit/chips';
+import { calendarWords } from '../kit/day-picker';
 import { Dropdown } from '../kit/dropdown';
 import { Field, TextField } from '../kit/fields';
 import { IconButton } from '../kit/icon-button';
@@ -20,21 +22,19 @@ import { pickSome } from '../kit/pick-dialog';
 import { SwitchRow } from '../kit/setting-card';
 import { Segments } from '../kit/tabs';
 import { TouchButton } from '../kit/touch-button';
-import { MemberSelectDialog } from '../members/member-select-dialog';
+import { pickMembers } from '../members/pick-members';
 import { pickProducts } from '../products/pick-products';
 import { CloseIcon, PlusIcon } from '../shell/icons';
-import { ask } from '../shell/layers/navigator';
 import { MessageBar } from '../shell/messages/message-bar';
 import { type ActivityDraft, fieldLabel, isEdited, type NumberField, type TimePreset, typeFields } from './activity-draft';
 import styles from './activity-editor.module.css';
 
-const typeLabels: Readonly<Record<(typeof editedTypes)[number], TextKey>> = {
-  discount: 'marketing.dialog.discount_activity', full_reduction: 'marketing.full_reduction', buy_gift: 'marketing.buy_gift', member_only: 'marketing.member_exclusive',
-  seckill: 'marketing.n_yuan_n_items', combo: 'marketing.dialog.combo_activity', n_items_m_yuan: 'marketing.n_items_m_yuan', n_items_discount: 'marketing.n_items_discount', qty_wholesale: 'marketing.qty_wholesale',
-};
+/** What types are called where one is made, and the name of their list would say too much or too little. */
+const ownNames: Partial<Record<EditedType, TextKey>> = { discount: 'marketing.dialog.discount_activity', seckill: 'marketing.n_yuan_n_items', combo: 'marketing.dialog.combo_activity' };
+const nameOf = (type: EditedType): string => (ownNames[type] ? S(ownNames[type]) : MarketingActivity.typeName(type));
 
 /** What a type gives, and what else it needs. */
-const notes: Readonly<Record<(typeof editedTypes)[number], readonly TextKey[]>> = {
+const notes: Readonly<Record<EditedType, readonly TextKey[]>> = {
   discount: ['marketing.dialog.discount_rate_hint'],
   member_only: ['marketing.dialog.discount_rate_hint', 'marketing.dialog.member_only_warning'],
   full_reduction: ['marketing.dialog.multi_rule_hint'],
@@ -82,7 +82,7 @@ export const ActivityEditor = observer(function ActivityEditor({ draft, onCancel
         <Section title="marketing.dialog.basic_info">
           <TextField label={S('marketing.dialog.activity_name')} isRequired placeholder={S('marketing.dialog.activity_name_hint')} value={draft.name} onChange={draft.setName} />
           <Field label={S('marketing.dialog.activity_type')} isRequired>
-            <Dropdown label={S('marketing.dialog.activity_type')} hint={S('marketing.dialog.activity_type_hint')} choices={editedTypes.map((type) => ({ value: type as string, label: S(typeLabels[type]) }))} value={draft.type ?? ''} onChange={draft.setType} />
+            <Dropdown label={S('marketing.dialog.activity_type')} hint={S('marketing.dialog.activity_type_hint')} choices={editedTypes.map((type) => ({ value: type as string, label: nameOf(type) }))} value={draft.type ?? ''} onChange={draft.setType} />
           </Field>
           <Rule draft={draft} />
         </Section>
@@ -216,9 +216,14 @@ const Products = observer(function Products({ ids, title, onChange }: IdsProps) 
   );
 });
 
-function productName(id: number): string {
+function productName(id: number): ReactNode {
   const product = shared(ProductCatalogue).findById(id);
-  return product ? `${product.name} ¥${product.price.toFixed(2)}` : `#${id}`;
+  if (!product) return `#${id}`;
+  return (
+    <>
+      {product.name} <bdi dir="ltr">¥{product.price.toFixed(2)}</bdi>
+    </>
+  );
 }
 
 const ChooseButton = ({ label, onClick }: { label: string; onClick: () => unknown }) => (
@@ -282,6 +287,9 @@ const weekdays: readonly [number, TextKey][] = [
   [5, 'marketing.dialog.friday'], [6, 'marketing.dialog.saturday'], [0, 'marketing.dialog.sunday'],
 ];
 
+/** Within the calendar, which a tap elsewhere closes. */
+const hours: DateTimePickerProps['timePickerProps'] = { withDropdown: true, maxDropdownContentHeight: 264, popoverProps: { withinPortal: false }, styles: { control: { width: 56, height: 44 } } };
+
 const Times = observer(function Times({ draft }: { draft: ActivityDraft }) {
   const presets: readonly { value: TimePreset; label: string }[] = [
     { value: '1week', label: S('marketing.dialog.one_week') },
@@ -297,7 +305,17 @@ const Times = observer(function Times({ draft }: { draft: ActivityDraft }) {
       </Field>
       {(['start', 'end'] as const).map((which) => (
         <Field key={which} label={S(`marketing.dialog.${which}_time`)} isRequired>
-          <DateTimePicker size="md" styles={{ input: { unicodeBidi: 'plaintext', textAlign: '-webkit-match-parent' } }} valueFormat="YYYY/MM/DD HH:mm" minDate="2020-01-01" placeholder={S('marketing.dialog.select_time')} value={draft[which]} onChange={(time) => time && draft.setTime(which, dayjs(time).toDate())} />
+          <DateTimePicker
+            {...calendarWords()}
+            size="md"
+            styles={{ input: { unicodeBidi: 'plaintext', textAlign: '-webkit-match-parent' } }}
+            valueFormat="YYYY/MM/DD HH:mm"
+            minDate="2020-01-01"
+            placeholder={S('marketing.dialog.select_time')}
+            timePickerProps={hours}
+            value={draft[which]}
+            onChange={(time) => time && draft.setTime(which, dayjs(time).toDate())}
+          />
         </Field>
       ))}
       <SwitchRow label={S('marketing.dialog.enable_recurring')} isOn={draft.scope.isRecurring} onSwitch={(isRecurring) => draft.setScope({ isRecurring })} />
@@ -321,25 +339,25 @@ const Customers = observer(function Customers({ draft }: { draft: ActivityDraft 
   );
 });
 
-/** One after another, by the search that the till has: a shop can have a hundred thousand. */
+const membersOf = (ids: readonly number[]): Promise<readonly Member[]> => membersWhere(`id IN (${places(ids)})`, ids, 0, ids.length);
+
+/** Those that this till does not know stay chosen, under their numbers. */
 function Members({ ids, title, onChange }: IdsProps) {
-  const [names, setNames] = useState<ReadonlyMap<number, string>>(new Map());
-  const key = ids.join();
-  useEffect(() => {
-    const asked = key ? key.split(',').map(Number) : [];
-    if (!asked.length) return;
-    void database()
-      .query<{ id: number; name: string | null; phone: string | null }>(`SELECT id, name, phone FROM members WHERE id IN (${places(asked)})`, asked)
-      .then((rows) => setNames(new Map(rows.map(({ id, name, phone }) => [id, [name, phone].filter(Boolean).join(' ')]))), () => undefined);
-  }, [key]);
+  const [known, setKnown] = useState<readonly Member[]>([]);
+  useEffect(() => void membersOf(ids).then(setKnown, () => undefined), [ids]);
   const choose = async (): Promise<void> => {
-    const member = await ask(MemberSelectDialog, { currentMember: null }, { dismissible: false });
-    if (member && member !== 'none' && member.id !== null && !ids.includes(member.id)) onChange([...ids, member.id]);
+    const ticked = await membersOf(ids);
+    const chosen = await pickMembers(title, ticked);
+    if (chosen) onChange([...ids.filter((id) => !ticked.some((member) => member.id === id)), ...chosen.map(({ id }) => id!)]);
+  };
+  const memberName = (id: number): string => {
+    const member = known.find((one) => one.id === id);
+    return member ? [member.name, member.phone].filter(Boolean).join(' ') : `#${id}`;
   };
   return (
     <>
       <ChooseButton label={title} onClick={choose} />
-      <Chosen rows={ids} keyOf={(id) => id} name={(id) => names.get(id) ?? `#${id}`} onRemove={(id) => onChange(ids.filter((other) => other !== id))} />
+      <Chosen rows={ids} keyOf={(id) => id} name={memberName} onRemove={(id) => onChange(ids.filter((other) => other !== id))} />
     </>
   );
 }

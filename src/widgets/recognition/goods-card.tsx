@@ -35,7 +35,8 @@ export const GoodsCard = observer(function GoodsCard({ product, price, piece = S
   const isWeighed = isWeighedProduct(product);
   const unit = soldUnit(product, piece);
   const quantity = isWeighed ? fromKilograms(shared(TillScale).weight, product.unit) : 1;
-  const total = (each: number): string => Money.display(isWeighed ? Money.weightSubtotalCents(each, quantity) : Money.yuanToCents(each));
+  // A price that is no amount is shown as it is: it must not take the other goods away.
+  const total = (each: number): string => (isWeighed && Number.isFinite(each * 100) ? Money.display(Money.weightSubtotalCents(each, quantity)) : Money.format(each));
   return (
     <div className={styles.card} data-look={look}>
       <button type="button" className={styles.take} {...presses}>

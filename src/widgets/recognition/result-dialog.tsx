@@ -14,7 +14,7 @@ import { openProductMenu } from './product-menu';
 import type { RecognisingTill } from './recognising-till';
 import styles from './result-dialog.module.css';
 import { ResultState } from './result-state';
-import { GoodsTiles, SearchFrame } from './search-frame';
+import { FoundGoods, GoodsTiles, SearchFrame } from './search-frame';
 
 interface ResultDialogProps {
   till: RecognisingTill;
@@ -51,10 +51,12 @@ export const ResultDialog = observer(function ResultDialog({ till, sellCode }: R
 });
 
 const Goods = observer(function Goods({ state: { isSearching, search, candidates }, card }: { state: ResultState; card: DrawCard }) {
-  if (isSearching) return search.shown.length ? <GoodsTiles>{search.shown.map((product) => card(product))}</GoodsTiles> : <p className={styles.nothing}>{S('dialogs.ai_recognition.no_match')}</p>;
+  const isClassic = setting('ai_dialog_style') === 'classic';
+  const tile = (product: Product): ReactNode => card(product, isClassic ? { memberPrice: product.memberPrice } : {});
+  if (isSearching) return <FoundGoods search={search}>{search.shown.map(tile)}</FoundGoods>;
   if (!candidates.length) return <Unknown />;
-  if (setting('ai_dialog_style') === 'pelnik') return <Halves candidates={candidates} card={card} />;
-  return <GoodsTiles>{candidates.map(({ product }) => card(product, { memberPrice: product.memberPrice }))}</GoodsTiles>;
+  if (!isClassic) return <Halves candidates={candidates} card={card} />;
+  return <GoodsTiles>{candidates.map(({ product }) => tile(product))}</GoodsTiles>;
 });
 
 /** The likeliest goods large, the next three beside them. */

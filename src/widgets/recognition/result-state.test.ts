@@ -6,7 +6,8 @@ import { ProductCatalogue } from '../../services/products/search/product-catalog
 import { Placement } from '../../services/recognition/placement';
 import type { AiRecognitionResult } from '../../services/recognition/recogniser';
 import { saveSettings } from '../../services/shell/stored-settings';
-import { registerShared } from '../../utils/registry';
+import { registerShared, shared } from '../../utils/registry';
+import { KeyPace } from '../shell/keys/key-pace';
 import { ResultState } from './result-state';
 
 const products = [
@@ -36,6 +37,29 @@ test('candidates go by their number or else their barcode, each product once, as
   expect(names()).toEqual(['散装瓜子', '苹果', '牙膏']);
   await saveSettings({ ai_max_results: 0 });
   expect(names()).toEqual(['散装瓜子']);
+});
+
+test('a code that is scanned into a search is sold, and leaves there what was typed before', async () => {
+  const { state } = await open();
+  const codes: string[] = [];
+  let now = 1000;
+  const press = (keys: readonly string[], gap: number): void => {
+    for (const key of keys) {
+      now += gap;
+      const event = { key, ctrlKey: false, altKey: false, metaKey: false };
+      shared(KeyPace).press({ ...event, repeat: false, timeStamp: now });
+      state.press(event, (code) => codes.push(code));
+    }
+  };
+  state.typeHere();
+  press([...'pg'], 400);
+  now += 400;
+  press([...'690123'], 5);
+  now += 150;
+  press([...'4567892', 'Enter'], 5);
+  expect([codes, state.search.text]).toEqual([['6901234567892'], 'pg']);
+  press([...'u', 'Enter'], 400);
+  expect([codes.length, state.search.text]).toEqual([1, 'pgu']);
 });
 
 test('other goods end a search, whose text stays', async () => {

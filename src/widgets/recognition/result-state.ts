@@ -3,8 +3,8 @@ import { Placement } from '../../services/recognition/placement';
 import { type RecognisedProduct, recognisedProducts } from '../../services/recognition/recognised-product';
 import { setting } from '../../services/shell/stored-settings';
 import { shared } from '../../utils/registry';
-import { KeyPace } from '../shell/keys/key-pace';
 import { GoodsSearch } from './goods-search';
+import { SearchKeys } from './search-keys';
 
 const [fewest, most] = [1, 6];
 
@@ -15,11 +15,11 @@ export class ResultState {
   isSearching = false;
   /** Whether a keyboard types into the search; else its keys are the till's. */
   isTyping = false;
-  /** What stood in the search before a scanner began to type. */
-  private beforeScan = '';
+  private readonly keys: SearchKeys;
 
   constructor() {
-    makeAutoObservable<this, 'beforeScan'>(this, { search: false, beforeScan: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'keys'>(this, { search: false, keys: false }, { deep: false, autoBind: true });
+    this.keys = new SearchKeys(this.search, this.write);
   }
 
   /** For as long as goods lie there. */
@@ -46,19 +46,11 @@ export class ResultState {
     this.isTyping = true;
   }
 
-  /** A key of a keyboard. Codes are sold as ever, wherever they were scanned into. */
-  press({ key, ctrlKey, altKey, metaKey }: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'altKey' | 'metaKey'>, sellCode: (code: string) => void): boolean {
-    if (!this.isTyping || ctrlKey || altKey || metaKey) return false;
-    const { text } = this.search;
-    const { isQuick, isScanning } = shared(KeyPace);
-    if (!isQuick) this.beforeScan = text;
-    if (key === 'Enter' && isScanning) {
-      this.write(this.beforeScan);
-      sellCode(text.slice(this.beforeScan.length));
-    } else if (key === 'Escape') this.isTyping = false;
-    else if (key === 'Backspace') this.write(text.slice(0, -1));
-    else if (key.length === 1) this.write(text + key);
-    else return key === 'Enter';
+  /** A key of a keyboard. */
+  press(event: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'altKey' | 'metaKey'>, sellCode: (code: string) => void): boolean {
+    if (!this.isTyping) return false;
+    if (event.key !== 'Escape') return this.keys.press(event, sellCode);
+    this.isTyping = false;
     return true;
   }
 

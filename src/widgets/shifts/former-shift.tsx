@@ -3,14 +3,12 @@ import { S } from '../../l10n/localization-service';
 import { printSheet } from '../../services/shifts/after-handover';
 import type { ClosedShift } from '../../services/shifts/shift';
 import { shiftSheet } from '../../services/shifts/shift-sheet';
-import { incomeOf } from '../../services/shifts/takings';
 import { setting } from '../../services/shell/stored-settings';
-import { Money } from '../../utils/money';
 import { ClockIcon } from '../shell/icons';
 import { notice } from '../shell/layers/confirm';
 import styles from './former-shift.module.css';
 import { printAgain } from './hand-over';
-import { SummaryRow } from './shift-summary';
+import { CashRows, SummaryRow } from './shift-summary';
 
 /** Another's shift was closed by a login: its sheet comes out, and whoever stands there hears what cash belongs to it. */
 export async function tellOfFormerShift(shift: ClosedShift): Promise<void> {
@@ -19,13 +17,13 @@ export async function tellOfFormerShift(shift: ClosedShift): Promise<void> {
   if ((await printing) === 'failed') await printAgain(shift, S('common.close'));
 }
 
-const FormerShift = ({ shift: { cashierName, start, end, takings } }: { shift: ClosedShift }) => (
+const FormerShift = ({ shift }: { shift: ClosedShift }) => (
   <>
-    <SummaryRow label={S('shift_handover.cashier')} value={cashierName} />
-    <SummaryRow label={S('shift_handover.start_time')} value={dayjs(start).format('YYYY-MM-DD HH:mm')} />
-    <SummaryRow label={S('shift_handover.end_time')} value={dayjs(end).format('YYYY-MM-DD HH:mm')} />
+    <SummaryRow label={S('shift_handover.cashier')} value={shift.cashierName} />
+    <SummaryRow label={S('shift_handover.start_time')} value={dayjs(shift.start).format('YYYY-MM-DD HH:mm')} />
+    <SummaryRow label={S('shift_handover.end_time')} value={dayjs(shift.end).format('YYYY-MM-DD HH:mm')} />
     <div className={styles.due}>
-      <SummaryRow label={S('shift_handover.should_pay_cash')} value={`¥${Money.display(incomeOf(takings, 'cash'))}`} isBold />
+      <CashRows shift={shift} />
     </div>
   </>
 );

@@ -4,6 +4,10 @@ import { setUpPrinter } from '../../../test/printer';
 import { openShop } from '../../../test/shop';
 import { database } from '../../database/database-helper';
 import { Order } from '../../models/order';
+import { Product } from '../../models/product';
+import { addPiece } from '../../services/cart/cart-lines';
+import { SaleService } from '../../services/cart/sale-service';
+import { payInCash } from '../../services/checkout/pay-sale';
 import { OrderService } from '../../services/orders/order-service';
 import { NetworkManager } from '../../services/sync/network-manager';
 import { closeFormerShift } from '../../services/shifts/shift';
@@ -35,6 +39,9 @@ test('a shift that can’t be stored stays open; once it is, it is printed and s
   expect(state.shift?.takings.sales.cash).toBe(1250);
   // While the dialog stands.
   await sell('A2', 0.1);
+  const half = shared(SaleService);
+  half.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, Product.create({ id: 1, name: '茶', price: 10 })) }));
+  expect(await payInCash(half, 400)).toMatchObject({ state: 'part' });
 
   await database().execute("CREATE TRIGGER disk_full BEFORE INSERT ON shift_records BEGIN SELECT RAISE(ABORT, 'disk full'); END");
   const left = state.handOver();
@@ -48,7 +55,7 @@ test('a shift that can’t be stored stays open; once it is, it is printed and s
   await database().execute('DROP TRIGGER disk_full');
 
   expect(await state.handOver()).toBe(true);
-  expect(printer.slips[0]?.text).toMatch(/应交现金 +[¥￥]?12\.60/);
+  expect(printer.slips[0]?.text).toMatch(/应交现金 +[¥￥]?12\.60\s+待入账现金 +[¥￥]?4\.00/);
   expect(await database().query('SELECT shift_no, is_synced FROM shift_records')).toEqual([{ shift_no: state.shift!.shiftNo, is_synced: 1 }]);
   expect(control.shop().records('shift_records').all()).toMatchObject([{ actual_cash: 12.6, order_count: 2 }]);
   expect(control.shop().records('orders').all()).toHaveLength(2);

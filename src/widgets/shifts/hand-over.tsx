@@ -67,8 +67,8 @@ async function store(shiftNo: string, progress: Progress): Promise<ClosedShift |
 }
 
 async function send(shift: ClosedShift, progress: Progress): Promise<void> {
-  const deadline = Date.now() + serverPatience;
-  const timeLeft = (): number => Math.max(0, deadline - Date.now());
+  const deadline = performance.now() + serverPatience;
+  const timeLeft = (): number => Math.max(0, deadline - performance.now());
   const { isOnline } = shared(NetworkManager);
   void progress.show(S('shift_handover.uploading'));
   try {

@@ -41,11 +41,19 @@ export const ShiftSummary = observer(function ShiftSummary({ shift }: { shift: S
       <SummaryRow label={S('shift_handover.gift_amount')} value={plus(takings.gifts)} />
       <SummaryRow label={S('shift_handover.actual_income')} value={plus(takings.recharged)} isBold />
       <div className={styles.due}>
-        <SummaryRow label={S('shift_handover.should_pay_cash')} value={plus(incomeOf(takings, 'cash'))} isBold />
+        <CashRows shift={shift} />
       </div>
     </div>
   );
 });
+
+/** What the cashier counts in the drawer. */
+export const CashRows = ({ shift: { takings, openCash } }: { shift: Shift }) => (
+  <>
+    <SummaryRow label={S('shift_handover.should_pay_cash')} value={`¥${Money.display(incomeOf(takings, 'cash'))}`} isBold />
+    {openCash > 0 && <SummaryRow label={S('shift_handover.open_cash')} value={`¥${Money.display(openCash)}`} />}
+  </>
+);
 
 const Section = ({ title }: { title: string }) => (
   <>

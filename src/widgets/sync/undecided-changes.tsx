@@ -4,10 +4,12 @@ import { SoonSync } from '../../services/push/soon-sync';
 import { changeRules, type ServerChange } from '../../services/sync/change-rules';
 import { NetworkManager } from '../../services/sync/network-manager';
 import { decideChange, openChanges, settleChanges } from '../../services/sync/send-change';
+import { PermissionService } from '../../services/session/permission-service';
 import { tell } from '../../services/shell/notices';
 import { debugLog } from '../../utils/debug-logger';
 import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
+import { tillMessages } from '../cart/till-messages';
 import { confirm } from '../shell/layers/confirm';
 
 /** How the form of a change is opened again, filled with what was typed: a row for each kind that has one. */
@@ -75,8 +77,16 @@ function ask(change: ServerChange): void {
   tell(S('sync.change_ask', { name }), { kind: 'warning', topic: change.no, action: { text: S('sync.change_answer'), run: () => decide(change, name) } });
 }
 
-async function decide({ no, kind }: ServerChange, name: string): Promise<void> {
+/** The notice comes back until somebody has decided who may. */
+async function decide(undecided: ServerChange, name: string): Promise<void> {
+  const { no, kind } = undecided;
+  const needed = changeRules[kind]!.right?.(undecided);
+  if (needed && !shared(PermissionService).hasPosPermission(...needed.right)) {
+    tillMessages.noPermission(needed.name);
+    return ask(undecided);
+  }
   const hasHappened = await confirm({ title: name, content: S('sync.change_question'), yes: S('sync.change_is_there'), no: S('sync.change_is_missing') }, { dismissible: false });
+  if (hasHappened === undefined) return ask(undecided);
   const change = await decideChange(no, hasHappened);
   if (change && !hasHappened) changeForms[kind]?.(change);
 }

@@ -41,7 +41,7 @@ export const CategorySummary = observer(function CategorySummary() {
 
 const columnsOf = (mode: Mode, total: number): readonly TableColumn<SoldGoods>[] => [
   { key: 'rank', title: S('stats.ranking'), width: '72px', cell: (_, index) => <Rank index={index} /> },
-  { key: 'name', title: S(mode === 'category' ? 'stats.category_name' : 'stats.supplier_name'), width: 'minmax(0, 1fr)', cell: ({ name }) => inOwnWords(name) },
+  { key: 'name', title: S(mode === 'category' ? 'stats.category_name' : 'stats.supplier_name'), width: 'minmax(140px, 1fr)', cell: ({ name }) => inOwnWords(name) },
   { key: 'quantity', title: S('stats.sales_volume'), width: '126px', align: 'end', cell: (row) => quantity(row.quantity) },
   { key: 'sales', title: S('statistics.sales_amount'), width: '150px', align: 'end', cell: ({ sales }) => money(sales) },
   { key: 'share', title: S('stats.percentage'), width: '100px', align: 'end', cell: ({ sales }) => percent(total > 0 ? (sales / total) * 100 : 0) },

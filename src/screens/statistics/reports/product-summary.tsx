@@ -46,7 +46,7 @@ export const ProductSummary = observer(function ProductSummary() {
 
 const columns = (): readonly TableColumn<SoldGoods>[] => [
   { key: 'rank', title: S('stats.ranking'), width: '72px', cell: (_, index) => <Rank index={index} /> },
-  { key: 'name', title: S('stats.product_name'), width: 'minmax(0, 3fr)', cell: ({ name }) => inOwnWords(name) },
+  { key: 'name', title: S('stats.product_name'), width: 'minmax(140px, 3fr)', cell: ({ name }) => inOwnWords(name) },
   { key: 'barcode', title: S('stats.barcode'), width: 'minmax(150px, 2fr)', cell: ({ barcode }) => <span className={styles.soft}>{barcode}</span> },
   { key: 'quantity', title: S('stats.sales_volume'), width: '126px', align: 'end', cell: (row) => <strong>{quantity(row.quantity)}</strong> },
   { key: 'sales', title: S('statistics.sales_amount'), width: '150px', align: 'end', cell: ({ sales }) => <span className={styles.gain}>{money(sales)}</span> },

@@ -103,7 +103,7 @@ const nameKeys = { product: 'stats.product_name', category: 'stats.category_name
 
 const goodsColumns = (by: GoodsGroup): readonly TableColumn<SoldGoods>[] => [
   { key: 'rank', title: S('stats.ranking'), width: '72px', cell: (_, index) => <Rank index={index} /> },
-  { key: 'name', title: S(nameKeys[by]), width: 'minmax(0, 1fr)', cell: ({ name }) => inOwnWords(name) },
+  { key: 'name', title: S(nameKeys[by]), width: 'minmax(140px, 1fr)', cell: ({ name }) => inOwnWords(name) },
   { key: 'quantity', title: S('stats.sales_volume'), width: '126px', align: 'end', cell: (row) => quantity(row.quantity) },
   ...amounts(),
   ...(by === 'product' ? [] : [{ key: 'products', title: S('stats.product_count'), width: '100px', align: 'end', cell: ({ products }: SoldGoods) => products } as const]),

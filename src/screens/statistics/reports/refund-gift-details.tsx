@@ -44,7 +44,7 @@ const columns = (): readonly TableColumn<RefundOrGift>[] => [
   { key: 'time', title: S('statistics.time_label'), width: '120px', cell: ({ time }) => <Time time={time} /> },
   { key: 'order', title: S('statistics.order_no_label'), width: 'minmax(204px, 2fr)', cell: ({ orderNo }) => <OrderLink orderNo={orderNo} /> },
   { key: 'type', title: S('stats.type'), width: '90px', align: 'center', cell: ({ kind }) => <span className={styles.badge} style={{ background: badges[kind].color }}>{S(badges[kind].label)}</span> },
-  { key: 'product', title: S('stats.product_name'), width: 'minmax(0, 3fr)', cell: ({ productName }) => productName || S('stats.refund_filter') },
+  { key: 'product', title: S('stats.product_name'), width: 'minmax(140px, 3fr)', cell: ({ productName }) => productName || S('stats.refund_filter') },
   { key: 'quantity', title: S('stats.by_quantity'), width: '90px', align: 'end', cell: (row) => quantity(row.quantity) },
   { key: 'amount', title: S('stats.total_amount'), width: '120px', align: 'end', cell: ({ amount, kind }) => <span style={{ color: badges[kind].color }}>¥{Money.format(amount)}</span> },
   { key: 'reason', title: S('stats.reason'), width: 'minmax(90px, 1fr)', cell: ({ reason, kind }) => (kind === 'gift' ? S('stats.gift_filter') : reason || '-') },

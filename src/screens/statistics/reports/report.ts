@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import type { Period } from '../../../services/shifts/takings';
 import { Latest } from '../../../widgets/kit/latest';
 import { PagedRows, type RowSource } from '../../../widgets/kit/paged-rows';
+import { useNewDay } from '../../../widgets/shell/layers/page-shown';
 import { DayRange } from '../day-range';
 
 /** A report over the days of a range, read anew when they change, or `read` does: it must be the same between two drawings. */
@@ -21,4 +22,9 @@ export function usePagedReport<Row>({ period }: DayRange, sourceOf: (period: Per
   return rows;
 }
 
-export const useDayRange = (): DayRange => useState(() => new DayRange())[0];
+/** Once a page has it in sight at midnight, "today" is the new day; days picked by hand stay. */
+export function useDayRange(): DayRange {
+  const [range] = useState(() => new DayRange());
+  useNewDay(() => range.preset && range.renew());
+  return range;
+}

@@ -47,13 +47,13 @@ export const ShiftRecords = observer(function ShiftRecords() {
 
 const columns = (): readonly TableColumn<ShiftRecord>[] => [
   { key: 'number', title: S('stats.serial_no'), width: '64px', cell: (_, index) => index + 1 },
-  { key: 'shift', title: S('stats.shift_id'), width: 'minmax(0, 3fr)', cell: ({ shiftNo }) => shiftNo },
-  { key: 'cashier', title: S('statistics.cashier_name'), width: 'minmax(0, 2fr)', cell: ({ cashierName }) => cashierName },
-  { key: 'start', title: S('stats.start_shift_time'), width: '160px', cell: ({ startTime }) => <Plain text={storedMinute(startTime)} /> },
-  { key: 'end', title: S('stats.end_shift_time'), width: '160px', cell: ({ endTime }) => <Plain text={storedMinute(endTime)} /> },
+  { key: 'shift', title: S('stats.shift_id'), width: 'minmax(150px, 3fr)', cell: ({ shiftNo }) => shiftNo },
+  { key: 'cashier', title: S('statistics.cashier_name'), width: 'minmax(88px, 2fr)', cell: ({ cashierName }) => cashierName },
+  { key: 'start', title: S('stats.start_shift_time'), width: '176px', cell: ({ startTime }) => <Plain text={storedMinute(startTime)} /> },
+  { key: 'end', title: S('stats.end_shift_time'), width: '176px', cell: ({ endTime }) => <Plain text={storedMinute(endTime)} /> },
   { key: 'orders', title: S('statistics.order_num'), width: '100px', align: 'end', cell: ({ orderCount }) => orderCount },
-  { key: 'sales', title: S('statistics.sales_amount'), width: '150px', align: 'end', cell: ({ totalAmount }) => <Plain text={yuan(totalAmount)} /> },
-  { key: 'cash', title: S('statistics.cash_due'), width: '172px', align: 'end', cell: ({ actualCash }) => <Plain text={yuan(actualCash)} /> },
+  { key: 'sales', title: S('statistics.sales_amount'), width: '126px', align: 'end', cell: ({ totalAmount }) => <Plain text={yuan(totalAmount)} /> },
+  { key: 'cash', title: S('statistics.cash_due'), width: '126px', align: 'end', cell: ({ actualCash }) => <Plain text={yuan(actualCash)} /> },
   { key: 'sent', title: S('statistics.sync_status'), width: '84px', align: 'center', cell: ({ isSynced }) => (isSynced ? <span className={styles.gain}><CloudDoneIcon size={22} /></span> : <span className={styles.warning}><CloudOffIcon size={22} /></span>) },
   { key: 'detail', title: S('statistics.operation'), width: '96px', align: 'center', cell: (record) => <TouchButton kind="quiet" size="small" onClick={() => void ask(ShiftDetailDialog, { record })}>{S('stats.detail')}</TouchButton> },
 ];

@@ -8,6 +8,7 @@ import { PauseIcon } from '../../../widgets/cart/cart-icons';
 import { holdCart, recallCart } from '../../../widgets/cart/held-sales';
 import { clearSale } from '../../../widgets/cart/hold-sale';
 import { useHeldCount } from '../../../widgets/cart/use-held-count';
+import { TapShield } from '../../../widgets/kit/tap-shield';
 import { HistoryIcon, TrashIcon } from '../../../widgets/shell/icons';
 import styles from './cart-panel.module.css';
 
@@ -29,6 +30,8 @@ export const CartActions = observer(function CartActions() {
         <TrashIcon size={20} />
         {S(Responsive.arrangement === 'phone' ? 'common.clear' : 'cashier.clear_cart')}
       </button>
+      {/* The second of two taps was meant for what the button did before. */}
+      <TapShield of={isEmpty} />
     </div>
   );
 });

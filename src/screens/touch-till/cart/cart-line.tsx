@@ -1,4 +1,5 @@
-import { memo, type MouseEvent } from 'react';
+import { observer } from 'mobx-react-lite';
+import type { MouseEvent } from 'react';
 import { S } from '../../../l10n/localization-service';
 import { CartItem } from '../../../models/cart-item';
 import { isWeighedProduct } from '../../../services/cart/add-product';
@@ -22,7 +23,7 @@ interface CartLineProps {
   swipes: boolean;
 }
 
-export const CartLine = memo(function CartLine({ line, number, selected, swipes }: CartLineProps) {
+export const CartLine = observer(function CartLine({ line, number, selected, swipes }: CartLineProps) {
   const { product, quantity, price, subtotal, isGift, note } = line;
   const retail = CartItem.retailCents(line);
   const saved = isGift ? 0 : retail - Money.yuanToCents(subtotal);

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { inOwnWords } from '../../../l10n/known-phrases';
 import { S } from '../../../l10n/localization-service';
 import { SaleService } from '../../../services/cart/sale-service';
 import { buyerOf } from '../../../services/orders/buyer-of';
@@ -24,7 +25,7 @@ export const LastOrderCard = observer(function LastOrderCard({ onClose }: { onCl
         <dt>{S('cashier.last_order.products')}</dt>
         <dd>{order.items.length}</dd>
         <dt>{S('cashier.last_order.cashier')}</dt>
-        <dd>{order.employeeName ?? S('cashier.last_order.unknown')}</dd>
+        <dd>{inOwnWords(order.employeeName ?? S('cashier.last_order.unknown'))}</dd>
         <dt>{S('cashier.last_order.guide')}</dt>
         <dd>{S('cashier.last_order.none')}</dd>
       </dl>

@@ -7,11 +7,10 @@ import { PermissionService } from '../../../services/session/permission-service'
 import { shared } from '../../../utils/registry';
 import { addMemberToSale } from '../../../widgets/members/choose-member';
 import { type IconProps, UserIcon } from '../../../widgets/shell/icons';
-import { ask } from '../../../widgets/shell/layers/navigator';
 import { DrawerIcon, MoreIcon, TemporaryIcon } from '../icons';
 import styles from './function-bar.module.css';
 import { mayRun, runFunction } from './function-actions';
-import { FunctionButtonSettingsDialog } from './function-button-settings-dialog';
+import { chooseFunction } from './function-menu';
 import { allButtons } from './function-buttons';
 
 const buttonOf = (id: string) => allButtons.find((button) => button.id === id)!;
@@ -30,7 +29,7 @@ const buttons: readonly BarButton[] = [
   { label: 'member.title', Icon: UserIcon, color: 'var(--primary-dark)', isAllowed: () => shared(PermissionService).hasPosPermission('cashier', 'member_sale'), run: () => addMemberToSale(shared(SaleService)) },
   { label: 'cashier.func_btn.temp_short', Icon: TemporaryIcon, color: 'var(--success)', isAllowed: () => mayRun(temporary), run: () => runFunction(temporary) },
   { label: 'cashier.func_btn.cash_drawer', Icon: DrawerIcon, color: 'var(--trade)', isAllowed: () => mayRun(drawer), run: () => runFunction(drawer) },
-  { label: 'cashier.more', Icon: MoreIcon, color: 'var(--ink-soft)', isAllowed: () => true, run: () => ask(FunctionButtonSettingsDialog, {}) },
+  { label: 'cashier.more', Icon: MoreIcon, color: 'var(--ink-soft)', isAllowed: () => true, run: chooseFunction },
 ];
 
 /** Stands for the function column where the screen is held upright: always these four. */

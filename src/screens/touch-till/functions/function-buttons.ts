@@ -1,4 +1,5 @@
 import type { TextKey } from '../../../l10n/text-keys';
+import type { PosRights } from '../../../models/pos-rights';
 import { platform } from '../../../platform';
 
 export interface FunctionButton {
@@ -6,7 +7,7 @@ export interface FunctionButton {
   label: TextKey;
   visible: boolean;
   /** The action of the cashier module that it needs, and its name. */
-  right?: { action: string; name: TextKey };
+  right?: { action: PosRights['cashier']; name: TextKey };
 }
 
 const selling = { action: 'process_sale', name: 'rights.sell' } as const;

@@ -1,6 +1,6 @@
 import { compareStructural, computed, type IComputedValue } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { memo, type UIEvent, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
+import { type UIEvent, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
 import { S } from '../../../l10n/localization-service';
 import type { Product } from '../../../models/product';
 import { isWeighedProduct } from '../../../services/cart/add-product';
@@ -118,7 +118,7 @@ interface ProductCardProps {
 }
 
 /** Each text is one piece: a piece costs its time, and a change of category brings sixteen cards. */
-const ProductCard = memo(function ProductCard({ product, terms, withPicture }: ProductCardProps) {
+const ProductCard = observer(function ProductCard({ product, terms, withPicture }: ProductCardProps) {
   const { name, price } = product;
   const pressed = useRef<Product | null>(null);
   const tap = () => {

@@ -10,7 +10,8 @@ import { tillMessages } from '../../../widgets/cart/till-messages';
 import { IconButton } from '../../../widgets/kit/icon-button';
 import { GoodsCard } from '../../../widgets/recognition/goods-card';
 import { GoodsSearch } from '../../../widgets/recognition/goods-search';
-import { GoodsTiles, SearchFrame } from '../../../widgets/recognition/search-frame';
+import { FoundGoods, SearchFrame } from '../../../widgets/recognition/search-frame';
+import { SearchKeys } from '../../../widgets/recognition/search-keys';
 import { CloseIcon, SearchIcon } from '../../../widgets/shell/icons';
 import { useKeys } from '../../../widgets/shell/keys/keyboard';
 import styles from './product-search.module.css';
@@ -19,16 +20,10 @@ import styles from './product-search.module.css';
 const groupOf = ({ isWeighed, unit }: Product): number => (isWeighed === 1 ? 0 : unit === '斤' || unit === '个' ? 1 : 2);
 
 /** Finds goods by name, first letters, barcode or scale number, over the product section. */
-export const ProductSearch = observer(function ProductSearch({ onClose }: { onClose: () => void }) {
+export const ProductSearch = observer(function ProductSearch({ sellCode, onClose }: { sellCode: (code: string) => void; onClose: () => void }) {
   const [search] = useState(() => new GoodsSearch(groupOf));
-  useKeys(({ key, ctrlKey, altKey, metaKey }) => {
-    if (ctrlKey || altKey || metaKey) return false;
-    if (key === 'Escape') onClose();
-    else if (key === 'Backspace') search.write(search.text.slice(0, -1));
-    else if (key.length === 1) search.write(search.text + key);
-    else return key === 'Enter';
-    return true;
-  });
+  const [keys] = useState(() => new SearchKeys(search));
+  useKeys((event) => (event.key === 'Escape' ? (onClose(), true) : keys.press(event, sellCode)));
   const take = (product: Product) => {
     void tapProduct(shared(SaleService), product);
     onClose();
@@ -42,11 +37,11 @@ export const ProductSearch = observer(function ProductSearch({ onClose }: { onCl
           <CloseIcon size={28} />
         </IconButton>
       </header>
-      <GoodsTiles>
+      <FoundGoods search={search}>
         {search.shown.map((product) => (
           <GoodsCard key={product.id} product={product} price={product.price} piece="个" onTake={() => take(product)} onMore={() => void changePrice(product)} />
         ))}
-      </GoodsTiles>
+      </FoundGoods>
     </SearchFrame>
   );
 });

@@ -23,12 +23,14 @@ export const ProductSection = observer(function ProductSection({ state }: { stat
       <CategoryTabs state={state} />
       {state.loadError ? <LoadError state={state} /> : <ProductGrid state={state} />}
       <BottomBar state={state} />
-      {state.isSearchShown && <ProductSearch onClose={() => state.showSearch(false)} />}
-      {state.pan.isOffering && <ResultDialog till={state.pan} sellCode={(code) => void takeCode(touchCounter(), code)} />}
+      {state.isSearchShown && <ProductSearch sellCode={sellCode} onClose={() => state.showSearch(false)} />}
+      {state.pan.isOffering && <ResultDialog till={state.pan} sellCode={sellCode} />}
       <TapShield of={`${state.isSearchShown} ${state.pan.isOffering}`} />
     </section>
   );
 });
+
+const sellCode = (code: string): void => void takeCode(touchCounter(), code);
 
 const CategoryTabs = observer(function CategoryTabs({ state }: { state: TouchTillState }) {
   const { categories, categoryId, chooseCategory } = state;

@@ -14,7 +14,7 @@ import { editCustomer } from '../../../widgets/wholesale/customers/customer-form
 import { rechargeCustomer } from '../../../widgets/wholesale/customers/recharge-dialog';
 import { takeRepayment } from '../../../widgets/wholesale/customers/repayment-dialog';
 import { showStatement } from '../../../widgets/wholesale/customers/statement-dialog';
-import { deleteWithWarning } from '../../members/member-actions';
+import { removeMember } from '../../members/member-actions';
 import styles from './customer-view.module.css';
 import type { CustomersState } from './customers-state';
 
@@ -27,7 +27,7 @@ interface AccountAction {
   isApart?: boolean;
 }
 
-/** Whoever may open the view may do all of it; only a recharge asks for its own right. */
+/** Whoever may open the view may do all of it; a recharge and a deletion ask for their own right. */
 const actions: readonly AccountAction[] = [
   { label: 'traders.edit_customer', Icon: EditIcon, color: 'var(--primary)', run: editCustomer },
   { label: 'traders.repay', Icon: WalletIcon, color: 'var(--success)', run: takeRepayment },
@@ -35,7 +35,7 @@ const actions: readonly AccountAction[] = [
   { label: 'traders.view_statement', Icon: ReceiptIcon, color: 'var(--warning)', run: showStatement },
   { label: 'traders.transactions', Icon: HistoryIcon, color: 'var(--primary-dark)', run: showStatement },
   { label: 'traders.recharge', Icon: WalletIcon, color: 'var(--warning)', run: rechargeCustomer, isApart: true },
-  { label: 'traders.delete_customer', Icon: TrashIcon, color: 'var(--danger)', run: deleteWithWarning, isApart: true },
+  { label: 'traders.delete_customer', Icon: TrashIcon, color: 'var(--danger)', run: removeMember, isApart: true },
 ];
 
 export const ActionPanel = observer(function ActionPanel({ state }: { state: CustomersState }) {

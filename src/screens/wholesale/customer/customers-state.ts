@@ -2,6 +2,7 @@ import { makeAutoObservable, observableRef, runInAction } from 'mobx';
 import { currentId } from '../../../database/database-helper';
 import { S } from '../../../l10n/localization-service';
 import type { Member } from '../../../models/member';
+import { membersOnServer } from '../../../services/members/find-members';
 import { getMemberById } from '../../../services/members/member-lookups';
 import { refreshMembersFromCloud } from '../../../services/members/server-member';
 import { SoonSync } from '../../../services/push/soon-sync';
@@ -31,9 +32,13 @@ export class CustomersState {
   attach(): () => void {
     void this.reload();
     if (shared(NetworkManager).isOnline) shared(SoonSync).catchUp();
-    else MessageBar.show(S('traders.from_this_till'), { kind: 'warning', seconds: 2 });
+    let isShown = true;
+    void membersOnServer('', 1).then((found) => {
+      if (isShown && !found) MessageBar.show(S('traders.from_this_till'), { kind: 'warning', seconds: 2 });
+    });
     const stop = followTables(['members', 'member_levels'], this.reload);
     return () => {
+      isShown = false;
       stop();
       this.totals.dispose();
     };

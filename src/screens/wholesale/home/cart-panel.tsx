@@ -9,6 +9,7 @@ import { holdCart, recallCart } from '../../../widgets/cart/held-sales';
 import { clearSale } from '../../../widgets/cart/hold-sale';
 import { useLineInSight } from '../../../widgets/cart/line-in-sight';
 import { useHeldCount } from '../../../widgets/cart/use-held-count';
+import { TapShield } from '../../../widgets/kit/tap-shield';
 import { TouchButton } from '../../../widgets/kit/touch-button';
 import { leaveMember, selectMember } from '../../../widgets/members/choose-member';
 import { topUp } from '../../../widgets/members/top-up';
@@ -136,6 +137,8 @@ const Actions = observer(function Actions({ state: { service } }: { state: HomeS
         <TrashIcon size={20} />
         {S('common.clear')}
       </button>
+      {/* The second of two taps was meant for what the button did before. */}
+      <TapShield of={isEmpty} />
     </div>
   );
 });

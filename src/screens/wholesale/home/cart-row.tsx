@@ -1,4 +1,4 @@
-import { memo } from 'react';
+import { observer } from 'mobx-react-lite';
 import { S } from '../../../l10n/localization-service';
 import { CartItem } from '../../../models/cart-item';
 import type { SaleService } from '../../../services/cart/sale-service';
@@ -20,7 +20,7 @@ interface CartRowProps {
 }
 
 /** A tap changes it, a swipe takes it out. */
-export const CartRow = memo(function CartRow({ service, line, number, isSelected }: CartRowProps) {
+export const CartRow = observer(function CartRow({ service, line, number, isSelected }: CartRowProps) {
   const { product, price, discount, subtotal, isGift } = line;
   return (
     <SwipeOut className={styles.row} data-gift={isGift || undefined} aria-current={isSelected} onClick={() => void editLine(service, line)} onOut={() => takeLinesOut(service, [line])}>

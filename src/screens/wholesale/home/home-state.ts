@@ -7,6 +7,7 @@ import type { Counter } from '../../../widgets/cart/counter';
 import { ScanInput } from '../../../widgets/cart/scan-input';
 import { startSelling } from '../../../widgets/checkout/start-selling';
 import { RecognisingTill } from '../../../widgets/recognition/recognising-till';
+import { Responsive } from '../../../theme/responsive';
 import { KeyPace } from '../../../widgets/shell/keys/key-pace';
 import { GoodsState } from '../../../widgets/wholesale/goods/goods-state';
 import { speak, speakOf } from '../../../widgets/wholesale/voice';
@@ -17,7 +18,7 @@ import { sellTapped } from './sell-tapped';
 export class HomeState {
   readonly service = saleAt('wholesale');
   readonly scan = new ScanInput(() => shared(KeyPace).last);
-  readonly goods = new GoodsState();
+  readonly goods = new GoodsState(undefined, () => (Responsive.isTablet ? 3 : 6));
   /** What is searched for while goods lie on the scale that nobody has named yet. */
   readonly named = new GoodsState(3);
   readonly pan = new RecognisingTill(this.service, sellTapped);

@@ -52,7 +52,7 @@ async function accountOf(cardNo: string): Promise<Account | null> {
 const yuan = (cents: number): string => `¥${Money.display(cents)}`;
 
 /** The limit warns; whoever sells decides. */
-function agree(name: string, cents: number, { debt, limit }: Account): Promise<boolean> {
+function agree(name: string, cents: number, { debt, limit }: Account): Promise<boolean | undefined> {
   const available = limit - debt;
   const isOver = limit > 0 && cents > available;
   const customer = <Row label={S('wholesale.customer')}>{name}</Row>;

@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { download, openShop } from '../../../../test/shop';
+import { Product } from '../../../models/product';
+import { sellPiece } from '../../../services/cart/add-product';
 import { addPiece } from '../../../services/cart/cart-lines';
 import { chooseMember } from '../../../services/cart/choose-member';
 import { saleAt } from '../../../services/cart/sale-service';
@@ -9,6 +11,7 @@ import { ProductCatalogue } from '../../../services/products/search/product-cata
 import { PromotionCalculatorService } from '../../../services/promotions/promotion-calculator-service';
 import { NetworkManager } from '../../../services/sync/network-manager';
 import { shared } from '../../../utils/registry';
+import { tillMessages } from '../../../widgets/cart/till-messages';
 import { BalancePaymentDialog } from '../../../widgets/members/balance-payment-dialog';
 import { navigator } from '../../../widgets/shell/layers/navigator';
 import { PaymentState } from './payment-state';
@@ -53,4 +56,25 @@ test('after a sale that a card has paid, the next customer pays in the usual way
   payment.cash.pressNote(500);
   expect(payment.cash.change).toBe(49_200);
   stop();
+});
+
+test('where the customer has no balance, no dialog asks how much of it pays', async () => {
+  const control = await openShop();
+  const members = control.shop().records('members');
+  const { id, member_no } = members.change(members.all()[0]!, { principal_balance: 0, gift_balance: 0, total_balance: 0, level_id: null });
+  await download();
+  await Promise.all([shared(NetworkManager).checkConnection(), shared(PromotionCalculatorService).load()]);
+  const till = saleAt('wholesale');
+  sellPiece(till, Product.create({ id: 1, name: '茶', price: 10 }));
+  await chooseMember(till, (await getMemberByCardNo(String(member_no)))!);
+  const told = vi.spyOn(tillMessages, 'center').mockReturnValue();
+  const payment = new PaymentState(till);
+  await payment.choose('balance');
+  expect([told.mock.calls, navigator().top]).toEqual([[['wholesale.no_balance', 'orange']], undefined]);
+  // Topped up at another till since.
+  members.change(members.get(id)!, { principal_balance: 50, total_balance: 50 });
+  const paying = payment.choose('balance');
+  await expect.poll(() => navigator().top?.asked?.Dialog).toBe(BalancePaymentDialog);
+  navigator().top!.close();
+  await paying;
 });

@@ -1,7 +1,7 @@
 import { compareStructural, makeAutoObservable, reaction } from 'mobx';
 import { S } from '../../../l10n/localization-service';
 import type { SaleService } from '../../../services/cart/sale-service';
-import { followCard } from '../../../services/checkout/card-figures';
+import { followCard, refreshBalance } from '../../../services/checkout/card-figures';
 import { isOpen } from '../../../services/payments/open-payments';
 import { setting } from '../../../services/shell/stored-settings';
 import { Money } from '../../../utils/money';
@@ -11,6 +11,8 @@ import { checkOut } from '../../../widgets/checkout/check-out';
 import { CheckoutDialogState } from '../../../widgets/checkout/checkout-dialog-state';
 import { conclude } from '../../../widgets/checkout/conclude';
 import { changeOrderAmount, discountOrder } from '../../../widgets/checkout/order-amount';
+import { memberOnTheWay, selectMember } from '../../../widgets/members/choose-member';
+import { showPreparing } from '../../../widgets/payments/show-paying';
 import { ask } from '../../../widgets/shell/layers/navigator';
 import { speak } from '../../../widgets/wholesale/voice';
 import { payOnCredit } from './pay-on-credit';
@@ -21,6 +23,8 @@ export type WholesaleMethod = 'scan' | 'cash' | 'balance' | 'credit';
 const spoken: Readonly<Record<WholesaleMethod, string>> = { scan: '扫码支付', cash: '现金', balance: '余额', credit: '挂账' };
 
 const usualMethod = (): WholesaleMethod => (setting('default_scan_pay_enabled') ? 'scan' : 'cash');
+
+const hasMoney = ({ sale }: SaleService): boolean => (sale.member?.balance ?? 0) > 0;
 
 /** The checkout of the wholesale till, which is always on screen: how the customer pays, and the cash that is typed. */
 export class PaymentState {
@@ -74,6 +78,7 @@ export class PaymentState {
     return {
       cash: cash.settle,
       balance: async () => {
+        if (!(await this.hasBalance())) return;
         await cash.payByCard('member');
         // What is typed next is cash, and has change.
         cash.pick('cash');
@@ -84,6 +89,20 @@ export class PaymentState {
         if (outcome) await conclude(service, outcome);
       },
     };
+  }
+
+  private async hasBalance(): Promise<boolean> {
+    const { service } = this;
+    const { id } = service.sale;
+    await memberOnTheWay(service);
+    if (!service.sale.member && !(await selectMember(service))) return false;
+    // What the card was topped up with elsewhere can be news to this till.
+    if (!hasMoney(service)) await showPreparing({ method: 'balance', place: 'till', cents: service.totals.left }, () => refreshBalance(service));
+    if (service.sale.id !== id || !service.sale.member) return false;
+    if (hasMoney(service)) return true;
+    speak('客户余额为零，请选择其他支付方式');
+    tillMessages.center(S('wholesale.no_balance'), 'orange');
+    return false;
   }
 
   private async take(take: () => Promise<unknown>): Promise<void> {

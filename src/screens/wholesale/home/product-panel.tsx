@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { memo, useRef } from 'react';
+import { useRef } from 'react';
 import { S } from '../../../l10n/localization-service';
 import type { Product } from '../../../models/product';
 import { isWeighedProduct } from '../../../services/cart/add-product';
@@ -67,13 +67,13 @@ const Grid = observer(function Grid({ goods, service }: { goods: GoodsState; ser
   );
 });
 
-const ProductCard = memo(function ProductCard({ service, product }: { service: SaleService; product: Product }) {
+const ProductCard = observer(function ProductCard({ service, product }: { service: SaleService; product: Product }) {
   const pressed = useRef<Product | null>(null);
   const tap = () => {
     // The goods can have changed under the finger.
     const isMeant = !pressed.current || pressed.current.id === product.id;
     pressed.current = null;
-    if (isMeant) sellTapped(service, product);
+    if (isMeant) void sellTapped(service, product);
   };
   const { name, image } = product;
   return (

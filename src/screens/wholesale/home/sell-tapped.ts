@@ -11,11 +11,10 @@ import { tillMessages } from '../../../widgets/cart/till-messages';
 import { speak } from '../../../widgets/wholesale/voice';
 
 /** One piece more at the price that was agreed, or what lies on the scale. */
-export function sellTapped(service: SaleService, product: Product): void {
+export async function sellTapped(service: SaleService, product: Product): Promise<void> {
   if (!isWeighedProduct(product)) return void attemptChange(() => sellPiece(service, product, { scanned: true }));
-  const { weight } = shared(TillScale);
-  if (weight > 0) {
-    if (sellLoad(weight, () => attemptChange(() => sellWeight(service, product, weight)))) shared(Placement).choose(product);
+  if (shared(TillScale).weight > 0) {
+    if (await sellLoad(service, (kilograms) => attemptChange(() => sellWeight(service, product, kilograms)))) shared(Placement).choose(product);
     return;
   }
   speak('请先称重');

@@ -1,23 +1,21 @@
 import { S } from '../../../l10n/localization-service';
-import { platform } from '../../../platform';
-import { folders } from '../../../platform/files';
 import { ESCPOSReceiptPrinter } from '../../../services/printing/escpos-receipt-printer';
-import { csvName, reportCsv, reportHtml, type ReportPrintout, reportReceipt } from '../../../services/statistics/wholesale-report-paper';
+import { reportPage, type ReportPrintout, reportReceipt, reportRows, workbookName } from '../../../services/statistics/wholesale-report-paper';
 import { errorText } from '../../../utils/error-text';
 import { shared } from '../../../utils/registry';
+import { printAlone } from '../../../widgets/kit/paper';
+import { saveWorkbook } from '../../../widgets/kit/workbook';
 import { PrinterIcon, ReceiptIcon } from '../../../widgets/shell/icons';
 import { TouchButton } from '../../../widgets/kit/touch-button';
 import { DialogFrame } from '../../../widgets/shell/layers/dialog-frame';
 import { ask, type DialogProps } from '../../../widgets/shell/layers/navigator';
 import { CenteredToast } from '../../../widgets/shell/messages/centered-toast';
+import { ReportSheet } from './report-sheet';
 import styles from './reports-view.module.css';
 
-/** Writes what is shown as a file for spreadsheets. */
 export async function exportReport(printout: ReportPrintout): Promise<void> {
-  const path = `${folders.documents}/${csvName(printout)}`;
   try {
-    await platform.files.writeText(path, reportCsv(printout));
-    CenteredToast.success(S('traders.report_exported', { path }));
+    await saveWorkbook(workbookName(printout), reportRows(printout));
   } catch (error) {
     CenteredToast.error(S('traders.report_not_exported', { reason: errorText(error) }));
   }
@@ -28,7 +26,7 @@ type Paper = 'receipt' | 'sheet';
 export async function printReport(printout: ReportPrintout): Promise<void> {
   const paper = await ask(PaperDialog, {}, { name: 'PaperDialog' });
   if (paper === 'receipt') await printReceipt(printout);
-  if (paper === 'sheet') await writeSheet(printout);
+  if (paper === 'sheet') printSheet(printout);
 }
 
 async function printReceipt(printout: ReportPrintout): Promise<void> {
@@ -37,13 +35,11 @@ async function printReceipt(printout: ReportPrintout): Promise<void> {
   CenteredToast.error(`${S('traders.report_not_printed')}${result.state === 'failed' ? `: ${result.reason}` : ''}`);
 }
 
-async function writeSheet(printout: ReportPrintout): Promise<void> {
-  try {
-    await platform.files.writeText(`${folders.documents}/report_print.html`, reportHtml(printout));
-    CenteredToast.success(S('traders.report_sheet_ready'));
-  } catch (error) {
-    CenteredToast.error(S('traders.report_sheet_failed', { reason: errorText(error) }));
-  }
+const a4 = { width: 210, height: 297, margins: { top: 12, right: 12, bottom: 12, left: 12 } };
+
+/** The system asks on which printer, and tells the rest. */
+function printSheet(printout: ReportPrintout): void {
+  if (!printAlone(<ReportSheet page={reportPage(printout)} />, a4)) CenteredToast.error(S('traders.report_not_printed'));
 }
 
 function PaperDialog({ close }: DialogProps<Paper>) {

@@ -41,10 +41,10 @@ const orderCount = ({ orders }: WholesaleReport): string => S('traders.orders_co
 export const OverviewReport = ({ report }: PartProps) => (
   <>
     <Card>
-      <Figures places={4}>
+      <Figures places={report.profit === null ? 3 : 4}>
         <Figure label={S('traders.sales')} value={money(report.sales)} color={colors.wechat} note={orderCount(report)} />
         <Figure label={S('traders.average')} value={average(report)} color={colors.alipay} note={S('traders.customers_served', { count: report.customers })} />
-        <Figure label={S('traders.profit')} value={money(report.profit)} color={colors.cash} note={S('traders.margin', { rate: shareOf(report.profit, report.sales) })} />
+        {report.profit !== null && <Figure label={S('traders.profit')} value={money(report.profit)} color={colors.cash} note={S('traders.margin', { rate: shareOf(report.profit, report.sales) })} />}
         <Figure label={S('traders.total_debt')} value={money(report.debt)} color={colors.scan} note={S('traders.debtors_count', { count: report.debtors.length })} />
       </Figures>
     </Card>

@@ -59,7 +59,7 @@ async function printLabel({ source, data, templateId }: RemotePrintTask, fields:
   const isOnline = [source, text(data.source)].some((name) => onlineSources.has(name ?? ''));
   const chosen = isOnline ? templates.getDefaultTemplate('onlineOrder') : templateId && templates.getTemplateById(templateId);
   const template = chosen || templates.getDefaultTemplate('productLabel');
-  return template ? helper.printProductLabel(fields, { templateId: template.id, isWritten: true }) : helper.printLayout(isOnline ? orderLayout : productLayout(data), fields, { isWritten: true });
+  return template ? helper.printProductLabel(fields, { templateId: template.id }) : helper.printLayout(isOnline ? orderLayout : productLayout(data), fields, { isWritten: true });
 }
 
 /** Each piece of a line gets a label that says which of them it is; what is weighed is one piece at least. */

@@ -5,8 +5,7 @@ import { debugLog } from '../../../utils/debug-logger';
 import { errorText } from '../../../utils/error-text';
 import { type JsonObject, objectOf } from '../../../utils/json';
 import { pause } from '../../../utils/pause';
-import { shared } from '../../../utils/registry';
-import { Notices, tell } from '../../shell/notices';
+import { tell } from '../../shell/notices';
 import { labelsOf } from './remote-labels';
 import { receiptOf } from './remote-receipt';
 
@@ -45,17 +44,19 @@ export class RemotePrintService {
   private isPrinting = false;
 
   handlePrintEvent(payload: JsonObject, eventType: string): void {
+    // A message may come without anything to print.
+    if (!Object.keys(payload).length) return;
     const task = readTask(payload, eventType);
     console.log(`[远程打印] ${eventType} ${task.type} ${task.id}`);
     this.queue.push({ id: task.id, print: jobOf(task), merchant: database().currentMerchantIdStr });
     void this.processQueue();
   }
 
-  /** After a login. What was ordered from another merchant is not to come out here. */
+  /** After a login. What was ordered from another merchant is not to come out here: it waits for them. */
   keepToMerchant(): void {
+    this.missing.push(...this.queue.filter((job) => !isOurs(job)));
     this.queue = this.queue.filter(isOurs);
-    this.missing = this.missing.filter(isOurs);
-    if (!this.missing.length) shared(Notices).takeBack(topic);
+    if (this.missing.some(isOurs)) this.tellMissing();
   }
 
   private async processQueue(): Promise<void> {
@@ -67,21 +68,21 @@ export class RemotePrintService {
         debugLog(`❌ [远程打印] ${id}: ${errorText(error)}`);
         return print;
       });
-      // Another merchant may have logged in while it was printed.
-      if (rest && isOurs(job)) this.missing.push({ ...job, print: rest });
+      if (rest) this.missing.push({ ...job, print: rest });
       await pause(betweenJobs);
     }
     this.isPrinting = false;
-    if (this.missing.length) this.tellMissing();
+    if (this.missing.some(isOurs)) this.tellMissing();
   }
 
   /** Nobody stands at the printer when an order comes in by itself. */
   private tellMissing(): void {
     const printMissing = (): void => {
-      this.queue.push(...this.missing.splice(0));
+      this.queue.push(...this.missing.filter(isOurs));
+      this.missing = this.missing.filter((job) => !isOurs(job));
       void this.processQueue();
     };
-    tell(S('printing.remote_missing', { count: this.missing.length }), { kind: 'error', topic, action: { text: S('printing.print_missing'), run: printMissing } });
+    tell(S('printing.remote_missing', { count: this.missing.filter(isOurs).length }), { kind: 'error', topic, action: { text: S('printing.print_missing'), run: printMissing } });
   }
 }
 

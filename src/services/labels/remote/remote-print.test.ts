@@ -46,13 +46,20 @@ test('the slip of an online order says for whom it is; one that fails is told, a
   expect(notices()).toEqual([]);
 
   await printer.unplug();
-  print({ id: 9, type: 'receipt', data: order });
+  const work = async (merchant: number): Promise<void> => {
+    await database().switchToMerchant(merchant);
+    shared(RemotePrintService).keepToMerchant();
+  };
+  await work(12);
+  print({ id: 9, type: 'receipt', data: { ...order, order_no: 'MP9' } });
   await expect.poll(notices).toHaveLength(1);
-  shared(RemotePrintService).keepToMerchant();
-  expect(notices()).toHaveLength(1);
-  await database().switchToMerchant(13);
-  shared(RemotePrintService).keepToMerchant();
+  await work(13);
   expect(notices()).toEqual([]);
+  await work(12);
+  await printer.plugIn();
+  await shared(PrinterConfigService).savePrinter({ ...config, port: printer.port });
+  shared(Notices).answer(notices()[0]!);
+  await expect.poll(() => printer.slips.at(-1)!.text).toContain('MP9');
 });
 
 test('each piece of an order gets its label, and only those that failed are left to print', async () => {
@@ -73,6 +80,7 @@ test('each piece of an order gets its label, and only those that failed are left
   await expect.poll(() => labels).toHaveLength(1);
   expect(printed()[0]!.slice(0, 2)).toEqual(['苹果', '2/2']);
 
+  print({});
   print({ type: 'label', copies: '2', product_name: '梨', price: 4 });
   print({ data: { productName: '茶', price: 9.9 } }, 'print:shelf_label');
   await expect.poll(() => labels).toHaveLength(3);

@@ -74,11 +74,11 @@ export async function checkRows(rows: readonly SheetRow[]): Promise<ImportMember
       ofPhone !== undefined && ofCard !== undefined && ofPhone !== ofCard && S('member_management.import_two_members'),
       Number.isNaN(values.balanceAmount) && unreadable(S('member.balance'), row.balance),
       Number.isNaN(values.pointsAmount) && unreadable(S('member.points'), row.points),
-      values.birthday === undefined && unreadable(S('member_management.birthday_label'), row.birthday),
       !isKnown && rightFault(values),
     ];
     const level = byName.get(levelName) ?? usual;
     const warnings = [
+      values.birthday === undefined && unreadable(S('member_management.birthday_label'), row.birthday),
       ofPhone !== undefined && S('member_management.import_phone_known'),
       ofCard !== undefined && S('member_management.import_card_known'),
       isKnown && (values.balanceAmount !== null || values.pointsAmount !== null || levelName) && S('member_management.import_money_stays'),

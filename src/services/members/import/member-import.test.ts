@@ -32,14 +32,14 @@ async function openImport(lines: readonly string[][]) {
   const [first, second] = members.all();
   const fill = (text: string): string => text.replace('A', String(first!.phone)).replace('B', String(second!.member_no));
   const work = shared(MemberImportService);
-  const open = () => work.open('会员.xlsx', readSheetRows([['手机', '卡号', '姓名', '等级', '余额', '积分'], ...lines.map((cells) => cells.map(fill))]));
+  const open = () => work.open('会员.xlsx', readSheetRows([['手机', '卡号', '姓名', '等级', '余额', '积分', '生日'], ...lines.map((cells) => cells.map(fill))]));
   await open();
   return { control, members, first: first!, second: second!, work, open };
 }
 
 test('new members come in with their money, known ones keep theirs, and no card changes hands', async () => {
   const { control, members, first, second, work } = await openImport([
-    ['13812345678', '', '新会员', '金卡会员', '88.5', '12'],
+    ['13812345678', '', '新会员', '金卡会员', '88.5', '12', '5月12日'],
     ['A', '', '改名', '', '5000', ''],
     ['A', 'B', '串号', '', '', ''],
     ['13812345679', '', '欠读', '', '100元', ''],
@@ -49,7 +49,7 @@ test('new members come in with their money, known ones keep theirs, and no card 
     ['13812345670', '90000077', '', '钻石', '', ''],
   ]);
   expect(work.rows.map(({ errors, warnings }) => [...errors, ...warnings].join('; '))).toEqual([
-    '',
+    '生日“5月12日”无法识别',
     '手机号已存在，将更新会员; 余额、积分和等级不会改动',
     '手机号和卡号属于不同的会员; 手机号已存在，将更新会员; 卡号已存在，将更新会员',
     '余额“100元”无法识别',

@@ -33,7 +33,7 @@ async function correct(kind: Correction, amount: number, cardNo: string, remark:
   const { part, done, now: withFigure } = corrections[kind];
   const move: MemberMove = { kind, cardNo, amount, bonus: 0, packageId: null, orderNo: null, paidBy: null, remark };
   const free = { amount: 0, method: 'cash', channel: null, transactionId: null, sxfUuid: null, pointsUsed: null } as const;
-  const payment = await takeForMember({ ...free, payOrderNo: newMoveNo('TZ'), memberCardNo: cardNo, purpose: { kind: 'member', move } }, 'till');
+  const payment = await takeForMember({ ...free, payOrderNo: newMoveNo('TZ'), memberCardNo: cardNo, purpose: { kind: 'member', move, waits: 'staff' } }, 'till');
   const { status, message } = payment;
   if (status === 'confirmed') return { success: true, message: S(done) };
   // Nobody knows yet whether it was done: the server's own figure keeps staff from doing it twice.

@@ -30,7 +30,7 @@ export async function noteRecharge(txn: Executor, booked: Booked): Promise<void>
   const now = epochSeconds();
   const { merchant_id, member_id } = owner(booked);
   const money = { recharge_amount: amount, bonus_amount: bonus, recharge_config_id: move.packageId, payment_method: move.paidBy ?? 'cash', payment_status: 'paid' };
-  await txn.insert('member_recharge_records', { merchant_id, member_id, recharge_no: no, ...money, remark: move.remark ?? '', created_at: now, updated_at: now });
+  await txn.insert('member_recharge_records', { merchant_id, member_id, recharge_no: no, ...money, remark: move.remark ?? '', operator_id: move.operatorId ?? null, created_at: now, updated_at: now });
   const more = { change_type: 'recharge', source_type: 'recharge', source_no: no };
   await noteBalance(txn, booked, 'principal', amount, plus(after.total, -plus(amount, bonus)), after.total, { ...more, description: '会员充值(本金)' });
   await noteBalance(txn, booked, 'gift', bonus, plus(after.total, -bonus), after.total, { ...more, description: '会员充值(赠送)' });
@@ -46,11 +46,27 @@ export const notePrincipal = (change_type: string, source_type: string, descript
 export const noteCorrection = (part: 'principal' | 'gift') => (txn: Executor, booked: Booked): Promise<void> =>
   noteBalance(txn, booked, part, booked.move.amount, booked.before[part], booked.after[part], { change_type: 'adjust', source_type: 'manual', description: booked.move.remark });
 
-export const notePointsCorrection = (txn: Executor, booked: Booked): Promise<unknown> => {
-  const { move, before, after } = booked;
+const notePoints = (txn: Executor, booked: Booked, change: Values): Promise<unknown> => {
+  const { before, after } = booked;
   const { merchant_id, member_id } = owner(booked);
-  const change = { points_change: move.amount, points_before: before.points, points_after: after.points, change_type: move.amount < 0 ? 'consume' : 'earn' };
-  return txn.insert('member_points_records', { merchant_id, member_id, ...change, source_type: 'manual', description: move.remark, created_at: localTimeText() });
+  return txn.insert('member_points_records', { merchant_id, member_id, points_change: plus(after.points, -before.points), points_before: before.points, points_after: after.points, ...change, created_at: localTimeText() });
+};
+
+export const notePointsCorrection = (txn: Executor, booked: Booked): Promise<unknown> =>
+  notePoints(txn, booked, { change_type: booked.move.amount < 0 ? 'consume' : 'earn', source_type: 'manual', description: booked.move.remark });
+
+/** Points that an order took or brought. Whoever pays with them has no order yet. */
+export const noteOrderPoints = (change_type: 'earn' | 'consume', description: string) => async (txn: Executor, booked: Booked): Promise<unknown> => {
+  const [order] = await txn.query<{ id: number }>('SELECT id FROM orders WHERE order_no = ?', [sourceOf(booked)]);
+  return notePoints(txn, booked, { change_type, source_type: 'order', source_id: order?.id ?? null, description });
+};
+
+/** Points that came back, in whole ones. The refund's own number stands before that of its part. */
+export const noteRefundedPoints = async (txn: Executor, booked: Booked): Promise<unknown> => {
+  const { before, after, move } = booked;
+  const [refund] = await txn.query<{ order_id: number }>('SELECT order_id FROM refunds WHERE refund_no = ?', [booked.no.split('_')[0]!]);
+  const figures = { points_change: Math.trunc(move.amount), points_before: Math.trunc(before.points), points_after: Math.trunc(after.points) };
+  return notePoints(txn, booked, { ...figures, change_type: 'refund', source_type: 'refund', source_id: refund?.order_id ?? null, description: '退款退还积分' });
 };
 
 export const noteDebt = (txn: Executor, booked: Booked): Promise<unknown> => {

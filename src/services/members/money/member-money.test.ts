@@ -8,6 +8,7 @@ import { OpenPayments } from '../../payments/open-payments';
 import { PendingPaymentService, type Taking } from '../../payments/pending-payment-service';
 import { openShift } from '../../shifts/shift';
 import { NetworkManager } from '../../sync/network-manager';
+import { refreshMembersFromCloud } from '../server-member';
 import { decideMove, isUndecided, moveMemberMoney, withdrawMove } from './member-money';
 import { UnwantedMoves } from './unwanted-moves';
 
@@ -68,10 +69,24 @@ test('each kind of move changes the account once, and the till writes the same d
     'recharge principal 99.5 100.1 204.6 N2',
     'refund principal 10.1 90 100.1 N1',
   ]);
+  const points = await database().query('SELECT change_type, source_type, points_change, points_after FROM member_points_records ORDER BY id');
+  expect(points.map((row) => Object.values(row).join(' '))).toEqual(['consume order -200 300', 'refund refund 50 350', 'earn order 12.3 362.3', 'consume manual -0.3 362']);
   expect(await database().query('SELECT type, amount, balance_before, balance_after FROM member_transactions ORDER BY id DESC LIMIT 2')).toEqual([
     { type: 'repayment', amount: 0.2, balance_before: 100.2, balance_after: 100 },
     { type: 'credit', amount: 60.2, balance_before: 40, balance_after: 100.2 },
   ]);
+});
+
+test('figures that were asked for before a repayment do not undo it, however late they come', async () => {
+  const { control, there, here } = await openAccount();
+  let send = (): void => undefined;
+  control.fail({ until: new Promise<void>((resolve) => (send = resolve)) }, { action: 'list', times: 1 });
+  const asked = refreshMembersFromCloud(String(there().member_no));
+  await expect.poll(() => control.requests.some(({ action, answer }) => action === 'list' && answer)).toBe(true);
+  expect(await moveMemberMoney(move(there(), { kind: 'repayment', amount: 40 }), 'R1')).toEqual({ state: 'done' });
+  send();
+  await asked;
+  expect(await here()).toMatchObject({ debt: 0, total_balance: 120 });
 });
 
 test('a lost answer is found out by the figure, a lost request is sent again once it can no longer arrive', async () => {
@@ -122,7 +137,7 @@ test('while nobody knows what became of a payment, the card pays nothing else, a
 test('money that was taken for an account reaches it, also after a restart, or goes back', async () => {
   const { control, there, passTime } = await openAccount();
   const recharge = move(there(), { kind: 'recharge', amount: 100, bonus: 5 });
-  const take = (payOrderNo: string, asked: MemberMove) => shared(PendingPaymentService).take(taking({ payOrderNo, amount: 100, method: 'cash', purpose: { kind: 'member', move: asked } }), 'till');
+  const take = (payOrderNo: string, asked: MemberMove) => shared(PendingPaymentService).take(taking({ payOrderNo, amount: 100, method: 'cash', purpose: { kind: 'member', move: asked, waits: 'staff' } }), 'till');
   control.fail('drop', { action: 'recharge', times: 1 });
   expect(await take('RC1', recharge)).toMatchObject({ status: 'paid' });
   expect(there().total_balance).toBe(120);
@@ -145,7 +160,7 @@ test('what may stand on the account already is not paid back', async () => {
   control.fail('lose-answer', { action: 'recharge', times: 1 });
   control.fail('drop', { action: 'list', when: () => control.timesApplied('recharge') > 0 });
   const recharge = move(there(), { kind: 'recharge', amount: 100 });
-  expect(await payments.take(taking({ payOrderNo: 'RC1', amount: 100, method: 'cash', purpose: { kind: 'member', move: recharge } }), 'till')).toMatchObject({ status: 'paid' });
+  expect(await payments.take(taking({ payOrderNo: 'RC1', amount: 100, method: 'cash', purpose: { kind: 'member', move: recharge, waits: 'staff' } }), 'till')).toMatchObject({ status: 'paid' });
   expect(await payments.undo('RC1')).toBe(false);
 
   control.heal();
@@ -157,7 +172,7 @@ test('what may stand on the account already is not paid back', async () => {
   // The server has no history, and another till has changed the balance meanwhile: only a person can tell, and says that nothing was credited.
   control.fail({ status: 200, body: { success: false, message: '未知操作' } }, { action: 'get_balance_details' });
   control.fail('drop', { action: 'recharge', times: 1 });
-  expect(await payments.take(taking({ payOrderNo: 'RC2', amount: 100, method: 'cash', purpose: { kind: 'member', move: recharge } }), 'till')).toMatchObject({ status: 'paid' });
+  expect(await payments.take(taking({ payOrderNo: 'RC2', amount: 100, method: 'cash', purpose: { kind: 'member', move: recharge, waits: 'staff' } }), 'till')).toMatchObject({ status: 'paid' });
   control.shop().records('members').change(there(), { principal_balance: 190, total_balance: 210 });
   expect([await payments.undo('RC2'), await isUndecided('RC2')]).toEqual([false, true]);
   await decideMove('RC2', false);
@@ -165,8 +180,10 @@ test('what may stand on the account already is not paid back', async () => {
 
   // The same, but it was: what lies in the drawer for it is in the books, as of now.
   control.fail('lose-answer', { action: 'recharge', times: 1 });
-  control.fail('drop', { action: 'list', when: () => control.timesApplied('recharge') > 1, times: 1 });
-  await payments.take(taking({ payOrderNo: 'RC3', amount: 100, method: 'cash', purpose: { kind: 'member', move: recharge } }), 'till');
+  let isSilent = true;
+  control.fail('drop', { action: 'list', when: () => isSilent && control.timesApplied('recharge') > 1 });
+  await payments.take(taking({ payOrderNo: 'RC3', amount: 100, method: 'cash', purpose: { kind: 'member', move: recharge, waits: 'staff' } }), 'till');
+  isSilent = false;
   control.shop().records('members').change(there(), { principal_balance: 250, total_balance: 270 });
   expect([await payments.bookAgain('RC3'), await isUndecided('RC3')]).toEqual([false, true]);
   await decideMove('RC3', true);
@@ -180,7 +197,7 @@ test('a till that stops while a top-up is taken back does not have it handed out
   const payments = shared(PendingPaymentService);
   control.fail('lose-answer', { action: 'recharge', times: 1 });
   control.fail('drop', { action: 'list', when: () => control.timesApplied('recharge') > 0, times: 1 });
-  await payments.take(taking({ payOrderNo: 'RC1', amount: 100, method: 'cash', purpose: { kind: 'member', move: move(there(), { kind: 'recharge', amount: 100 }) } }), 'till');
+  await payments.take(taking({ payOrderNo: 'RC1', amount: 100, method: 'cash', purpose: { kind: 'member', move: move(there(), { kind: 'recharge', amount: 100 }), waits: 'staff' } }), 'till');
   control.fail({ delay: 300 }, { action: 'list' });
   const asked = control.requests.length;
   const undone = payments.undo('RC1');
@@ -194,7 +211,7 @@ test('a till that stops while a top-up is taken back does not have it handed out
 test('what the server has not refused for good is done later; what it hangs on is taken back once nobody wants it', async () => {
   const { control, there, passTime } = await openAccount();
   const payments = shared(PendingPaymentService);
-  const recharge = (payOrderNo: string) => payments.take(taking({ payOrderNo, amount: 100, method: 'cash', purpose: { kind: 'member', move: move(there(), { kind: 'recharge', amount: 100 }) } }), 'till');
+  const recharge = (payOrderNo: string) => payments.take(taking({ payOrderNo, amount: 100, method: 'cash', purpose: { kind: 'member', move: move(there(), { kind: 'recharge', amount: 100 }), waits: 'staff' } }), 'till');
   const refusals = [{ status: 200, body: { success: false, message: '系统繁忙，请稍后重试' } }, { status: 429 }, { status: 401, body: { success: false, message: '登录已过期，请重新登录' } }];
   for (const [index, refusal] of refusals.entries()) {
     control.fail(refusal, { action: 'recharge' });
@@ -206,7 +223,7 @@ test('what the server has not refused for good is done later; what it hangs on i
   }
 
   // The cashier waits for long, gives up and takes cash instead.
-  control.fail({ late: 300 }, { action: 'deductBalance', times: 1 });
+  control.fail({ late: 2000 }, { action: 'deductBalance', times: 1 });
   const paying = payments.take(taking({ payOrderNo: 'P1', amount: 50, method: 'balance', memberCardNo: String(there().member_no), purpose: { kind: 'sale', saleId: 'P1' } }), 'till');
   await expect.poll(() => shared(OpenPayments).find('P1')?.message).toBe('members.move_unconfirmed');
   await passTime();
@@ -214,8 +231,13 @@ test('what the server has not refused for good is done later; what it hangs on i
   expect(await paying).toMatchObject({ status: 'returning' });
   await expect.poll(() => shared(OpenPayments).find('P1')?.status).toBe('cancelled');
   await expect.poll(() => there().total_balance).toBe(370);
+  // Nobody waits for what goes back: it is tried until it succeeds.
+  control.fail({ status: 200, body: { success: false, message: '会员已禁用' } }, { action: 'adjust_principal_balance' });
   void shared(UnwantedMoves).follow();
-  await expect.poll(() => there().total_balance).toBe(420);
+  await expect.poll(() => shared(OpenPayments).find('RP1')).toMatchObject({ status: 'paid', message: '会员已禁用' });
+  control.heal();
+  await payments.query('RP1');
+  expect(there().total_balance).toBe(420);
   await expect.poll(async () => (await database().query("SELECT state FROM member_moves WHERE move_no = 'RP1'"))[0]?.state).toBe('done');
 });
 
@@ -234,7 +256,7 @@ test('what was credited and could not be written down is in the shift once it ca
   const { control, there } = await openAccount();
   const payments = shared(PendingPaymentService);
   await database().execute("CREATE TRIGGER full BEFORE INSERT ON member_recharge_records BEGIN SELECT RAISE(ABORT, 'disk full'); END");
-  expect(await payments.take(taking({ payOrderNo: 'RC1', amount: 100, method: 'cash', purpose: { kind: 'member', move: move(there(), { kind: 'recharge', amount: 100 }) } }), 'till')).toMatchObject({ status: 'paid' });
+  expect(await payments.take(taking({ payOrderNo: 'RC1', amount: 100, method: 'cash', purpose: { kind: 'member', move: move(there(), { kind: 'recharge', amount: 100 }), waits: 'staff' } }), 'till')).toMatchObject({ status: 'paid' });
   expect(await payments.undo('RC1')).toBe(false);
   await database().execute('DROP TRIGGER full');
   expect(await payments.bookAgain('RC1')).toBe(true);

@@ -7,7 +7,7 @@ import { shared } from '../../../utils/registry';
 import { OperationLogService } from '../../logs/operation-log-service';
 import type { ServerAnswer } from '../../sync/server-client';
 import { type Booked, type MemberFigures, plus, type Sending, sourceOf } from './member-figures';
-import { noteCorrection, noteDebt, notePayment, notePointsCorrection, notePrincipal, noteRecharge } from './member-ledger';
+import { noteCorrection, noteDebt, noteOrderPoints, notePayment, notePointsCorrection, notePrincipal, noteRecharge, noteRefundedPoints } from './member-ledger';
 import { recharge, sendAdjustment, sendDebt, sendPoints, sendToMiniProgram } from './member-requests';
 
 /** What the user is told. */
@@ -119,18 +119,21 @@ export const moveRules: Readonly<Record<MoveKind, MoveRule>> = {
     figure: 'points',
     after: (before, { amount }) => pointed(before, -amount),
     send: (sending) => sendPoints(sending, 'subtract', '订单积分抵扣', 'order'),
+    book: noteOrderPoints('consume', '订单积分抵扣'),
     words: { ...usual, noCard: 'members.points_no_card', refused: 'members.points_refused' },
   },
   pointsRefund: {
     figure: 'points',
     after: (before, { amount }) => pointed(before, amount),
     send: (sending) => sendPoints(sending, 'add', '退款回退积分', 'refund'),
+    book: noteRefundedPoints,
     words: { ...usual, noCard: 'members.earned_no_card', refused: 'members.earned_refused' },
   },
   earned: {
     figure: 'points',
     after: (before, { amount }) => pointed(before, amount),
     send: (sending) => sendPoints(sending, 'add', '订单消费赚取积分', 'order'),
+    book: noteOrderPoints('earn', '订单消费赚取积分'),
     words: { ...usual, noCard: 'members.earned_no_card', refused: 'members.earned_refused' },
   },
   adjustPoints: {

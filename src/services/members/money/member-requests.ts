@@ -38,7 +38,7 @@ export const recharge = (sending: Sending): Promise<ServerAnswer> => {
   const { move, no, member } = sending;
   const person = { member_no: move.cardNo, member_phone: text(member.phone) ?? '' };
   const money = { amount: move.amount, bonus_amount: move.bonus, recharge_no: no, payment_method: move.paidBy ?? 'cash' };
-  return send(sending, { path: memberScript, query: merchantQuery('recharge'), body: { ...person, ...money, operator_id: 0, operator_name: '', remark: move.remark ?? '会员充值', source: 'pos' } });
+  return send(sending, { path: memberScript, query: merchantQuery('recharge'), body: { ...person, ...money, operator_id: move.operatorId ?? 0, operator_name: '', remark: move.remark ?? '会员充值', source: 'pos' } });
 };
 
 /** Writes into the member's statement on the server how the debt changes. */

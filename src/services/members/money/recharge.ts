@@ -7,6 +7,7 @@ import { shared } from '../../../utils/registry';
 import { isMemberPayCode, walletOf } from '../../cart/scanned-code';
 import type { Charge } from '../../payments/payment-channel';
 import { UnifiedPaymentService } from '../../payments/unified-payment-service';
+import { AuthService } from '../../session/auth-service';
 import { NetworkManager } from '../../sync/network-manager';
 import { blockedReason } from '../card-validity';
 import { getMemberByCardNo } from '../member-lookups';
@@ -49,9 +50,9 @@ export async function recharge(wanted: Recharge, payOrderNo: string, code?: stri
   if (code && !channel) return { state: 'refused', message: S('members.channel_missing') };
   const wallet: Wallet | null = code ? (walletOf(code) ?? 'WECHAT') : null;
   const charge: Charge | undefined = code ? { code, wallet, subject: '会员充值' } : undefined;
-  const move: MemberMove = { kind: 'recharge', cardNo: member.memberNo!, amount, bonus, packageId, orderNo: null, paidBy: null, remark: packageName ? `套餐: ${packageName}` : null };
+  const move: MemberMove = { kind: 'recharge', cardNo: member.memberNo!, amount, bonus, packageId, orderNo: null, paidBy: null, remark: packageName ? `套餐: ${packageName}` : null, operatorId: shared(AuthService).operatorNumber };
   const payment = await takeForMember(
-    { payOrderNo, amount, method: code ? methodOfWallet(wallet) : 'cash', channel, transactionId: null, sxfUuid: null, memberCardNo: null, pointsUsed: null, wallet, purpose: { kind: 'member', move } },
+    { payOrderNo, amount, method: code ? methodOfWallet(wallet) : 'cash', channel, transactionId: null, sxfUuid: null, memberCardNo: null, pointsUsed: null, wallet, purpose: { kind: 'member', move, waits: 'staff' } },
     'panel',
     charge,
   );

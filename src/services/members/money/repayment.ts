@@ -12,7 +12,7 @@ import { newMoveNo } from './member-figures';
 export async function recordRepaymentByNo(amount: number, cardNo: string, paymentMethod: string, remark: string): Promise<AdjustmentResult> {
   const move: MemberMove = { kind: 'repayment', cardNo, amount, bonus: 0, packageId: null, orderNo: null, paidBy: paymentMethod, remark };
   const received = { amount, method: 'cash', channel: null, transactionId: null, sxfUuid: null, memberCardNo: null, pointsUsed: null } as const;
-  const payment = await takeForMember({ ...received, payOrderNo: newMoveNo('HK'), purpose: { kind: 'member', move } }, 'till');
+  const payment = await takeForMember({ ...received, payOrderNo: newMoveNo('HK'), purpose: { kind: 'member', move, waits: 'staff' } }, 'till');
   if (payment.status === 'confirmed') return { success: true, message: S('members.repaid') };
   // Where the login has ended meanwhile, the payment says nothing of it.
   return { success: false, message: payment.message || S('members.move_unconfirmed'), isUndecided: isOpen(payment) || payment.status === 'paid' };

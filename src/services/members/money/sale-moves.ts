@@ -1,11 +1,13 @@
 import type { Order } from '../../../models/order';
 import type { PaymentRecord, PendingPayment } from '../../../models/payment-record';
-import { S } from '../../../l10n/localization-service';
 import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
 import { setting } from '../../shell/stored-settings';
 import { NetworkManager } from '../../sync/network-manager';
 import { freeMove } from './free-move';
+
+/** By these words the member's records know it, whatever the language of the till. */
+export const keptChange = '零钱转存';
 
 /**
  * What a sale brings to its member's account: the points that it earned, and the small change that the member leaves
@@ -15,11 +17,11 @@ export function movesOfSale(order: Order, payments: readonly PaymentRecord[], { 
   const { memberNo, orderNo, pointsEarned, changeAmount } = order;
   if (!memberNo) return [];
   const moves: Omit<PendingPayment, 'id' | 'createdAt'>[] = [];
-  if (pointsEarned) moves.push(freeMove(`JF${orderNo}`, { kind: 'earned', cardNo: memberNo, amount: pointsEarned, orderNo }));
+  if (pointsEarned) moves.push(freeMove(`JF${orderNo}`, 'nobody', { kind: 'earned', cardNo: memberNo, amount: pointsEarned, orderNo }));
   const coins = Money.yuanToCents(changeAmount) % 100;
   const keepsCoins = changeToCard && setting('change_to_balance_enabled') && shared(NetworkManager).isOnline;
   if (coins > 0 && keepsCoins && payments.some(({ method }) => method === 'cash')) {
-    moves.push(freeMove(`CD${orderNo}`, { kind: 'change', cardNo: memberNo, amount: Money.centsToYuan(coins), orderNo, remark: S('dialogs.checkout.change_to_deposit') }));
+    moves.push(freeMove(`CD${orderNo}`, 'customer', { kind: 'change', cardNo: memberNo, amount: Money.centsToYuan(coins), orderNo, remark: keptChange }));
   }
   return moves;
 }

@@ -85,7 +85,7 @@ async function takeBack(books: DatabaseConnection, sent: SentMove, move: MemberM
     const parts = takenBackBy[move.kind](move).filter(([, amount]) => amount !== 0);
     for (const [index, [kind, amount]] of parts.entries()) {
       const number = `${takenBackNo(sent.move_no)}${index || ''}`;
-      moves.push(await shared(OpenPayments).addWithin(txn, freeMove(number, { kind, amount, cardNo: move.cardNo, remark: S('members.taken_back') })));
+      moves.push(await shared(OpenPayments).addWithin(txn, freeMove(number, 'nobody', { kind, amount, cardNo: move.cardNo, remark: S('members.taken_back') })));
     }
   });
   for (const taken of moves) await shared(PendingPaymentService).carryOut(taken);

@@ -42,14 +42,10 @@ function shareOf(member: Member, level: MemberLevel | null, purchase: number, pa
   return Math.max(0, principal + gift - paid.principal - paid.gift);
 }
 
-/** How an amount will be taken from the two parts of the balance, as far as the till can tell beforehand. */
-export function previewSplit({ principalBalance, giftBalance }: Member, level: MemberLevel | null, cents: number): { principal: number; gift: number } {
-  const [held, given] = [Money.yuanToCents(principalBalance), Money.yuanToCents(giftBalance)];
-  const percents = level?.consumptionRatioEnabled === 1 ? level.principalConsumptionValue + level.giftConsumptionValue : 0;
-  const wanted = percents > 0 ? Math.round((cents * level!.principalConsumptionValue) / percents) : cents;
-  const gift = Math.min(cents - wanted, given);
-  const principal = Math.min(cents - gift, held);
-  return { principal, gift: cents - principal };
+/** How an amount will be taken from the two parts of the balance: gifts pay first. */
+export function previewSplit({ giftBalance }: Member, cents: number): CardParts {
+  const gift = Math.min(cents, Math.max(0, Money.yuanToCents(giftBalance)));
+  return { principal: cents - gift, gift };
 }
 
 /** How many purchases a level counts, and since when. */

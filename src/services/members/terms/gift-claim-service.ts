@@ -153,7 +153,7 @@ async function refusalOf(txn: Executor, { memberId, rechargeRecordId, quantity }
   const [recharge] = await txn.query('SELECT created_at FROM member_recharge_records WHERE id = ?', [rechargeRecordId]);
   const rechargeTime = integer(recharge?.created_at) ?? 0;
   if (RechargeGiftProduct.isExpiredFor(gift, rechargeTime)) return S('members.gift_expired', { date: localDateText(RechargeGiftProduct.expireTimeFrom(gift, rechargeTime)!) });
-  const limit = gift.limitQuantity > 0 ? limits[gift.limitType] : undefined;
+  const limit = limitOf(gift);
   const taken = gift.limitType === 'per_member' ? 1 : quantity;
   if (limit && (await countedBy(txn, gift, memberId, rechargeRecordId)) + taken > gift.limitQuantity) return S(limit.refusal, { count: gift.limitQuantity });
   const left = await leftOf(txn, gift, memberId, rechargeRecordId);
@@ -161,11 +161,15 @@ async function refusalOf(txn: Executor, { memberId, rechargeRecordId, quantity }
   return left > 0 ? S('members.gift_left', { count: left }) : S('members.gift_none_left');
 }
 
+/** Whoever lifts a limit leaves its figure standing. */
+const limitOf = ({ limitType, limitQuantity }: RechargeGiftProduct) => (limitQuantity > 0 ? limits[limitType] : undefined);
+
 /** How many the member may still take of this recharge. */
 async function leftOf(executor: Executor, gift: RechargeGiftProduct, memberId: number, rechargeRecordId: number): Promise<number> {
-  const isPerMember = gift.limitType === 'per_member' && gift.limitQuantity > 0;
+  const limit = limitOf(gift);
+  const isPerMember = limit !== undefined && gift.limitType === 'per_member';
   if (isPerMember && (await countedBy(executor, gift, memberId, rechargeRecordId)) >= gift.limitQuantity) return 0;
-  const all = gift.limitQuantity > 0 && !isPerMember ? gift.limitQuantity : gift.quantity;
+  const all = limit && !isPerMember ? gift.limitQuantity : gift.quantity;
   return all - (await claimed(executor, gift, memberId, { rechargeRecordId }));
 }
 

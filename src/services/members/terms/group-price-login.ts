@@ -2,6 +2,7 @@ import { S } from '../../../l10n/localization-service';
 import type { Member } from '../../../models/member';
 import { debugLog } from '../../../utils/debug-logger';
 import { shared } from '../../../utils/registry';
+import { OrderNumberGenerator } from '../../orders/order-number-generator';
 import { NetworkManager } from '../../sync/network-manager';
 import { type GroupPassResult, GroupPriceService, GroupQualification } from './group-price-service';
 
@@ -30,9 +31,9 @@ export async function withGroupPrice(member: Member): Promise<Member | { refused
   };
 }
 
-/** The cashier vouches for a member whose group is still being verified. Answers the member as this order may charge them. */
-export async function letPass(member: Member): Promise<GroupPassResult & { passed: Member | null }> {
-  const answer = await shared(GroupPriceService).cashierPass(member.id ?? 0, '');
+/** The cashier vouches, for one sale, for a member whose group is still being verified. Answers the member as that sale may charge them. */
+export async function letPass(member: Member, saleId: string): Promise<GroupPassResult & { passed: Member | null }> {
+  const answer = await shared(GroupPriceService).cashierPass(member.id ?? 0, shared(OrderNumberGenerator).promise(saleId));
   const group = { groupPriceState: 'VALID', groupPriceCanEnjoy: true, groupPriceNeedVerify: false, groupPriceMessage: S('members.group_passed', { name: member.groupPriceAlias ?? S('members.group_member') }) };
   // What the level gives was withheld; it comes with the member once more.
   return { ...answer, passed: answer.success ? { ...member, ...group, discountRate: null, enableMemberPrice: null } : null };

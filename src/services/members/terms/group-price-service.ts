@@ -1,3 +1,4 @@
+import { makeAutoObservable } from 'mobx';
 import { S } from '../../../l10n/localization-service';
 import { filledText, integer, type JsonRecord, readList, text } from '../../../models/read-json';
 import { objectOf } from '../../../utils/json';
@@ -54,16 +55,28 @@ export const GroupQualification = {
 };
 
 export class GroupPriceService {
+  /** How many questions the server has yet to answer. */
+  asking = 0;
+
+  constructor() {
+    makeAutoObservable(this, {}, { autoBind: true });
+  }
+
   /** Null where the server does not say so within three seconds. */
   async checkQualification(memberId: number): Promise<GroupQualification | null> {
     if (memberId <= 0) return null;
+    this.asking += 1;
     const asked = callServer({ method: 'POST', path: script, query: { action: 'checkGroupQualification' }, body: { member_id: memberId } });
     let timer: ReturnType<typeof setTimeout> | undefined;
     const tooLate = new Promise<null>((resolve) => (timer = setTimeout(() => resolve(null), 3000)));
-    const answer = await Promise.race([asked, tooLate]);
+    const answer = await Promise.race([asked, tooLate]).finally(() => this.endQuestion());
     clearTimeout(timer);
     const data = answer?.verdict === 'accepted' && objectOf(answer.body.data);
     return data ? GroupQualification.fromJson(data) : null;
+  }
+
+  private endQuestion(): void {
+    this.asking -= 1;
   }
 
   /** The cashier lets one order of a member through at the group price. */

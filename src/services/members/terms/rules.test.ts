@@ -3,7 +3,7 @@ import { speakChinese } from '../../../../test/chinese';
 import { Member } from '../../../models/member';
 import { MemberLevel } from '../../../models/member-level';
 import { PointsConfig } from '../../../models/points-config';
-import { balanceLimits, balanceRefusal, limitPeriod } from './balance-rules';
+import { balanceLimits, balanceRefusal, limitPeriod, previewSplit } from './balance-rules';
 import { tagsFor } from '../member-tag-service';
 import { calculateEarnPoints, mostPoints, pointsRefusal } from './points-rules';
 
@@ -31,6 +31,11 @@ test('a card pays what its level lets each part of the balance pay', () => {
     const card = member({ principal_balance, gift_balance, total_balance: principal_balance + gift_balance });
     expect(balanceLimits(card, terms && level(terms), owed, { principal, gift }).most, JSON.stringify(terms)).toBe(most);
   }
+});
+
+test('gifts are named as paying first, as they do', () => {
+  const card = member({ principal_balance: 100, gift_balance: 20, total_balance: 120 });
+  expect([1500, 3000].map((cents) => previewSplit(card, cents))).toEqual([{ principal: 0, gift: 1500 }, { principal: 1000, gift: 2000 }]);
 });
 
 test('a card is refused for what its level forbids, in words for the cashier', () => {

@@ -4,7 +4,9 @@ import { database } from '../../../database/database-helper';
 import type { MemberLevel } from '../../../models/member-level';
 import { shared } from '../../../utils/registry';
 import { NetworkManager } from '../../sync/network-manager';
+import { getMemberById } from '../member-lookups';
 import { readRechargePackages, RechargeConfigService } from '../money/recharge-config-service';
+import { couponsAtServer } from './coupons-at-server';
 import { MemberLevelService, readMemberLevels } from './member-level-service';
 import { readPointsConfig, savePointsConfig } from './points-rules';
 
@@ -93,4 +95,14 @@ test('points rules reach the server whole, and outlast a download that comes bef
   await upload();
   expect(there('member_points_settings').get(rules!.id)).toMatchObject({ redeem_ratio: 0.02, points_expire_days: 180, redeem_min_points: rules!.redeem_min_points, earn_enabled: 1 });
   expect(await waiting()).toEqual([]);
+});
+
+test('a coupon that another till has taken since the last download can no longer be chosen', async () => {
+  const { control, there } = await openTerms();
+  const member = (await getMemberById(there('coupons').all()[0]!.member_id as number))!;
+  const [taken, ...others] = member.coupons!;
+  there('coupons').change(there('coupons').get(taken!.id)!, { status: 'used' });
+  expect((await couponsAtServer(member, member.coupons!)).map(({ status }) => status)).toEqual([0, ...others.map(() => 1)]);
+  control.fail('drop', { action: 'get_coupons' });
+  expect(await couponsAtServer(member, member.coupons!)).toEqual(member.coupons);
 });

@@ -100,7 +100,7 @@ async function store(payment: PendingPayment, sale: TimesCardSale, id: number | 
 }
 
 /** Its line names no product: the template's number would be that of some goods. */
-async function orderOf({ payOrderNo, amount, method, channel, transactionId, sxfUuid }: PendingPayment, { memberId, memberNo, templateId, cardName }: TimesCardSale): Promise<Order> {
+async function orderOf({ payOrderNo, amount, method, channel, transactionId, sxfUuid, remark }: PendingPayment, { memberId, memberNo, templateId, cardName }: TimesCardSale): Promise<Order> {
   const member = await getMemberById(currentId('members', memberId));
   const { operatorNumber, currentEmployeeName } = shared(AuthService);
   const counted = countedAs(method);
@@ -117,7 +117,7 @@ async function orderOf({ payOrderNo, amount, method, channel, transactionId, sxf
     paymentMethod: method,
     status: 'paid',
     items: [OrderItem.create({ productId: 0, productName: cardName, price: amount, quantity: 1, subtotal: amount, barcode: `TC${currentId('member_times_card_config', templateId)}`, unit: '张', paidAmount: amount })],
-    remarks: `购买次卡: ${cardName}`,
+    remarks: [`购买次卡: ${cardName}`, remark].filter(Boolean).join('，'),
     employeeId: operatorNumber,
     employeeName: currentEmployeeName ?? '系统',
     ...(counted && { [orderColumns[counted].field]: amount }),

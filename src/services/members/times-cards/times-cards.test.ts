@@ -48,7 +48,7 @@ test.each<[string, Fault | null, number, 'balance' | 'cash']>([
   if (fault) control.fail(fault, { action: 'add_member_times_card', times });
   const before = balanceAtServer();
   const { no, price } = await sell(method);
-  await expect.poll(() => shared(OpenPayments).payments, { timeout: 5000 }).toEqual([]);
+  await expect.poll(() => shared(OpenPayments).payments).toEqual([]);
   expect(await cardHere(no)).toMatchObject({ id: cardAtServer(no)!.id, remainingTimes: 30, totalTimes: 30, expiryDate: cardAtServer(no)!.expire_date });
   expect(await getOrderByNo(no)).toMatchObject({ finalAmount: price, paymentMethod: method, items: [{ productId: 0, quantity: 1 }] });
   expect([control.timesApplied('add_member_times_card'), before - balanceAtServer()]).toEqual([1, method === 'balance' ? price : 0]);

@@ -61,6 +61,7 @@ const usesLeft = ({ remaining_times }: JsonObject): number => integer(remaining_
 changeRules.useTimesCard = {
   target: (change) => String(detailsOf(change).cardNo ?? cardIdOf(change)),
   name: (change) => S('sync.change_of_times_card', { name: detailsOf(change).cardName }),
+  isAwaited: true,
   async look(change) {
     const { cardNo } = detailsOf(change);
     const card = await cardOnServer(detailsOf(change), ({ id, card_no, card_code }) => (cardNo ? (card_no ?? card_code) === cardNo : integer(id) === cardIdOf(change)));

@@ -5,6 +5,7 @@ import type { OrderRefundStep, Refund, RefundItem } from '../../../models/refund
 import { localTimeText } from '../../../utils/local-time';
 import { Money } from '../../../utils/money';
 import { endReturnedCard } from '../../members/times-cards/end-returned-card';
+import { loadPayments } from '../order-payments';
 import { getOrderById } from '../order-queries';
 import { methodOf, toBalance } from './refund-plan';
 import { findRefund, itemJson } from './refund-store';
@@ -22,7 +23,7 @@ export async function bookRefund(txn: Executor, id: number): Promise<Refund> {
   const items = refund.items.map((item) => withProduct(order, item));
   const movements = await returnStock(txn, merchantId, items.filter(({ toStock }) => toStock));
   const steps = (refund.steps ?? []).map((step): OrderRefundStep => ({ ...step, answer: step.answer ?? { state: 'done' } }));
-  const completed: Refund = { ...refund, items, steps, method: methodOf(steps), memberCardRefund: toBalance(steps), status: 'completed' };
+  const completed: Refund = { ...refund, items, steps, method: methodOf(steps, await loadPayments(txn, order)), memberCardRefund: toBalance(steps), status: 'completed' };
   await txn.batch([...items.map(refundedLine), refundedOrder(order, refund), completion(completed, steps)]);
   await database().addToSyncQueue('refunds', refund.id, 'INSERT', await uploadOf(txn, completed), { executor: txn, priority: 1 });
   await queueMovements(txn, merchantId, refund.refundNo, movements);

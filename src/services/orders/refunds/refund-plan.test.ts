@@ -3,7 +3,7 @@ import { Order, OrderItem } from '../../../models/order';
 import type { PaymentMethod, PaymentRecord } from '../../../models/payment-record';
 import type { Refund } from '../../../models/refund';
 import { paymentsOf } from '../order-payments';
-import { lineWorths, planRefund, refundedQuantities, type RefundPlan, type RefundWish } from './refund-plan';
+import { lineWorths, methodOf, planRefund, refundedQuantities, type RefundPlan, type RefundWish, waysOf } from './refund-plan';
 
 type Line = Partial<OrderItem> & { subtotal: number };
 
@@ -80,6 +80,18 @@ test('only what was received goes back', () => {
   const inCash = planRefund(order, [paid('credit', 30), paid('balance', 50)], [], { ...all, inCash: true });
   expect(inCash.steps.map(({ method, inCash }) => [method, inCash])).toEqual([['balance', true], ['credit', false]]);
   expect(inCash.method).toBe('cash');
+});
+
+test('a refund tells each way with its amount, and is in cash or on the card only as a whole', () => {
+  const order = orderOf([{ subtotal: 100 }]);
+  const mixed = [paid('points', 30, 300), paid('cash', 20), paid('wechat', 50)];
+  const { steps, method } = planRefund(order, mixed, [], all);
+  const refused = steps.map((step) => ({ ...step, no: step.payOrderNo, answer: null, inCash: step.method === 'wechat' }));
+  expect(waysOf(refused)).toEqual([{ method: 'points', amount: 30, points: 300 }, { method: 'cash', amount: 70, points: 0 }]);
+  expect([method, methodOf(refused, mixed)]).toEqual(['original', 'cash']);
+  const card = [paid('balance', 60), paid('wechat', 40)];
+  expect(planRefund(order, card, [], some([1, 0.5])).method).toBe('original');
+  expect(planRefund(order, [paid('balance', 100)], [], some([1, 0.5])).method).toBe('balance');
 });
 
 test('older orders tell their payments by their own figures, and change was paid by nobody', () => {

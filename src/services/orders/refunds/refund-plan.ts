@@ -1,6 +1,6 @@
 import type { Order, OrderItem } from '../../../models/order';
 import { movedBy } from '../../../models/payment-methods';
-import type { PaymentRecord } from '../../../models/payment-record';
+import type { PaymentMethod, PaymentRecord } from '../../../models/payment-record';
 import type { OrderRefundStep, Refund, RefundItem } from '../../../models/refund';
 import { Money } from '../../../utils/money';
 import { sum } from '../../../utils/sum';
@@ -51,7 +51,7 @@ export function planRefund(order: Order, payments: readonly PaymentRecord[], ear
   const steps = takeBack(left, Math.min(cents, available)).map((step) => ({ ...step, inCash: wish.inCash && isMoney(step) }));
   return {
     type: isWhole ? 'full' : 'partial',
-    method: methodOf(steps),
+    method: methodOf(steps, payments),
     amount: Money.centsToYuan(cents),
     items,
     steps,
@@ -79,11 +79,33 @@ export function handedOut(step: OrderRefundStep, debt: number): OrderRefundStep[
   return owed ? parts.filter((part) => part.amount > 0) : parts.slice(1);
 }
 
-/** How the money goes: in cash only where all of it does. */
-export function methodOf(steps: readonly PlannedStep[]): Refund['method'] {
+/** How the money goes, in a word for the books and the server: slips and lists name each way. */
+export function methodOf(steps: readonly PlannedStep[], payments: readonly PaymentRecord[]): Refund['method'] {
   const money = steps.filter((step) => step.inCash || isMoney(step));
-  if (money.length && money.every(({ inCash }) => inCash)) return 'cash';
-  return money.length && money.every(({ method }) => method === 'balance') ? 'balance' : 'original';
+  if (money.some(({ inCash }) => inCash) && money.every(isCash)) return 'cash';
+  const isOnCard = payments.every(({ method, amount }) => method === 'balance' || amount <= 0);
+  return money.length && isOnCard ? 'balance' : 'original';
+}
+
+const isCash = ({ method, inCash }: PlannedStep): boolean => inCash || method === 'cash';
+
+/** What goes back one way, or is handed out. */
+export interface RefundWay {
+  method: PaymentMethod;
+  /** Yuan. */
+  amount: number;
+  points: number;
+}
+
+/** How a refund that is in the books went, way by way. What a channel had accepted and refused afterwards is handed out. */
+export function waysOf(steps: readonly OrderRefundStep[]): RefundWay[] {
+  const ways = new Map<PaymentMethod, RefundWay>();
+  for (const step of steps) {
+    const method = isCash(step) || step.answer?.state === 'refused' ? 'cash' : step.method;
+    const { amount, points } = ways.get(method) ?? { amount: 0, points: 0 };
+    ways.set(method, { method, amount: Money.centsToYuan(Money.yuanToCents(amount) + Money.yuanToCents(step.amount)), points: points + step.points });
+  }
+  return [...ways.values()];
 }
 
 /** What goes back to the member's balance, in yuan. */
@@ -92,7 +114,7 @@ export const toBalance = (steps: readonly PlannedStep[]): number =>
 
 /** What the cashier hands out, in yuan. */
 export const toHandOut = (steps: readonly PlannedStep[]): number =>
-  Money.centsToYuan(sum(steps, ({ method, inCash, amount }) => (method === 'cash' || inCash ? Money.yuanToCents(amount) : 0)));
+  Money.centsToYuan(sum(steps, (step) => (isCash(step) ? Money.yuanToCents(step.amount) : 0)));
 
 /** What can still be given back of an order, in cents: never more than was received for it. */
 export function leftOfOrder(order: Order, payments: readonly PaymentRecord[], earlier: readonly Refund[]): number {

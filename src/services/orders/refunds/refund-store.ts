@@ -3,11 +3,13 @@ import { database } from '../../../database/database-helper';
 import type { Executor, Row } from '../../../database/executor';
 import type { ChannelAnswer } from '../../../models/channel-answer';
 import type { Order } from '../../../models/order';
-import type { PaymentRecord } from '../../../models/payment-record';
+import type { PaymentRecord, PendingPayment } from '../../../models/payment-record';
 import { integer, type JsonRecord, readList, real, text } from '../../../models/read-json';
 import type { OrderRefundStep, Refund, RefundItem } from '../../../models/refund';
 import { parseJson } from '../../../utils/json';
-import { epochSeconds, localTimeText } from '../../../utils/local-time';
+import { localTimeText } from '../../../utils/local-time';
+import { shared } from '../../../utils/registry';
+import { OpenPayments } from '../../payments/open-payments';
 import { loadPayments } from '../order-payments';
 import { getOrderById } from '../order-queries';
 
@@ -58,22 +60,39 @@ export function saveStep(connection: DatabaseConnection, id: number, no: string,
 }
 
 /**
- * What a channel says in the end of a step that it had accepted. Answers whether the cashier must hand the money out after
- * all: it comes from the drawer of this moment, since the refund may lie in a shift that was handed over.
+ * What a channel says in the end of a step that it had accepted. Where the money has to be handed out after all, it stands on
+ * the list of payments from then on, under the step's number, until somebody has done so: this answers it, to be taken up.
  */
-export function saveLastAnswer(connection: DatabaseConnection, id: number, no: string, answer: ChannelAnswer): Promise<boolean> {
+export function saveLastAnswer(connection: DatabaseConnection, id: number, no: string, answer: ChannelAnswer): Promise<PendingPayment | null> {
   return connection.transaction('last answer of refund', async (txn) => {
     const refund = await findRefund(txn, id);
     const step = refund?.steps?.find((step) => step.no === no);
     // Another who listened may have heard it before.
-    if (!refund || step?.answer?.state !== 'done' || !step.answer.underWay) return false;
+    if (!refund || step?.answer?.state !== 'done' || !step.answer.underWay) return null;
     await changeStep(txn, refund, no, () => ({ ...step, answer }));
     // One that is not in the books yet asks for this step once more.
-    if (answer.state !== 'refused' || refund.status !== 'completed') return false;
-    await txn.insert('cash_returns', { pay_order_no: step.payOrderNo, method: step.method, amount: step.amount, created_at: epochSeconds() });
-    return true;
+    if (answer.state !== 'refused' || refund.status !== 'completed') return null;
+    return shared(OpenPayments).addWithin(txn, toHandBack(refund, step, answer.message));
   });
 }
+
+/** No channel is asked for it any more: it would not know the number. */
+const toHandBack = ({ orderNo }: Refund, { no, payOrderNo, method, amount }: OrderRefundStep, message: string): Omit<PendingPayment, 'id' | 'createdAt'> => ({
+  payOrderNo: no,
+  method,
+  amount,
+  channel: null,
+  transactionId: null,
+  sxfUuid: null,
+  memberCardNo: null,
+  pointsUsed: null,
+  status: 'returning',
+  reason: `退款失败: ${message}`,
+  purpose: { kind: 'refund', payOrderNo },
+  wallet: null,
+  taken: true,
+  message: `订单号: ${orderNo}`,
+});
 
 async function changeStep(txn: Executor, refund: Refund, no: string, edit: StepEdit): Promise<Refund> {
   const steps = (refund.steps ?? []).flatMap((step) => (step.no === no ? edit(step) : step));

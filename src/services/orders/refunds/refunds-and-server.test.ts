@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { Control } from '../../../../demo/control';
 import { demoCashier } from '../../../../demo/logins';
+import type { DemoChannel } from '../../../../demo/payment-channels/accounts';
 import { download, openShop } from '../../../../test/shop';
 import { database } from '../../../database/database-helper';
 import type { Order } from '../../../models/order';
@@ -29,9 +30,9 @@ const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(reso
 
 type Stopped = Extract<RefundOutcome, { state: 'refused' | 'open' }>;
 
-async function openTill() {
+async function openTill(channel: DemoChannel = 'leshua') {
   const control = await openShop();
-  control.enablePaymentChannels(['leshua']);
+  control.enablePaymentChannels([channel]);
   await shared(PaymentConfigService).refreshConfig();
   await download();
   await shared(NetworkManager).checkConnection();
@@ -74,6 +75,16 @@ test('a card can pay again once a person has found out what became of a refund t
   expect(outcome.state).toBe('open');
   expect(await shared(RefundService).decide(outcome.refund, outcome.step, 'returned')).toMatchObject({ state: 'completed', cash: 0 });
   await sell('balance');
+});
+
+test('no cash is handed out for a part that has gone back meanwhile, where the channel can tell', async () => {
+  const { control, sell } = await openTill('zhangyin');
+  const order = await sell('code');
+  control.fail('lose-answer', { when: ({ path }) => path.endsWith('openRefund.json'), times: 1 });
+  const outcome = (await refund(order)) as Stopped;
+  expect([outcome.state, returned(control)]).toEqual(['open', [order.finalAmount * 100]]);
+  expect(await shared(RefundService).decide(outcome.refund, outcome.step, 'cash')).toMatchObject({ state: 'completed', cash: 0 });
+  expect(returned(control)).toEqual([order.finalAmount * 100]);
 });
 
 test('nothing more is done, or told, about a refund that was given up', async () => {

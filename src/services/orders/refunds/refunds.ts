@@ -16,6 +16,7 @@ import { figuresOf } from '../../members/money/member-figures';
 import { decideMove } from '../../members/money/member-money';
 import { memberOnServer } from '../../members/server-member';
 import { laterWaits, type Waits } from '../../payments/channel-times';
+import { OpenPayments } from '../../payments/open-payments';
 import { UnifiedPaymentService } from '../../payments/unified-payment-service';
 import { PermissionService } from '../../session/permission-service';
 import { Interruption } from '../../shell/interruption';
@@ -66,11 +67,14 @@ export class RefundService {
 
   /**
    * A person has decided about a part that was refused, or has asked the channel about one that is open: it has gone back
-   * there, or is handed out in cash.
+   * there, or is handed out in cash, unless the channel can tell better.
    */
-  decide({ id, orderId }: Refund, { no, method, payOrderNo }: OrderRefundStep, how: 'returned' | 'cash'): Promise<RefundOutcome> {
+  decide({ id, orderId }: Refund, decided: OrderRefundStep, how: 'returned' | 'cash'): Promise<RefundOutcome> {
+    const { no, method } = decided;
     return this.attended(orderId, async (connection) => {
-      const debt = how === 'cash' && method === 'credit' ? await debtOf(connection, orderId, payOrderNo) : 0;
+      const payment = (await refundBasis(connection, orderId)).payments.find(({ payOrderNo }) => payOrderNo === decided.payOrderNo);
+      if (how === 'cash' && payment && (await isGoingBack(payment, decided))) return this.goOn(connection, id, true);
+      const debt = how === 'cash' && method === 'credit' ? await debtOf(payment) : 0;
       await saveStep(connection, id, no, (step) => {
         if (step.answer?.state === 'done' || (how === 'cash' && !canBeCash(step))) return step;
         return how === 'returned' ? { ...step, answer: { state: 'done' } } : handedOut(step, debt);
@@ -204,7 +208,7 @@ export class RefundService {
     if (this.following.get(orderId) === stop) this.following.delete(orderId);
   }
 
-  /** A refund that the channel is still carrying out counts as done; should it be refused after all, the cashier is told. */
+  /** A refund that the channel is still carrying out counts as done; should it be refused after all, it is on the list of payments. */
   private watch(connection: DatabaseConnection, { id, orderNo }: Refund, step: OrderRefundStep, payments: readonly PaymentRecord[]): void {
     const payment = payments.find(({ payOrderNo }) => payOrderNo === step.payOrderNo);
     if (step.answer?.state !== 'done' || !step.answer.underWay || !payment) return;
@@ -212,19 +216,26 @@ export class RefundService {
       const answer = await shared(UnifiedPaymentService).followRefund(payment, step, this.session.signal);
       const isFinal = answer?.state === 'refused' || (answer?.state === 'done' && !answer.underWay);
       if (!isFinal) return;
-      const mustHandOut = await saveLastAnswer(connection, id, step.no, answer);
-      if (answer.state !== 'refused' || !mustHandOut) return;
+      const toHandBack = await saveLastAnswer(connection, id, step.no, answer);
+      if (answer.state !== 'refused' || !toHandBack) return;
+      if (connection.isOpen) shared(OpenPayments).takeUp(toHandBack);
       debugLog(`❌ 原路退款失败: ${orderNo} ${answer.message}`);
-      tell(S('order_management.refund_taken_back', { order_no: orderNo, amount: Money.format(step.amount) }), { kind: 'error', seconds: 60, topic: `refund ${id}` });
+      tell(S('order_management.refund_taken_back', { order_no: orderNo, amount: Money.format(step.amount) }), { kind: 'error', seconds: 15, topic: `refund ${id}` });
     };
     hear().catch((error: unknown) => debugLog(`⚠️ 退款查询失败: ${errorText(error)}`));
   }
 }
 
+/** Whether the channel has by now what nobody had answered for: cash on top of it would be too much. */
+async function isGoingBack(payment: PaymentRecord, step: OrderRefundStep): Promise<boolean> {
+  if (step.answer?.state === 'refused') return false;
+  const answer = await shared(UnifiedPaymentService).channelOf(payment).queryRefund?.(payment, step);
+  return answer?.state === 'done';
+}
+
 /** What the customer of a payment owes by now, in yuan. Throws where nobody can say. */
-async function debtOf(connection: DatabaseConnection, orderId: number, payOrderNo: string): Promise<number> {
-  const { payments } = await refundBasis(connection, orderId);
-  const member = await memberOnServer(payments.find((payment) => payment.payOrderNo === payOrderNo)?.memberCardNo?.trim() ?? '');
+async function debtOf(payment: PaymentRecord | undefined): Promise<number> {
+  const member = await memberOnServer(payment?.memberCardNo?.trim() ?? '');
   return member ? figuresOf(member).debt : 0;
 }
 

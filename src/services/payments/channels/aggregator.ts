@@ -80,10 +80,13 @@ export function aggregatorChannel<Key extends ChannelKey>(key: Key, aggregator: 
     if (answer.state === 'unknown' || answer.state === 'unsent') debugLog(`⚠️ [支付] ${channelNames[key]} ${payOrderNo}: ${answer.message}`);
   }
 
-  /** Two tills can have made the same number: a payment of another amount is the other's. */
+  /**
+   * Two tills can have made the same number: a payment of another amount is the other's, and must not be undone here. Should
+   * the channel name what a wallet's discount has left of ours, only the customer's phone can tell.
+   */
   async function askTrade({ amount }: PaymentRecord, failure: string, question: (config: ChannelConfig<Key>) => Question | Promise<Question>): Promise<Outcome> {
     const { cents, ...said }: Outcome & { cents?: number } = await ask(failure, question);
-    return cents === undefined || cents === Money.yuanToCents(amount) ? said : { state: 'refused', message: refusal('单号已被另一笔付款使用') };
+    return cents === undefined || cents === Money.yuanToCents(amount) ? said : { state: 'refused', message: refusal(otherAmount) };
   }
 
   const look = (payment: PaymentRecord): Promise<Outcome> => askTrade(payment, '查询异常', (config) => aggregator.query(config, payment));
@@ -133,6 +136,8 @@ export function aggregatorChannel<Key extends ChannelKey>(key: Key, aggregator: 
     ...(aggregator.queryRefund && { queryRefund: async (_payment: PaymentRecord, step: RefundStep) => unlessFinal(await lookForRefund(step)) }),
   };
 }
+
+const otherAmount = '请先查看顾客手机是否已付款，通道查到的金额不同';
 
 const isNo = (answer: Outcome): answer is { state: 'refused' | 'rejected'; message: string } => answer.state === 'refused' || answer.state === 'rejected';
 

@@ -132,6 +132,8 @@ const answers: Record<ChannelKey, [answer: unknown, charge: Partial<ChannelAnswe
     [{ resultCode: '0', errorDesc: '密码错误' }, { state: 'refused', message: '（掌银）密码错误' }, 'refused'],
     [{ resultCode: '7' }, 'unknown'],
     [{ resultCode: '0', errorDesc: '系统繁忙，请稍后再试' }, 'unknown'],
+    [{ resultCode: '0', errorDesc: '签名错误' }, { state: 'refused', message: '（掌银）签名错误' }, 'unknown'],
+    [{ resultCode: '0', errorDesc: '未查询到该订单' }, 'refused', 'unknown'],
     [{}, 'unknown'],
   ],
   aifu: [
@@ -148,7 +150,7 @@ const answers: Record<ChannelKey, [answer: unknown, charge: Partial<ChannelAnswe
   haoda: [
     [haoda(2, { orderNo: 'H1', paymentType: 'WXPAY' }), { state: 'done', transactionId: 'H1', method: 'wechat' }],
     [haoda(2, { transAmount: '1250' }), 'done'],
-    [haoda(2, { transAmount: '1300' }), { state: 'refused', message: '单号已被另一笔付款使用' }],
+    [haoda(2, { transAmount: '1300' }), { state: 'refused', message: expect.stringContaining('请先查看顾客手机') }],
     [haoda(), 'open'],
     [haoda('3'), 'unknown'],
     [haoda('4'), { state: 'refused', givenBack: true }],

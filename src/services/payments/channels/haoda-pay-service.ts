@@ -2,7 +2,7 @@ import type { PaymentMethod, PaymentRecord } from '../../../models/payment-recor
 import { text } from '../../../models/read-json';
 import type { RefundStep } from '../../../models/refund';
 import type { JsonObject } from '../../../utils/json';
-import { localTimeText } from '../../../utils/local-time';
+import { beijingTimeText } from '../../../utils/local-time';
 import type { ChannelConfig } from '../channel-configs';
 import type { Charge } from '../payment-channel';
 import { digestBase64 } from '../signing/digests';
@@ -34,7 +34,7 @@ export class HaodaPayService implements Aggregator<'haoda'> {
 
 function ask({ api_url, app_id, app_secret, sign_type }: Config, operation: string, what: object, read: (answer: JsonObject) => Said, patience?: number): Question {
   const body = JSON.stringify(what);
-  const time = localTimeText().slice(0, 19).replace('T', ' ');
+  const time = beijingTimeText().slice(0, 19).replace('T', ' ');
   const sign = digestBase64(time + app_secret + body, sign_type === 'SHA-256' ? 'SHA-256' : 'MD5');
   return {
     url: `${api_url}/hzg/v2/unitedtrade/${operation}`,

@@ -1,7 +1,7 @@
 import type { PaymentRecord } from '../../../models/payment-record';
 import type { RefundStep } from '../../../models/refund';
 import { type JsonObject, objectOf } from '../../../utils/json';
-import { localTimeText } from '../../../utils/local-time';
+import { beijingTimeText } from '../../../utils/local-time';
 import { Money } from '../../../utils/money';
 import type { ChannelConfig } from '../channel-configs';
 import type { Charge } from '../payment-channel';
@@ -37,7 +37,7 @@ export class SuixingfuPayService implements Aggregator<'suixingfu'> {
 }
 
 async function ask({ api_url, mno, org_id, merchant_private_key }: Config, path: string, data: object, read: (answer: JsonObject) => Said, patience?: number): Promise<Question> {
-  const envelope = { orgId: org_id, reqId: requestId(), reqData: { mno, ...data }, timestamp: localTimeText().slice(0, 19).replace('T', ' '), signType: 'RSA', version: '1.0' };
+  const envelope = { orgId: org_id, reqId: requestId(), reqData: { mno, ...data }, timestamp: beijingTimeText().slice(0, 19).replace('T', ' '), signType: 'RSA', version: '1.0' };
   const sign = await RsaSigner.sign(signedText(envelope), merchant_private_key);
   return {
     url: api_url + path,
@@ -49,7 +49,7 @@ async function ask({ api_url, mno, org_id, merchant_private_key }: Config, path:
 }
 
 /** The time down to the microsecond. */
-const requestId = (): string => localTimeText().replace(/\D/g, '') + String(Math.floor((performance.now() * 1000) % 1000)).padStart(4, '0');
+const requestId = (): string => beijingTimeText().replace(/\D/g, '') + String(Math.floor((performance.now() * 1000) % 1000)).padStart(4, '0');
 
 const dataOf = (answer: JsonObject): JsonObject => objectOf(answer.respData) ?? {};
 

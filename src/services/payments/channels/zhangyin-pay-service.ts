@@ -1,7 +1,7 @@
 import type { PaymentRecord } from '../../../models/payment-record';
 import type { RefundStep } from '../../../models/refund';
 import { type JsonObject, objectOf } from '../../../utils/json';
-import { localTimeText } from '../../../utils/local-time';
+import { beijingTimeText } from '../../../utils/local-time';
 import { saysBusy } from '../../../utils/says-busy';
 import type { ChannelConfig } from '../channel-configs';
 import type { Charge } from '../payment-channel';
@@ -49,10 +49,12 @@ function ask({ api_url, app_code, secret_id }: Config, operation: string, what: 
 }
 
 /** The time down to the millisecond. */
-const timestamp = (): string => localTimeText().replace(/\D/g, '');
+const timestamp = (): string => beijingTimeText().replace(/\D/g, '');
 
-/** Its "0" stands for a payment that has failed, and for one that it does not know or could not see to. */
-const failure = (message: string): Said => ({ state: saysBusy(message) || message.includes('不存在') ? 'rejected' : 'refused', message });
+/** Its "0" stands for a payment that has failed, and for a question that it could not answer: for one that it does not know, or would not look at. */
+const failure = (message: string): Said => ({ state: saysBusy(message) || unanswered.test(message) ? 'rejected' : 'refused', message });
+
+const unanswered = /不存在|未找到|查无|无此|查询|签名|验签|请求|参数/;
 
 function readTrade({ resultCode, result, errorDesc }: JsonObject): Said {
   const details = objectOf(result);

@@ -1,6 +1,7 @@
 import { S } from '../../../l10n/localization-service';
 import { matchHeaders } from '../../../utils/match-headers';
 import { pause } from '../../../utils/pause';
+import { partOfCentFault } from '../product-prices';
 
 /** A product as a spreadsheet says it is. */
 export interface ImportRow {
@@ -76,7 +77,7 @@ function readRow(rowNumber: number, text: (field: Field) => string): ImportRow {
     supplier: text('supplier'),
     stock: numbers.stock ?? 0,
     mnemonicCode: text('mnemonic_code'),
-    fault: unreadable ? S('batch_import.unreadable_number', { field: S(labels[unreadable]), text: text(unreadable) }) : null,
+    fault: unreadable ? S('batch_import.unreadable_number', { field: S(labels[unreadable]), text: text(unreadable) }) : partOfCentFault(numbers.retail_price ?? 0),
   };
 }
 

@@ -23,6 +23,7 @@ test.each([
   [['条码', '条码', '名称', '进价', '单价', 'PLU码'], ['1', '2', '梨', '-', '3', ''], { barcode: '1', purchasePrice: null, retailPrice: 3, pluCode: null }],
   [['名称', '售价'], ['梨', '面议'], { fault: '零售价无法识别: 面议' }],
   [['名称', '售价', '进价'], ['梨', '3', '-1'], { fault: '进价无法识别: -1' }],
+  [['名称', '售价', '进价'], ['钉子', '0.004', '0.001'], { fault: '不足一分，请改用更大的单位（如 斤、百个）' }],
 ])('heads %s with %s', async (head, cells, row) => {
   expect(await readImportRows([head, ['', ' '], cells])).toEqual([expect.objectContaining({ rowNumber: 3, ...row })]);
 });
@@ -52,6 +53,22 @@ test('what a spreadsheet holds is sold here right after, row by row as the serve
   // Again: only what the shop lacks.
   expect(await work.start()).toMatchObject({ succeeded: 0, failures: [{}, {}] });
   expect(control.shop().records('products').all().filter(({ product_name }) => product_name === '进口货2')).toHaveLength(1);
+});
+
+test('a corrected file makes no goods anew that have neither barcode nor number, even where the first could not be fetched', async () => {
+  const control = await openOnline();
+  const work = shared(ProductImport);
+  const rows = (await readImportRows(sheet(5))).filter(({ barcode }) => !barcode);
+  rows.push({ ...rows[0]!, rowNumber: 9 });
+  work.take('a.xlsx', rows);
+  control.fail({ status: 500 }, { path: '/categories' });
+  await work.start();
+  control.heal();
+  work.take('b.xlsx', [...rows, { ...rows[0]!, rowNumber: 10, name: '新来的' }]);
+  const isThere = { reason: '店里已有同名商品，没有重复导入' };
+  expect(await work.start()).toMatchObject({ succeeded: 1, failures: [isThere, isThere, isThere, isThere] });
+  const named = (name: string) => control.shop().records('products').all().filter(({ product_name }) => product_name === name).length;
+  expect([named('进口货0'), named('进口货2'), named('新来的')]).toEqual([2, 1, 1]);
 });
 
 test('of each row that the server refuses its own reason is told, also where it takes none', async () => {

@@ -41,7 +41,7 @@ export class ProductImport {
   isRunning = false;
   readonly job = new LongJob<ImportRow>();
   private merchant: string | null = null;
-  /** Whether some of these rows may be in the shop already, and whether this till has since learned which. */
+  /** Whether some of these rows may be in the shop already, and whether this till has learned all that was imported. */
   private wasSent = false;
   private isUpToDate = true;
   /** Those of which nobody said what became of them. */
@@ -63,7 +63,10 @@ export class ProductImport {
   /** In place of the file before. */
   take(file: string | null, rows: readonly ImportRow[]): void {
     this.job.forget();
-    Object.assign(this, { file, rows, result: null, isFinishing: false, wasSent: false, isUpToDate: true, merchant: database().currentMerchantIdStr });
+    const merchant = database().currentMerchantIdStr;
+    // What came of the file before may still have to be fetched.
+    const isUpToDate = this.isUpToDate || this.merchant !== merchant;
+    Object.assign(this, { file, rows, result: null, isFinishing: false, wasSent: false, isUpToDate, merchant });
   }
 
   /** A second time, only what the shop lacks is sent. Throws where it cannot begin; null where the login ended first. */
@@ -80,15 +83,16 @@ export class ProductImport {
   }
 
   private async carryOut(): Promise<ImportResult | null> {
-    if (this.wasSent && !this.isUpToDate && !(await this.fetchGoods())) throw new Error(S('batch_import.no_sync'));
+    if (!this.isUpToDate && !(await this.fetchGoods())) throw new Error(S('batch_import.no_sync'));
     const { rows, merchant } = this;
     const lacking = await lackingRows(rows);
     const wanted = this.wasSent ? rows.filter((row) => lacking.has(row)) : rows;
     const made = { newCategories: 0, newSuppliers: 0 };
     Object.assign(this, { result: null, wasSent: true, isUpToDate: false, unsure: [] });
     const work = async (part: readonly ImportRow[]): Promise<JobFailure<ImportRow>[]> => {
-      const faulty = part.flatMap((item) => (item.fault ? [{ item, reason: item.fault }] : []));
-      const sound = part.filter(({ fault }) => !fault);
+      const faultOf = (row: ImportRow): string | null => row.fault ?? (lacking.has(row) || barcodeOf(row) ? null : S('batch_import.is_there'));
+      const faulty = part.flatMap((item) => ({ item, reason: faultOf(item) })).filter((row): row is JobFailure<ImportRow> => row.reason !== null);
+      const sound = part.filter((row) => !faultOf(row));
       return sound.length ? [...faulty, ...(await this.send(sound, lacking, made))] : faulty;
     };
     await this.job.start(wanted, work, { together });

@@ -52,6 +52,18 @@ test('whatever writes a product, the catalogue follows', async () => {
   expect(searchAndRankProducts(catalogue.products, '桃', () => 0).map(({ id }) => id)).toEqual([70]);
 });
 
+test('a price that changes while something holds the database is sold a moment later', async () => {
+  await product(1, '苹果', { barcode: '690' });
+  const catalogue = shared(ProductCatalogue);
+  await catalogue.load();
+  const connection = await database().database();
+  const query = vi.spyOn(connection, 'query').mockRejectedValue(new Error('busy'));
+  await database().update('products', { retail_price: 2 }, 'id = 1');
+  await vi.waitFor(() => expect(query).toHaveBeenCalled());
+  query.mockRestore();
+  await vi.waitFor(() => expect(catalogue.findById(1)?.price).toBe(2));
+});
+
 test('another merchant sells only what is his', async () => {
   await product(1, '苹果', { barcode: '690' });
   const catalogue = shared(ProductCatalogue);

@@ -15,6 +15,8 @@ const onSale = 'SELECT p.*, c.category_name FROM products p LEFT JOIN product_ca
 
 /** In milliseconds: a burst of writes, such as a download, is followed step by step. */
 const followEvery = 200;
+/** The same, where something has held the database for too long. */
+const retryAfter = 1000;
 /** So few that no frame has to wait. */
 const readAtOnce = 200;
 
@@ -151,10 +153,18 @@ export class ProductCatalogue {
   }
 
   private followSoon(): void {
+    this.followAfter(followEvery);
+  }
+
+  private followAfter(milliseconds: number): void {
+    if (this.disposed) return;
     this.timer ??= setTimeout(() => {
       this.timer = undefined;
-      this.load().catch((error: unknown) => debugLog(`⚠️ 商品目录更新失败: ${String(error)}`));
-    }, followEvery);
+      this.load().catch((error: unknown) => {
+        debugLog(`⚠️ 商品目录更新失败: ${String(error)}`);
+        this.followAfter(retryAfter);
+      });
+    }, milliseconds);
   }
 
   private async follow(connection: DatabaseConnection): Promise<void> {

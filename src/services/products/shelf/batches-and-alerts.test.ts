@@ -42,6 +42,10 @@ test('what expires first is sold first', async () => {
   expect(await sell(3)).toBe(true);
   expect(await left()).toEqual([[0, 1], [0, 0], [5, 1]]);
   expect(await sell(1)).toBe(false);
+  // Weights leave no tail of a binary fraction, which would be sold from for ever.
+  await database().update('product_batches', { remaining_quantity: 0.3, status: 1 }, 'id = 1');
+  for (const _ of [1, 2, 3]) await sell(0.1);
+  expect((await left())[0]).toEqual([0, 1]);
 });
 
 test('goods expire by the day of this place', async () => {
@@ -70,7 +74,7 @@ test('goods expire by the day of this place', async () => {
   const run = SyncRun.forCurrentMerchant()!;
   await run.begin();
   const type = dataSyncTypes.find(({ name }) => name === 'productBatches')!;
-  await saveRecords(run, type, saveRuleFor(type.name), { rows: [{ id: 77, batch_no: 'old', status: 1, quantity: 9 }], complete: false }, new Set([id]), await OwnWrites.note(run.connection, []), () => undefined);
+  await saveRecords(run, type, saveRuleFor(type.name), { rows: [{ id: 77, batch_no: 'old', status: 1, quantity: 9 }], complete: false }, new Set([id]), await OwnWrites.note(run.connection, 'download', []), () => undefined);
   expect(await database().query("SELECT id, status, remark, quantity FROM product_batches WHERE batch_no = 'old'")).toEqual([{ id: 77, status: -1, remark: '已处理', quantity: 9 }]);
 });
 

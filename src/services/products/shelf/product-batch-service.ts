@@ -3,6 +3,7 @@ import { type Executor, places, type Statement, updateStatement } from '../../..
 import { storeNew } from '../../../database/store-change';
 import { debugLog } from '../../../utils/debug-logger';
 import { localDateText, localTimeText } from '../../../utils/local-time';
+import { roundStock } from '../../sync/unsent-stock';
 import { attempt } from '../attempt';
 
 export interface BatchDetails {
@@ -92,8 +93,8 @@ export class ProductBatchService {
       const need = needed.get(product)!;
       if (need <= 0) continue;
       const emptied = remaining < need;
-      changes.push(updateStatement('product_batches', emptied ? { remaining_quantity: 0, status: 0, updated_at } : { remaining_quantity: remaining - need, updated_at }, 'id = ?', [id]));
-      needed.set(product, emptied ? need - remaining : 0);
+      changes.push(updateStatement('product_batches', emptied ? { remaining_quantity: 0, status: 0, updated_at } : { remaining_quantity: roundStock(remaining - need), updated_at }, 'id = ?', [id]));
+      needed.set(product, emptied ? roundStock(need - remaining) : 0);
     }
     if (changes.length) await txn.batch(changes);
     // Most goods have no batches at all: that is nothing to warn of.

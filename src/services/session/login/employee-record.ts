@@ -4,6 +4,7 @@ import { debugLog } from '../../../utils/debug-logger';
 import { parseJson } from '../../../utils/json';
 
 interface StaffRow {
+  id: number;
   permissions: string | null;
   status: number | string | null;
 }
@@ -40,9 +41,15 @@ export async function isDismissed(employeeNo: string): Promise<boolean> {
   return String(listed?.status) === '0';
 }
 
+/** The number of their record, as the server tells it at a login; where the till has not heard it, their own. */
+export async function staffNumber(employeeNo: string): Promise<string> {
+  const listed = await findInStaffList(employeeNo).catch((error: unknown) => void debugLog(`⚠️ 读取员工编号失败: ${String(error)}`));
+  return String(listed?.id ?? employeeNo);
+}
+
 async function findInStaffList(employeeNo: string): Promise<StaffRow | undefined> {
   const { where, args } = rowOf(employeeNo);
-  const [row] = await database().query<StaffRow>(`SELECT permissions, status FROM employees WHERE ${where} ORDER BY status DESC LIMIT 1`, args);
+  const [row] = await database().query<StaffRow>(`SELECT id, permissions, status FROM employees WHERE ${where} ORDER BY status DESC LIMIT 1`, args);
   return row;
 }
 

@@ -1,10 +1,13 @@
+import { DatabaseConnection } from '../../../database/connection';
 import { DatabaseError } from '../../../database/database-error';
 import { database, lastMerchantKey } from '../../../database/database-helper';
+import type { Executor } from '../../../database/executor';
 import { S } from '../../../l10n/localization-service';
 import { platform } from '../../../platform';
 import { debugLog } from '../../../utils/debug-logger';
 import { shared } from '../../../utils/registry';
-import { isDismissed, loadPermissions } from './employee-record';
+import { isDismissed, loadPermissions, staffNumber } from './employee-record';
+import { matchesDigest } from './password-digest';
 import { LoginRefused, ownerId, type Session } from '../session';
 import { SessionSteps } from '../session-steps';
 import { StorageService } from '../storage-service';
@@ -13,7 +16,7 @@ const day = 86_400_000;
 const ownerTrustedFor = 7;
 
 export async function loginOfflineWithPhone(phone: string, password: string): Promise<Session> {
-  await enterLastMerchant();
+  await enterAsKnown(phone, password);
   const storage = shared(StorageService);
   const user = await storage.verifyCredentials(phone, password);
   if (user?.user_type !== 'phone') throw new LoginRefused(S('login.offline_phone_wrong'));
@@ -32,13 +35,45 @@ export async function loginOfflineWithEmployee(merchantId: string, employeeNo: s
   if (!user) throw new LoginRefused(S('login.offline_employee_wrong'));
   if (await isDismissed(employeeNo)) throw new LoginRefused(S('login.dismissed'));
   await storage.saveOfflineLogin(loginAccount, 'employee');
-  const { user_id: userId, merchant_name: userName, token } = user;
-  return { offline: true, userId, userType: 'employee', merchantId, userName, token, permissions: await loadPermissions(merchantId, employeeNo), employeeNo };
+  const { merchant_name: userName, token } = user;
+  return { offline: true, userId: await staffNumber(employeeNo), userType: 'employee', merchantId, userName, token, permissions: await loadPermissions(merchantId, employeeNo), employeeNo };
 }
 
-export async function enterLastMerchant(): Promise<void> {
+/** Opens the file of the last merchant; where that does not know the phone, the one of whoever has it and the password. */
+export async function enterAsKnown(phone: string, password: string): Promise<void> {
   if (!platform.preferences.has(lastMerchantKey)) throw new LoginRefused(S('login.online_first'));
   await enter(() => database().openLastMerchant());
+  const books = await database().database();
+  if (await findOwner(books, phone)) return;
+  const merchantId = await findMerchantOf(phone, password, books.file);
+  if (merchantId) await enterMerchant(merchantId);
+}
+
+interface KnownOwner {
+  merchant_id: number | string;
+  password_hash: string;
+}
+
+const findOwner = async (books: Executor, phone: string): Promise<KnownOwner | undefined> =>
+  (await books.query<KnownOwner>("SELECT merchant_id, password_hash FROM local_employees WHERE login_account = ? AND role = 'owner'", [phone]))[0];
+
+/** Among the others who have worked on this till. Their files are only read. */
+async function findMerchantOf(phone: string, password: string, ours: string): Promise<string | null> {
+  for (const { file } of await platform.sqlite.list()) {
+    if (file === ours || !/^merchant_.+\.db$/.test(file)) continue;
+    const owner = await readOwner(file, phone).catch((error: unknown) => void debugLog(`⚠️ [离线登录] ${file}: ${String(error)}`));
+    if (owner && (await matchesDigest(password, owner.password_hash))) return String(owner.merchant_id);
+  }
+  return null;
+}
+
+async function readOwner(file: string, phone: string): Promise<KnownOwner | undefined> {
+  const connection = await DatabaseConnection.open(file);
+  try {
+    return await findOwner(connection, phone);
+  } finally {
+    await connection.close();
+  }
 }
 
 export async function enterMerchant(merchantId: string): Promise<void> {

@@ -2,6 +2,7 @@ import { database } from '../../../database/database-helper';
 import { S } from '../../../l10n/localization-service';
 import { PermissionModel } from '../../../models/user-model';
 import { platform } from '../../../platform';
+import { debugLog } from '../../../utils/debug-logger';
 import { exchange, serverUrl } from '../../../utils/http';
 import { type JsonObject, objectOf } from '../../../utils/json';
 import { shared } from '../../../utils/registry';
@@ -26,8 +27,11 @@ export const askForOwner = (phone: string, password: string): Promise<Accepted> 
 export const askForEmployee = (merchantId: string, employeeNo: string, password: string): Promise<Accepted> =>
   send('/api/merchant/auth/employee-login', { merchant_id: merchantId, employee_no: employeeNo, password }, '员工登录', ({ permissions }) => permissions == null || objectOf(permissions) !== null);
 
-export async function enterAsOwner({ data }: Accepted, phone: string, password: string): Promise<Session> {
-  const merchantId = String(data.merchant_id);
+export const merchantOfOwner = ({ data }: Accepted): string => String(data.merchant_id);
+
+export async function enterAsOwner(accepted: Accepted, phone: string, password: string): Promise<Session> {
+  const { data } = accepted;
+  const merchantId = merchantOfOwner(accepted);
   const token = textOf(data.token) ?? '';
   const userName = textOf(data.merchant_name) ?? textOf(data.phone) ?? '商户';
   const agentPhone = textOf(data.agent_phone);
@@ -38,7 +42,7 @@ export async function enterAsOwner({ data }: Accepted, phone: string, password: 
   await storage.saveSetting('merchant_name', userName);
   if (agentPhone) {
     await storage.saveSetting('agent_phone', agentPhone);
-    await platform.preferences.setString('agent_phone', agentPhone);
+    await platform.preferences.setString('agent_phone', agentPhone).catch((error: unknown) => debugLog(`⚠️ 保存服务电话失败: ${String(error)}`));
   }
   return { offline: false, userId: ownerId, userType: 'phone', merchantId, userName, token, permissions: null, employeeNo: null };
 }

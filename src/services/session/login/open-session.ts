@@ -21,15 +21,20 @@ export interface LoginRoads<Answer> extends Applicant {
   ask: () => Promise<Answer>;
   /** Takes what it answered into the merchant's own file. */
   enter: (answer: Answer) => Promise<Session>;
+  /** The merchant whom an answer lets them work for. */
+  merchantOf: (answer: Answer) => string;
   /** Decides by what the last login with the server left. */
   offline: () => Promise<Session>;
 }
 
 export interface Opened {
   session: Session;
-  /** Set where the till has decided by itself and the server may still refuse: then this resolves. */
-  refusal?: Promise<void>;
+  /** Set where the till has decided by itself: what the server says after all. */
+  late?: Promise<LateWord>;
 }
+
+/** Takes in what the server has accepted, if it did; null where it has said nothing of this account. */
+export type LateWord = (() => Promise<Session>) | 'refused' | null;
 
 /** A server that is silent for so long is not waited for, where the till can decide by itself. */
 const patience = 6000;
@@ -55,10 +60,11 @@ async function forget({ account, password, openFile }: Applicant): Promise<void>
   await shared(StorageService).forgetCredentials(account, password);
 }
 
-async function takeRoad<Answer>({ ask, enter, offline }: LoginRoads<Answer>): Promise<Opened> {
+async function takeRoad<Answer>(roads: LoginRoads<Answer>): Promise<Opened> {
+  const { ask, enter, offline } = roads;
   const asked = ask();
   const session = await Promise.race([asked.then(() => null, () => null), silence()]).then((silent) => silent && offline().catch(() => null));
-  if (session) return { session, refusal: refusalIn(asked) };
+  if (session) return { session, late: lateWord(asked, roads, session) };
   try {
     return { session: await enter(await asked) };
   } catch (error) {
@@ -73,8 +79,15 @@ async function takeRoad<Answer>({ ask, enter, offline }: LoginRoads<Answer>): Pr
   }
 }
 
-const refusalIn = (asked: Promise<unknown>): Promise<void> =>
-  new Promise((resolve) => void asked.catch((error: unknown) => error instanceof AccountRefused && resolve()));
+/** An account that belongs to another merchant by now waits for the next login: this one's file is open. */
+async function lateWord<Answer>(asked: Promise<Answer>, { enter, merchantOf }: LoginRoads<Answer>, { merchantId }: Session): Promise<LateWord> {
+  try {
+    const answer = await asked;
+    return merchantOf(answer) === merchantId ? () => enter(answer) : null;
+  } catch (error) {
+    return error instanceof AccountRefused ? 'refused' : null;
+  }
+}
 
 const silence = (): Promise<true> => new Promise((resolve) => setTimeout(() => resolve(true), patience));
 

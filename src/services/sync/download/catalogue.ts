@@ -96,6 +96,7 @@ const products: SaveRule = {
   record: productFields,
   sameBy: ['barcode'],
   name: 'product_name',
+  figures: ['current_stock'],
   isAlive: ({ barcode }) => !isOwnBarcode(barcode),
   async merge(slice, txn) {
     keepPrices(slice);

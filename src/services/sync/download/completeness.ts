@@ -1,10 +1,12 @@
 import { database } from '../../../database/database-helper';
+import { places } from '../../../database/executor';
 import { epochSeconds } from '../../../utils/local-time';
 import { type DataSyncType, downloadedTypes } from '../data-sync-type';
 import type { SyncRun } from '../sync-run';
 
-/** To be called when a download begins: nothing counts as fetched until it has come again. */
-export const expectAll = ({ connection }: SyncRun): Promise<unknown> => connection.execute('UPDATE sync_metadata SET last_sync_time = 0');
+/** To be called when a download begins: nothing of it counts as fetched until it has come again. */
+export const expectAll = ({ connection }: SyncRun, types: readonly DataSyncType[]): Promise<unknown> =>
+  connection.execute(`UPDATE sync_metadata SET last_sync_time = 0 WHERE table_name IN (${places(types)})`, types.map(({ tableName }) => tableName));
 
 export async function noteFetched({ connection }: SyncRun, { tableName }: DataSyncType): Promise<void> {
   const now = epochSeconds();

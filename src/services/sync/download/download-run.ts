@@ -1,33 +1,47 @@
 import { debugLog } from '../../../utils/debug-logger';
-import { type DataSyncType, downloadedTypes, type ProgressListener, type SyncProgress, typeName } from '../data-sync-type';
+import { type DataSyncType, type DataSyncTypeName, downloadedTypes, type ProgressListener, type SyncProgress, typeName } from '../data-sync-type';
 import { endHopeless } from '../server-line';
 import { RunEndedError, type SyncRun } from '../sync-run';
-import { expectAll, noteFetched } from './completeness';
+import { expectAll, hasFetched, noteFetched } from './completeness';
 import { OwnWrites } from './own-writes';
 import { readPages } from './page-reader';
-import { saveRuleFor } from './rules';
+import { saveRuleFor, watchedTable } from './rules';
 import { knownRecords, saveRecords } from './save-run';
 
+export interface DownloadOptions {
+  /** Leaves out what grows by the year and decides nothing at the till, once that has come. */
+  onlyNews?: boolean;
+}
+
+const histories = new Set<DataSyncTypeName>(['balanceDetails', 'memberTransactions']);
+
+async function typesToFetch({ onlyNews }: DownloadOptions): Promise<DataSyncType[]> {
+  const types: DataSyncType[] = [];
+  for (const type of downloadedTypes) if (!onlyNews || !histories.has(type.name) || !(await hasFetched(type.tableName))) types.push(type);
+  return types;
+}
+
 /** Members name their level: one whose level is not there yet would get the shop's usual one. */
-const inWritingOrder = [...downloadedTypes].sort((one, other) => Number(other.name === 'memberLevels') - Number(one.name === 'memberLevels'));
+const inWritingOrder = (types: readonly DataSyncType[]): DataSyncType[] => [...types].sort((one, other) => Number(other.name === 'memberLevels') - Number(one.name === 'memberLevels'));
 
 /** Brings every type down. One that cannot be fetched or written keeps its local rows, and holds up no other: those are answered. */
-export async function downloadTypes(run: SyncRun, onProgress: ProgressListener): Promise<DataSyncType[]> {
-  const tables = new Map(downloadedTypes.map(({ name, tableName }) => [tableName, saveRuleFor(name).key ?? 'id']));
-  await expectAll(run);
-  const ownWrites = await OwnWrites.note(run.connection, [...tables]);
+export async function downloadTypes(run: SyncRun, onProgress: ProgressListener, options: DownloadOptions = {}): Promise<DataSyncType[]> {
+  const types = await typesToFetch(options);
+  run.check();
+  await expectAll(run, types);
+  const ownWrites = await OwnWrites.note(run.connection, 'download', types.map(watchedTable));
   try {
-    return await downloadAndSave(run, ownWrites, onProgress);
+    return await downloadAndSave(run, types, ownWrites, onProgress);
   } finally {
     await ownWrites.end().catch(() => undefined);
   }
 }
 
-async function downloadAndSave(run: SyncRun, ownWrites: OwnWrites, onProgress: ProgressListener): Promise<DataSyncType[]> {
+async function downloadAndSave(run: SyncRun, types: readonly DataSyncType[], ownWrites: OwnWrites, onProgress: ProgressListener): Promise<DataSyncType[]> {
   const known = new Map<DataSyncType, ReadonlySet<number>>();
-  for (const type of downloadedTypes) known.set(type, await knownRecords(run, type, saveRuleFor(type.name)));
+  for (const type of types) known.set(type, await knownRecords(run, type, saveRuleFor(type.name)));
 
-  const downloads = inWritingOrder.map((type) => ({ type, data: readPages(run, type, onProgress) }));
+  const downloads = inWritingOrder(types).map((type) => ({ type, data: readPages(run, type, onProgress) }));
   for (const { data } of downloads) data.catch(() => undefined);
   const failed: DataSyncType[] = [];
   for (const { type, data } of downloads) {

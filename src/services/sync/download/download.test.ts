@@ -56,6 +56,16 @@ test.each(['drop', 'html', 'cut-json', 'break-off', { status: 200, body: { succe
   expect(await all('SELECT * FROM products')).toEqual(before);
 });
 
+test('where the pages of a list overlap, what it lacks is not taken for deleted', async () => {
+  const products = there('products');
+  while (products.size < 700) products.add({ product_name: '新品', status: 1 });
+  await download();
+  const list = products.all();
+  control.fail({ status: 200, body: { success: true, data: { products: list.slice(495, 695), total: 700 } } }, { path: 'api/products.php', when: ({ query }) => query.page === '2' && !query.action });
+  expect(await download()).toEqual({ failed: [] });
+  expect(await one('SELECT COUNT(*) AS count FROM products WHERE status = 1')).toEqual({ count: 700 });
+});
+
 test('what was changed here and not sent survives, and what the server changed arrives', async () => {
   await download();
   const [apple, pear] = there('products').all();
@@ -84,7 +94,9 @@ test('what the server says nothing of stays as it is; a new record gets what it 
   there('member_coupons').restore({ id, couponId: id, member_id: 3 });
   there('member_coupons').restore({ id: 900, couponId: 900, coupon_code: 'X', title: null });
   const { id: unit } = there('product_units').add({ name: '扎', status: null });
+  const { id: detail } = there('balance_details').add({ member_id: 3, change_type: 'recharge', amount_type: 'principal', amount_change: 1, balance_before: 0, balance_after: 1 });
   await download();
+  expect(await one('SELECT source_type FROM balance_details WHERE id = ?', detail)).toEqual({ source_type: '' });
   expect(await all('SELECT coupon_id, status, title, member_id FROM member_coupons ORDER BY coupon_id')).toEqual([
     { coupon_id: id, status: 'used', title: '老券', member_id: 3 },
     { coupon_id: 900, status: 'unused', title: '优惠券', member_id: 0 },
@@ -193,6 +205,13 @@ test('the gifts of a recharge package follow the server, and keep their numbers'
   expect(await gifts()).toEqual([{ ...first, quantity: 2 }]);
 });
 
+test('the use of a times card that names no day of its own has that of its record', async () => {
+  const uses = there('times_card_consumption');
+  const use = uses.change(uses.all()[0]!, { consumption_date: null, created_at: '2026-03-01 09:30:00' });
+  await download();
+  expect(await one('SELECT consumption_date FROM times_card_consumption WHERE id = ?', use.id)).toEqual({ consumption_date: '2026-03-01T09:30:00.000' });
+});
+
 test('a download that the till has left behind writes nothing into the next merchant', async () => {
   control.fail({ delay: 100 }, { path: '.php' });
   const downloading = download();
@@ -214,18 +233,20 @@ test('a batch that was sold from does not fill up again', async () => {
   expect(await one('SELECT remaining_quantity, supplier_name FROM product_batches WHERE id = ?', Number(batch!.id))).toEqual({ remaining_quantity: 2, supplier_name: '新供应商' });
 });
 
-test('what the till writes while a download is on its way is newer than what came', async () => {
+test('what the till writes while a download is on its way is newer than what came; goods that were only sold get their new price', async () => {
   await download();
   const [coupon] = there('coupons').all();
-  const [, tea, nuts] = there('products').all();
-  for (const product of [tea!, nuts!]) there('products').change(product, { retail_price: 9 });
+  const [, tea, nuts, figs] = there('products').all();
+  for (const product of [tea!, nuts!, figs!]) there('products').change(product, { retail_price: 9 });
   control.fail({ delay: 300 }, { path: '.php' });
   const downloading = download();
   await expect.poll(() => control.requests.filter(({ path }) => path.endsWith('products.php')).length).toBeGreaterThan(3);
   await database().update('coupons', { status: 'used' }, 'id = ?', [coupon!.id]);
   await database().update('products', { retail_price: 7 }, 'id = ?', [tea!.id]);
+  await database().update('products', { current_stock: -7, updated_at: 'now' }, 'id = ?', [figs!.id]);
   await database().insert('products', { id: 5000, merchant_id, product_name: '服务器新品', status: 1 });
   await downloading;
+  expect(await one('SELECT retail_price, current_stock FROM products WHERE id = ?', figs!.id)).toEqual({ retail_price: 9, current_stock: -7 });
   const shown = () => all('SELECT (SELECT status FROM coupons WHERE id = ?) AS coupon, (SELECT group_concat(retail_price) FROM products WHERE id IN (?, ?)) AS prices, (SELECT status FROM products WHERE id = 5000) AS saved', coupon!.id, tea!.id, nuts!.id);
   expect(await shown()).toEqual([{ coupon: 'used', prices: '7.0,9.0', saved: 1 }]);
   control.heal();
@@ -248,12 +269,42 @@ test('a coupon that an order of this till has used stays used, whatever the serv
   expect(await states()).toEqual([{ status: 'unused', mine: 'unused' }]);
 });
 
+test('a shop that has no points rules is in step all the same', async () => {
+  await download();
+  const rules = () => all('SELECT * FROM member_points_settings');
+  const before = await rules();
+  control.fail({ status: 200, body: { success: true, data: { config: null } } }, { action: 'get_points_config' });
+  expect(await download()).toEqual({ failed: [] });
+  expect(await rules()).toEqual(before);
+});
+
 test('the first member of a new level comes with it', async () => {
   await download();
   const { id: level_id } = there('member_levels').add({ level_code: 'jade', level_name: '翡翠会员', discount_rate: 80, status: 1 });
   const { id } = there('members').add({ member_no: 'M7', phone: '13100000007', level_id, status: 1 });
   await download();
   expect(await one('SELECT level_id FROM members WHERE id = ?', id)).toEqual({ level_id });
+});
+
+test('a member gets the level that the server names by number or code, keeps the one here where it names none, else gets the usual one', async () => {
+  there('member_levels').add({ level_code: '', level_name: '员工价', discount_rate: 50, status: 1 });
+  const levelOf = (code: string) => there('member_levels').find({ level_code: code })!.id;
+  const [ordinary, silver, gold] = ['ordinary', 'silver', 'gold'].map(levelOf);
+  const cases: [object, unknown][] = [
+    [{ level_id: null, member_level: '' }, ordinary],
+    [{ level_id: null }, ordinary],
+    [{}, ordinary],
+    [{ member_level: 'gold' }, gold],
+    [{ member_level: 'unknown' }, ordinary],
+    [{ level_id: silver, member_level: 'gold' }, silver],
+  ];
+  const members = cases.map(([sent], index) => there('members').add({ member_no: `L${index}`, phone: `1310000010${index}`, status: 1, ...sent }));
+  await download();
+  const levels = async () => (await all("SELECT level_id FROM members WHERE member_no LIKE 'L_' ORDER BY member_no")).map(({ level_id: level }) => level);
+  expect(await levels()).toEqual(cases.map(([, level]) => level));
+  await database().update('members', { level_id: silver! }, 'id IN (?, ?)', [members[2]!.id, members[3]!.id]);
+  await download();
+  expect((await levels()).slice(2, 4)).toEqual([silver, gold]);
 });
 
 test('of two loose goods that two tills gave one code, the later gets another, with all that was done to it', async () => {
@@ -282,11 +333,12 @@ test('of two loose goods that two tills gave one code, the later gets another, w
 
 test('the later of two gets another code as well when the server has taken both', async () => {
   await download();
-  const other = there('products').add({ product_name: '散装核桃', barcode: '02000', plu_code: '2000', status: 1 });
+  const other = there('products').add({ product_name: '散装核桃', status: 1 });
   const own = { merchant_id, product_name: '散装瓜子', barcode: '02000', plu_code: '2000', status: 1 };
   const id = await database().insert('products', own);
   await database().addToSyncQueue('products', id, 'INSERT', { id, ...own });
   await upload();
+  there('products').change(other, { barcode: '02000', plu_code: '2000' });
   await download();
   await upload();
   expect(there('products').all().filter(({ product_name: name }) => ['散装核桃', '散装瓜子'].includes(String(name)))).toMatchObject([{ id: other.id, barcode: '02000' }, { id: other.id + 1, barcode: '02001', plu_code: '2001' }]);

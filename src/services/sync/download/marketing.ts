@@ -91,9 +91,10 @@ const memberCoupons: SaveRule = {
 };
 
 export const marketingRules: SaveRules = {
-  rechargePackages: { afterwards: saveGifts },
+  rechargePackages: { name: 'name', afterwards: saveGifts },
   // Cards that were sold take their name and products from their template.
-  timesCardConfig: { fields: timesCardFields, absent: 'off-sale' },
+  timesCardConfig: { fields: timesCardFields, name: 'card_name', absent: 'off-sale' },
+  couponTemplates: { name: 'template_name' },
   coupons: { alsoUnsent: usedHere('coupons', 'id', 'order_id') },
   memberCoupons,
   promotions: { record: activityFields, defaults: { promotion_rule: '{}' } },

@@ -50,17 +50,20 @@ function pagePath({ path }: DataSyncType, page: number): string {
 
 const isObject = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** Null where the answer holds no list at all, which says nothing about what the server has. */
+const isNothing = (value: unknown): boolean => value === null || value === '' || value === false || (isObject(value) && !Object.keys(value).length);
+
+/** Null where the answer holds no list at all, which says nothing about what the server has: a shop without points rules has none to show. */
 export function rowsOf(data: unknown, { name, listFields }: Pick<DataSyncType, 'name' | 'listFields'>): ServerRow[] | null {
   if (Array.isArray(data)) return data as ServerRow[];
   if (!isObject(data) || !Object.keys(data).length) return null;
   if (name === 'memberPointsSettings' || name === 'memberSettings') {
-    const settings = [data.config, data.settings].find(isObject);
+    const settings = [data.config, data.settings].filter(isObject).find((value) => !isNothing(value));
     if (settings) return [settings];
     if ('id' in data || 'merchant_id' in data) return [data];
   }
   const named = listFields.map((field) => data[field]).find(Array.isArray);
   const list = named ?? Object.values(data).find((value) => Array.isArray(value) && isObject(value[0]));
   if (list) return list as ServerRow[];
+  if (listFields.some((field) => isNothing(data[field]))) return null;
   throw new Error(`服务器返回的数据无法识别: ${Object.keys(data).join(', ')}`);
 }

@@ -23,9 +23,11 @@ export interface SaveRule {
   fields?: (row: Draft) => void;
   /** What a new record gets in columns of which the server says nothing, and any record where it says that there is nothing. */
   defaults?: Draft;
+  /** Columns that each sale moves. Where only they were written while the server's word was on its way, the rest of it holds. */
+  figures?: readonly string[];
   /** Columns that name the same thing here as there: a record that the server lists under another number is recognised by them. */
   sameBy?: readonly string[];
-  /** What people call it: where none of those columns is filled in, only that is left to go by. */
+  /** What people call it. It does not make two records one: it only tells whether an addition that nobody has answered can be there. */
   name?: string;
   /** Whether a record of this till can be recognised at all. */
   isAlive?: (local: Row) => boolean;

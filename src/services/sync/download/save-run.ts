@@ -1,16 +1,17 @@
 import { adoptServerId } from '../../../database/adopt-server-id';
 import type { Transaction } from '../../../database/connection';
 import { type Executor, places, type Row } from '../../../database/executor';
-import { noteMissing } from '../../../database/sync-queue-writer';
 import { debugLog } from '../../../utils/debug-logger';
 import { localTimeText } from '../../../utils/local-time';
 import { type DataSyncType, typeName } from '../data-sync-type';
 import type { SyncRun } from '../sync-run';
-import type { OwnWrites } from './own-writes';
+import { leaveNewer, type OwnWrites } from './own-writes';
 import type { DownloadedType, ServerRow } from './page-reader';
+import { endRefusedChanges } from './refused-changes';
 import type { Draft, SaveRule, Slice } from './save-rule';
+import { noteLost, possibleTwins } from './unanswered-additions';
 import { unsentChanges } from './unsent-changes';
-import { writeRows } from './write-rows';
+import { columnsOf, writeRows } from './write-rows';
 
 /** So many rows are decided upon and written in one transaction: a cashier's sale never waits long for it. */
 const sliceSize = 250;
@@ -54,15 +55,20 @@ export async function saveRecords(
     await ownWrites.transaction(`download ${table}`, async (txn) => {
       const writtenHere = await ownWrites.among(txn, table, [...drafts.keys()]);
       await makeOneRecord(txn, table, rule, drafts, onlyHere);
-      for (const id of [...writtenHere, ...(await possibleTwins(txn, table, rule, drafts, known))]) drafts.delete(id);
+      leaveNewer(drafts, writtenHere, rule.figures);
+      for (const id of await possibleTwins(txn, table, rule, drafts, known)) drafts.delete(id);
       lost += await mergeRecords(txn, table, rule, { drafts, sources, merchantId: run.merchantId });
     });
     onWritten(Math.min(start + sliceSize, rows.length));
   }
   if (lost) debugLog(`⚠️ [同步] ${typeName(type)}: ${lost} 条数据无法写入，已跳过`);
   if (lost && lost === rows.length) throw new Error('写入失败');
-  // A record that could not be read may be any of those that seem to be absent.
-  if (complete && !listed.has(0) && !(rule.neverEmpty && !rows.length)) await removeAbsent(run, table, rule, known, listed, ownWrites);
+  // A record that could not be read may be any of those that seem to be absent; where one came twice, the pages overlap, and another came on none.
+  if (complete && !listed.has(0) && listed.size === rows.length && !(rule.neverEmpty && !rows.length)) {
+    const news = (): Draft[] => [...adapt(run, rule, rows.filter((row) => !known.has(idOf(row, rule))), columns, known).drafts.values()];
+    await run.connection.transaction(`lost additions ${table}`, (txn) => noteLost(txn, table, rule, news));
+    await removeAbsent(run, table, rule, known, listed, ownWrites);
+  }
   await rule.afterwards?.(run, rows);
 }
 
@@ -139,31 +145,17 @@ export async function makeOneRecord(txn: Transaction, table: string, { sameBy = 
   }
 }
 
-/**
- * Records that are new here and may be one of this till, whose adding got no answer and which no code tells: they wait for
- * the next download, or the till would show it twice, and sell from either.
- */
-export async function possibleTwins(txn: Executor, table: string, { name }: SaveRule, drafts: ReadonlyMap<number, Draft>, known: KnownRecords): Promise<number[]> {
-  if (!name) return [];
-  const unanswered = await txn.query<{ name: unknown }>(
-    "SELECT data ->> ? AS name FROM sync_queue WHERE table_name = ? AND operation = 'INSERT' AND last_attempt_at IS NOT NULL AND json_valid(data)",
-    [name, table],
-  );
-  const names = new Set(unanswered.map((addition) => addition.name));
-  return [...drafts].flatMap(([id, draft]) => (!known.has(id) && names.has(draft[name]) ? [id] : []));
-}
-
 async function removeAbsent(run: SyncRun, table: string, rule: SaveRule, known: KnownRecords, listed: ReadonlySet<number>, ownWrites: OwnWrites): Promise<void> {
-  const { key = 'id', absent = 'delete', absentMark, mayGo = () => true, single, sameBy = [], isAlive = () => true } = rule;
+  const { key = 'id', absent = 'delete', absentMark, mayGo = () => true, single } = rule;
   const missing = absent === 'keep' || single ? [] : [...known].filter((id) => !listed.has(id));
   for (let start = 0; start < missing.length; start += sliceSize) {
     run.check();
     const ids = missing.slice(start, start + sliceSize);
     await ownWrites.transaction(`remove absent ${table}`, async (txn) => {
-      const unsent = await unsentChanges(txn, table, ids);
       const rows = await txn.query<Row>(`SELECT * FROM ${table} WHERE "${key}" IN (${places(ids)})`, ids);
-      if (sameBy.length) await noteMissing(txn, table, rows.filter(isAlive), sameBy);
-      const named = new Set([...(await ownWrites.among(txn, table, ids)), ...((await rule.alsoUnsent?.(txn, ids)) ?? [])]);
+      await endRefusedChanges(txn, table, rows);
+      const unsent = await unsentChanges(txn, table, ids);
+      const named = new Set([...(await ownWrites.among(txn, table, ids)).keys(), ...((await rule.alsoUnsent?.(txn, ids)) ?? [])]);
       const gone = rows.filter((row) => !unsent.has(Number(row[key])) && !named.has(Number(row[key])) && mayGo(row)).map((row) => Number(row[key]));
       if (!gone.length) return;
       if (absent === 'delete') await txn.delete(table, `"${key}" IN (${places(gone)})`, gone);
@@ -171,11 +163,6 @@ async function removeAbsent(run: SyncRun, table: string, rule: SaveRule, known: 
       if (absentMark) await txn.update(table, { [absentMark]: 1 }, `"${key}" IN (${places(gone)}) AND ${absentMark} = 0`, gone);
     });
   }
-}
-
-export async function columnsOf(executor: Executor, table: string): Promise<ReadonlySet<string>> {
-  const rows = await executor.query<{ name: string }>('SELECT name FROM pragma_table_info(?)', [table]);
-  return new Set(rows.map(({ name }) => name));
 }
 
 const snakeCases = new Map<string, string>();

@@ -1,6 +1,11 @@
 import { type Executor, places, type Statement } from '../../../database/executor';
 import type { Draft } from './save-rule';
 
+export async function columnsOf(executor: Executor, table: string): Promise<ReadonlySet<string>> {
+  const rows = await executor.query<{ name: string }>('SELECT name FROM pragma_table_info(?)', [table]);
+  return new Set(rows.map(({ name }) => name));
+}
+
 /**
  * Writes records by their number: the columns that came, and only where one of them differs; new ones with what else
  * they need. Answers how many the table refused, which costs the others nothing.

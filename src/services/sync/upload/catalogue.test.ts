@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Control } from '../../../../demo/control';
+import { speakChinese } from '../../../../test/chinese';
 import { openShop, upload } from '../../../../test/shop';
 import { database } from '../../../database/database-helper';
 import { LocalizationService } from '../../../l10n/localization-service';
@@ -7,6 +8,7 @@ import { Product } from '../../../models/product';
 import { platform } from '../../../platform';
 import { shared } from '../../../utils/registry';
 import { ProductService } from '../../products/product-service';
+import { Notices } from '../../shell/notices';
 import { SyncQueueService } from '../sync-queue-service';
 
 let control: Control;
@@ -19,6 +21,7 @@ beforeEach(async () => {
 });
 
 test('a product and its sales do not wait for its picture, which follows as soon as it can', async () => {
+  speakChinese();
   const image = 'documents/product_images/tea.png';
   await platform.files.writeBytes(image, new Uint8Array([1, 2, 3]));
   const id = (await service.createProduct(Product.create({ name: '新茶', price: 5, barcode: '111', image })))!;
@@ -39,6 +42,7 @@ test('a product and its sales do not wait for its picture, which follows as soon
   await service.createProduct(Product.create({ name: '旧茶', price: 5, barcode: '112', image }));
   for (let time = 0; time < 2; time++) await upload();
   expect([there().find({ barcode: '112' }), await waiting()]).toMatchObject([{ product_name: '旧茶', product_image: null }, []]);
+  expect(shared(Notices).current).toMatchObject([{ message: '「旧茶」的图片未被服务器接受：图片太大' }]);
 });
 
 test('sales do not wait for a product that the server refuses for good; once it is put right, it is there with its stock', async () => {
@@ -60,6 +64,15 @@ test('sales do not wait for a product that the server refuses for good; once it 
   await service.updateProduct({ ...before, name: '绿茶' }, before);
   await upload();
   expect([there().find({ barcode: '111' }), await waiting()]).toMatchObject([{ product_name: '绿茶', current_stock: 6 }, []]);
+});
+
+test('goods that give up their number on the scales give it up at the server too', async () => {
+  const id = (await service.createProduct(Product.create({ name: '散装茶', price: 5, barcode: '111', pluCode: '3001' })))!;
+  await upload();
+  const before = (await service.getProductById(id))!;
+  await service.updateProduct({ ...before, pluCode: null }, before);
+  await upload();
+  expect(there().find({ barcode: '111' })).toMatchObject({ plu_code: '' });
 });
 
 test('what an edit changed arrives under the server’s names, and nothing else', async () => {

@@ -1,16 +1,22 @@
 import { database } from '../../../database/database-helper';
 import type { Executor } from '../../../database/executor';
 import { isAddress, productFields } from '../../../models/product';
+import { S } from '../../../l10n/localization-service';
+import { integer } from '../../../models/read-json';
+import { supplierFields } from '../../../models/supplier';
 import type { SyncOperation } from '../../../models/sync-task';
 import { errorCode, platform } from '../../../platform';
 import { debugLog } from '../../../utils/debug-logger';
 import { errorText } from '../../../utils/error-text';
 import { objectOf } from '../../../utils/json';
 import { isOwnBarcode } from '../../products/codes/own-codes';
+import { tell } from '../../shell/notices';
+import { contentTypeOf } from '../object-storage';
 import { askServer } from '../server-line';
 import type { SyncRun } from '../sync-run';
 import { roundStock, unclearStocks, unsentMovements } from '../unsent-stock';
-import { byOperation, type Change, changedFields, type ChangeData, type Fields, first, recordExists, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
+import { listedThere } from './listed-there';
+import { type Change, changedFields, type ChangeData, type Fields, first, recordExists, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
 
 /** The server takes a category or a unit whole, while a change speaks only of what is new. */
 async function storedOf({ connection }: SyncRun, table: 'product_categories' | 'product_units', { operation, data }: Change): Promise<ChangeData> {
@@ -45,14 +51,21 @@ const units: UploadRule = {
   errorPrefix: { INSERT: '单位新增失败: ', UPDATE: '单位更新失败: ', DELETE: '单位删除失败: ' },
 };
 
-/** What the server takes of a product; the last four tell it which product is meant, and what moved its stock. */
-const productUpload: Fields = { ...productFields.sent(), locate_barcode: {}, stock_change_type: {}, stock_change_quantity: {}, reference_no: {} };
+/**
+ * What the server takes of a product; the last four tell it which product is meant, and what moved its stock. Some servers
+ * skip what is null: goods that gave up their number would keep it there.
+ */
+const productUpload: Fields = { ...productFields.sent(), plu_code: { as: (code) => code ?? '' }, locate_barcode: {}, stock_change_type: {}, stock_change_quantity: {}, reference_no: {} };
 
 const products: UploadRule = {
-  async request({ id: row, operation, data }, run) {
+  async request({ id: row, operation, data, isRepetition }, run) {
     if (operation === 'DELETE') return { kind: 'delete', action: 'delete', body: { id: data.id } };
     const id = Number(data.id);
     const isNew = operation === 'INSERT';
+    // Of such goods "there already" says nothing, and sales wait for the answer.
+    const { barcode, product_name } = data;
+    const known = isNew && isRepetition && isOwnBarcode(barcode) ? await numberThere(run, 'products', { action: 'list', search: String(barcode) }, { barcode, product_name }) : null;
+    if (known) return { known };
     const [stored] = isNew ? await run.connection.query<ChangeData>('SELECT * FROM products WHERE id = ?', [id]) : [];
     const product: ChangeData = isNew ? { category_id: null, current_stock: 0, ...stored, ...data } : { ...data };
     // Only what is about the stock speaks of it: a new price must not bring an old stock along.
@@ -67,15 +80,14 @@ const products: UploadRule = {
       delete product.image;
       delete product.product_image;
       if (isOnlyPicture(operation, data)) {
-        const sent = await sendPicture(run, picture);
+        const sent = await sendPicture(run, id, picture);
         if (sent === null || 'held' in sent) return sent;
         product.product_image = sent.address;
       }
     }
     if (!isNew) return { kind: 'update', action: 'update', body: changedFields(product, productUpload) };
     const { locate_barcode: _, ...record } = wholeRecord(product, productUpload);
-    // "There already" is another till's product where both have handed out the same code: this one is not settled by it.
-    return { kind: isOwnBarcode(record.barcode) ? 'update' : 'add', action: 'create', body: { ...record, plu_code: record.plu_code ?? '' } };
+    return { kind: 'add', canBeAnother: isOwnBarcode(record.barcode), action: 'create', body: record };
   },
   existsWords: recordExists,
   /** A picture that lies on the till follows by itself: no price and no sale waits for it. */
@@ -135,25 +147,50 @@ const isFileOfTill = (picture: unknown): picture is string => typeof picture ===
 
 /**
  * A picture that lies on the till goes as a file, and its product gets the address: other tills can do nothing with a path
- * of this one. Null where there is no such file, or the server does not want it.
+ * of this one. Null where there is no such file, or the server does not want it, which the cashier hears.
  */
-async function sendPicture(run: SyncRun, file: string): Promise<{ address: string } | { held: string } | null> {
-  const status = await platform.files.status(file).catch((error: unknown) => {
+async function sendPicture(run: SyncRun, product: number, file: string): Promise<{ address: string } | { held: string } | null> {
+  const stored = await platform.files.status(file).catch((error: unknown) => {
     if (errorCode(error) !== 'BAD_PATH') throw error;
     return null;
   });
-  if (!status?.isFile) return null;
+  if (!stored?.isFile) return null;
   try {
-    const { verdict, body, message } = await askServer(run, { path: '/api/merchant/upload-image', multipart: [{ name: 'file', file }], timeouts: { send: 60_000, receive: 60_000 } });
+    const { verdict, status, body, message } = await askServer(run, { path: '/api/merchant/upload-image', multipart: [{ name: 'file', file, contentType: contentTypeOf(file) }], timeouts: { send: 60_000, receive: 60_000 } });
     const url = objectOf(body.data)?.url;
     if (verdict === 'accepted' && typeof url === 'string') return { address: url };
     debugLog(`⚠️ [同步] 商品图片上传失败: ${message}`);
-    return verdict === 'refused' ? null : { held: `图片上传失败: ${message}` };
+    // A gateway that finds it too large, or of a kind that it does not know, will find so again.
+    if (verdict !== 'refused' && status !== 413 && status !== 415) return { held: `图片上传失败: ${message}` };
+    const [row] = await run.connection.query<{ name: string }>('SELECT product_name AS name FROM products WHERE id = ?', [product]);
+    tell(S('sync.picture_refused', { name: row?.name ?? '', reason: message || `HTTP ${status}` }), { kind: 'warning', topic: `picture ${product}`, seconds: 30 });
+    return null;
   } catch (error) {
     run.check();
     debugLog(`⚠️ [同步] 商品图片上传失败: ${errorText(error)}`);
     return { held: `图片上传失败: ${errorText(error)}` };
   }
+}
+
+const supplierUpload: Fields = { ...supplierFields.sent(), status: { as: (status) => Number(status ?? 1) } };
+
+const suppliers: UploadRule = {
+  async request({ operation, data, isRepetition }, run) {
+    const { id } = data;
+    if (operation === 'DELETE') return { kind: 'delete', action: 'deleteSupplier', body: { id } };
+    const body = changedFields(data, supplierUpload);
+    if (operation === 'UPDATE') return { kind: 'update', action: 'saveSupplier', body: { id, ...body } };
+    // This script does not heed that a request comes again.
+    const known = isRepetition ? await numberThere(run, 'suppliers', { action: 'getSuppliers', keyword: String(body.supplier_name) }, { supplier_name: body.supplier_name }) : null;
+    return known ? { known } : { kind: 'add', action: 'saveSupplier', body: { status: 1, ...body } };
+  },
+  existsWords: recordExists,
+};
+
+/** By which the server lists a record with these values: its adding has got there, though no answer came. Null where it lists none. */
+async function numberThere(run: SyncRun, table: 'products' | 'suppliers', search: Readonly<Record<string, string>>, values: ChangeData): Promise<number | null> {
+  const rows = await listedThere(run, table, search);
+  return integer(rows.findLast((row) => Object.entries(values).every(([name, value]) => String(row[name]) === String(value)))?.id);
 }
 
 export const catalogueRules: UploadRules = {
@@ -162,8 +199,5 @@ export const catalogueRules: UploadRules = {
   products,
   stock_changes: stockChanges,
   product_batches: { request: ({ data }) => ({ kind: 'add', body: changedFields(data, batchFields) }), errorPrefix: '商品批次同步失败: ' },
-  suppliers: {
-    request: byOperation({ INSERT: 'create', UPDATE: 'update', DELETE: 'delete' }, { deletion: ({ id }) => ({ id }) }),
-    existsWords: recordExists,
-  },
+  suppliers,
 };

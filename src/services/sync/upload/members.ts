@@ -1,6 +1,6 @@
 import { memberFields, normalizeGender } from '../../../models/member';
 import { coveredProducts } from '../../../models/times-card-template';
-import { byOperation, changedFields, type ChangeData, type Fields, first, recordExists, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
+import { changedFields, type Fields, first, recordExists, type UploadRule, type UploadRules, wholeRecord, withStored } from './upload-rule';
 
 const birthdayOf = (value: unknown): string | null => {
   const text = value == null ? '' : String(value);
@@ -35,14 +35,21 @@ const members: UploadRule = {
   existsWords: recordExists,
 };
 
+const giftColumns = 'product_id, barcode, product_name, quantity, limit_type, limit_quantity, valid_days, status';
+
 const rechargePackages: UploadRule = {
-  request: byOperation({ INSERT: 'add_recharge_config', UPDATE: 'update_recharge_config', DELETE: 'delete_recharge_config' }),
+  async request({ operation, data }, run) {
+    if (operation === 'INSERT') return { kind: 'add', action: 'add_recharge_config', body: data };
+    if (operation === 'DELETE') return { kind: 'delete', action: 'delete_recharge_config', body: data };
+    const gift_products = await run.connection.query(`SELECT ${giftColumns} FROM member_recharge_gift_products WHERE recharge_config_id = ? ORDER BY id`, [Number(data.id)]);
+    return { kind: 'update', action: 'update_recharge_config', body: { gift_products, ...(await withStored(run, 'member_recharge_config', data)) } };
+  },
 };
 
 const timesCardTemplates: UploadRule = {
-  request({ operation, data }) {
-    const body: ChangeData = { ...data };
-    const products = coveredProducts(data.applicable_products).flatMap(({ id }) => id ?? []);
+  async request({ operation, data }, run) {
+    const body = operation === 'UPDATE' ? await withStored(run, 'member_times_card_config', data) : { ...data };
+    const products = coveredProducts(body.applicable_products).flatMap(({ id }) => id ?? []);
     if (products.length) body.applicable_product_ids = products;
     // Taking a template off sale is how the till deletes one.
     if (operation === 'DELETE' || (operation === 'UPDATE' && data.status === 0)) return { kind: 'delete', action: 'delete_times_card', body };

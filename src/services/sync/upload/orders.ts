@@ -1,28 +1,55 @@
+import { readList, real, text } from '../../../models/read-json';
+import { errorText } from '../../../utils/error-text';
 import { objectOf } from '../../../utils/json';
 import { epochSeconds } from '../../../utils/local-time';
 import { shared } from '../../../utils/registry';
 import { WechatNotifyService } from '../../cloud-orders/wechat-notify-service';
+import { OrderNumberGenerator } from '../../orders/order-number-generator';
+import type { SyncRun } from '../sync-run';
 import { unsynced } from '../unsent-stock';
+import { listedThere } from './listed-there';
 import { type ChangeData, type Fields, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
+
+/** How the server knows an order. */
+async function placeThere({ connection }: SyncRun, { order_no: printed }: ChangeData): Promise<{ id?: unknown; order_no: unknown }> {
+  const [order] = await connection.query('SELECT cloud_id, cloud_no FROM orders WHERE order_no = ?', [String(printed)]);
+  return { id: order?.cloud_id ?? undefined, order_no: order?.cloud_no ?? printed };
+}
 
 const orders: UploadRule = {
   async request({ operation, data }, run) {
+    if (operation === 'DELETE') return { kind: 'delete', action: 'delete', body: { id: data.id } };
+    const { id, order_no } = await placeThere(run, data);
     if (operation === 'UPDATE_STATUS') {
-      const { order_no, payment_status: status, merchant_id } = data;
+      const { payment_status: status, merchant_id } = data;
       return { kind: 'update', action: 'update_sorting_status', body: { order_no, status, merchant_id } };
     }
-    if (operation === 'INSERT') return { kind: 'add', action: 'create', body: { ...withDeductedBalance(data), id: undefined } };
-    if (operation === 'DELETE') return { kind: 'delete', action: 'delete', body: { id: data.id } };
-    // The till's own number can be another order's there.
-    const [order] = await run.connection.query('SELECT cloud_id FROM orders WHERE order_no = ?', [String(data.order_no)]);
-    return { kind: 'update', action: 'update', body: { ...withDeductedBalance(data), id: order?.cloud_id ?? undefined } };
+    // The till's own id can be another order's there.
+    if (operation === 'UPDATE') return { kind: 'update', action: 'update', body: { ...withDeductedBalance(data), id, order_no } };
+    const { id: _, ...order } = withDeductedBalance(data);
+    // Whoever holds the receipt finds its sale in the office too.
+    const remark = order_no === data.order_no ? {} : { remark: [data.remark, `小票单号 ${String(data.order_no)}`].filter(Boolean).join(' ') };
+    return { kind: 'add', action: 'create', body: { ...order, order_no, ...remark } };
   },
   errorPrefix: { UPDATE_STATUS: '订单状态同步失败: ' },
-  /** Another till's sale can have come to the same number: that one is there, and this one is not. */
-  async mistaken({ operation, data }, executor) {
+  /**
+   * Another till's sale can have come to the same number: that one is there, and this one goes under a fresh one. A lost
+   * answer, and an old copy of the data, bring the same sale again.
+   */
+  async mistaken({ operation, data, isRepetition }, run) {
     if (operation !== 'INSERT') return null;
-    const [unsent] = await executor.query(`SELECT id FROM orders WHERE order_no = ? AND ${unsynced}`, [String(data.order_no)]);
-    return unsent ? '订单号已被云端另一笔订单占用，本单尚未上传' : null;
+    const [unsent] = await run.connection.query<{ id: number }>(`SELECT id FROM orders WHERE order_no = ? AND ${unsynced}`, [String(data.order_no)]);
+    if (!unsent) return null;
+    const { order_no } = await placeThere(run, data);
+    try {
+      const other = (await listedThere(run, 'orders', { search: String(order_no) })).find((order) => order.order_no === order_no);
+      if (other ? isSameSale(data, other) : isRepetition) return null;
+      if (other) await run.connection.update('orders', { cloud_no: shared(OrderNumberGenerator).generate() }, 'id = ?', [unsent.id]);
+      return { reason: '订单号已被云端另一笔订单占用，本单尚未上传', canGoAgain: !!other };
+    } catch (error) {
+      run.check();
+      return { reason: errorText(error), canGoAgain: false };
+    }
   },
   async accepted({ operation, data }, txn, answer) {
     if (operation === 'UPDATE_STATUS' || !data.order_no) return;
@@ -34,8 +61,18 @@ const orders: UploadRule = {
   },
 };
 
+/** The number names the second already. What the server doesn't show of a sale tells nothing. */
+function isSameSale(sale: ChangeData, there: ChangeData): boolean {
+  const agree = (one: unknown, other: unknown): boolean => (other ?? null) === null || (real(one) ?? text(one)) === (real(other) ?? text(other));
+  const [lines, linesThere] = [sale.items, there.items].map((items) => readList(items, (line) => line, '订单明细'));
+  return (
+    agree(sale.final_amount, there.final_amount) &&
+    (!linesThere!.length || (lines!.length === linesThere!.length && lines!.every((line, index) => ['product_name', 'quantity', 'subtotal'].every((name) => agree(line[name], linesThere![index]![name])))))
+  );
+}
+
 const refunds: UploadRule = {
-  request: ({ data }) => ({ kind: 'add', action: 'refund', body: data }),
+  request: async ({ data }, run) => ({ kind: 'add', action: 'refund', body: { ...data, order_no: (await placeThere(run, data)).order_no } }),
   async accepted({ data }, txn) {
     await txn.update('refunds', { sync_status: 1, synced_at: epochSeconds() }, 'refund_no = ?', [String(data.refund_no)]);
   },

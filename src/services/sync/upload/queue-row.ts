@@ -7,6 +7,7 @@ import { syncTaskStatus } from '../../../models/sync-task';
 import { parseJson } from '../../../utils/json';
 import { tableLabel } from '../data-sync-type';
 import type { SyncRun } from '../sync-run';
+import type { ChangeData } from './upload-rule';
 
 /** After so many failures a row rests until the failed rows are taken up again. */
 export const failuresAtMost = 5;
@@ -35,7 +36,7 @@ export function waitingRows({ connection, merchantId: id }: SyncRun): Promise<Wa
  * answer; the time of its first attempt tells a repetition from a new sending. Null while something has to be settled
  * first: an earlier change of the same record that has no answer yet, or the adding of a record that this one names.
  */
-export async function takeUp(run: SyncRun, id: number): Promise<{ row: Row; isRepetition: boolean } | null> {
+export async function takeUp(run: SyncRun, id: number): Promise<{ row: Row; isRepetition: boolean; missing: readonly MissingRecord[] } | null> {
   const now = new Date().toISOString();
   const [row] = await run.connection.query(
     `UPDATE sync_queue SET last_attempt_at = COALESCE(last_attempt_at, ?) WHERE id = ? AND NOT EXISTS (
@@ -48,7 +49,7 @@ export async function takeUp(run: SyncRun, id: number): Promise<{ row: Row; isRe
   const isRepetition = row.last_attempt_at !== now;
   const missing = await missingRecords(run, row);
   const awaited = missing.find(({ isRefused, table }) => !isRefused || !isToldOtherwise(row, table));
-  if (!awaited) return { row: withoutNumbers(row, missing), isRepetition };
+  if (!awaited) return { row, isRepetition, missing };
   if (!isRepetition) await putBack(run, id);
   return hold(run, id, S('sync.waits_for', { table: tableLabel(awaited.table) }) + (awaited.reason ? `: ${awaited.reason}` : ''));
 }
@@ -82,14 +83,19 @@ async function missingRecords({ connection }: SyncRun, { id: row, table_name: ow
   );
 }
 
-/** Sales and refunds name their goods by barcode and name too: the takings do not wait for a product that the server does not want. */
-const isToldOtherwise = ({ table_name: owner }: Row, table: string): boolean => table === 'products' && (owner === 'orders' || owner === 'refunds');
+/**
+ * Sales and refunds name their goods by barcode and name too, and their member by phone and card: the takings do not wait
+ * for a record that the server does not want.
+ */
+const namedOtherwise: Readonly<Record<string, string>> = { product_id: 'products', member_id: 'members' };
 
-function withoutNumbers(row: Row, missing: readonly MissingRecord[]): Row {
-  if (!missing.length) return row;
-  const unknown = new Set(missing.map(({ id }) => id));
-  const data = JSON.stringify(parseJson(String(row.data)), (name, value: unknown) => (name === 'product_id' && unknown.has(Number(value)) ? null : value));
-  return { ...row, data };
+const isToldOtherwise = ({ table_name: owner }: Row, table: string): boolean => Object.values(namedOtherwise).includes(table) && (owner === 'orders' || owner === 'refunds');
+
+/** What is sent of a change that names records which the server does not have. */
+export function withoutNumbers(data: ChangeData, missing: readonly MissingRecord[]): ChangeData {
+  if (!missing.length) return data;
+  const unknown = new Set(missing.map(({ table, id }) => `${table} ${id}`));
+  return JSON.parse(JSON.stringify(data, (name, value: unknown) => (unknown.has(`${namedOtherwise[name]} ${String(value)}`) ? null : value))) as ChangeData;
 }
 
 /** The change was not sent after all. */

@@ -1,5 +1,4 @@
 import type { Transaction } from '../../../database/connection';
-import type { Executor } from '../../../database/executor';
 import type { SyncOperation } from '../../../models/sync-task';
 import type { JsonObject } from '../../../utils/json';
 import type { SyncRun } from '../sync-run';
@@ -12,6 +11,8 @@ export interface Change {
   id: number;
   operation: SyncOperation;
   data: ChangeData;
+  /** It was sent before, and no answer came. */
+  isRepetition: boolean;
 }
 
 export interface UploadRequest {
@@ -20,6 +21,8 @@ export interface UploadRequest {
    * there settles a `delete`; an `update` is done only when the server says so.
    */
   kind: 'add' | 'update' | 'delete';
+  /** Whether "there already" can be said of another till's record, as where both have handed out the same code: this one is not settled by it. */
+  canBeAnother?: boolean;
   method?: 'POST' | 'PUT' | 'DELETE';
   /** Where the server takes this one, if not where it takes the others of its table. */
   path?: string;
@@ -30,8 +33,8 @@ export interface UploadRequest {
   body?: unknown;
 }
 
-/** `held`: why the change has to wait for a later run. */
-export type Prepared = UploadRequest | { held: string } | null;
+/** `held`: why the change has to wait for a later run. `known`: the number under which the server has the new record already. */
+export type Prepared = UploadRequest | { held: string } | { known: number } | null;
 
 export interface UploadRule {
   /** Null where the server takes no such change: it then stays on the till, and its row is done. */
@@ -40,8 +43,11 @@ export interface UploadRule {
   existsWords?: readonly string[];
   /** Stands before the error where no proper answer came. */
   errorPrefix?: string | Partial<Record<SyncOperation, string>>;
-  /** Asked where the server says that it has a record which was never sent before: why that cannot be the same one, or null. */
-  mistaken?(change: Change, executor: Executor): Promise<string | null>;
+  /**
+   * Asked where the server says that it has a record already. Null where that can be the same one; else
+   * why this one is not there, and whether it can go at once, by another number that it has been given.
+   */
+  mistaken?(change: Change, run: SyncRun): Promise<{ reason: string; canGoAgain: boolean } | null>;
   /** What an accepted change means for the till, by the server's answer; stored together with the end of its row. A new record has its number from there by then. */
   accepted?(change: Change, txn: Transaction, answer: JsonObject): Promise<void>;
 }
@@ -71,6 +77,12 @@ export function wholeRecord(data: ChangeData, fields: Fields): ChangeData {
 export function changedFields(data: ChangeData, fields: Fields): ChangeData {
   const named = Object.entries(fields).filter(([key, { from = [key] }]) => from.some((source) => source in data));
   return Object.fromEntries(named.map(([key, field]) => [key, valueOf(data, key, field) ?? null]));
+}
+
+/** For scripts that write a record whole, and would empty what a change leaves out: the change laid over what is stored here. */
+export async function withStored({ connection }: SyncRun, table: string, data: ChangeData): Promise<ChangeData> {
+  const [stored] = await connection.query(`SELECT * FROM ${table} WHERE id = ?`, [Number(data.id)]);
+  return { ...stored, ...data };
 }
 
 function valueOf(data: ChangeData, key: string, { from = [key], as }: Field): unknown {

@@ -10,7 +10,7 @@ import { errorText } from '../../../utils/error-text';
 import { type JsonObject, objectOf } from '../../../utils/json';
 import { askServer, endHopeless, NotAuthorisedError, type ServerAnswer } from '../server-line';
 import type { SyncRun } from '../sync-run';
-import { failuresAtMost, hold, noteFailure, noteLastWord, noteRefusal, putBack, settle, takeUp } from './queue-row';
+import { failuresAtMost, hold, noteFailure, noteLastWord, noteRefusal, putBack, settle, takeUp, withoutNumbers } from './queue-row';
 import { uploadRuleFor } from './rules';
 import type { Change, Prepared, UploadRequest, UploadRule } from './upload-rule';
 
@@ -20,11 +20,11 @@ const operations = new Set<SyncOperation>(['INSERT', 'UPDATE', 'DELETE']);
 export type Outcome = 'accepted' | 'known' | 'failed' | 'held';
 
 /** Sends one row. It leaves the queue once the server has the change; any other stays, with the reason. */
-export async function uploadRow(run: SyncRun, id: number): Promise<Outcome> {
+export async function uploadRow(run: SyncRun, id: number, isSecondTry = false): Promise<Outcome> {
   run.check();
   const taken = await takeUp(run, id);
   if (!taken) return 'held';
-  const { row, isRepetition } = taken;
+  const { row, isRepetition, missing } = taken;
   const table = String(row.table_name);
   const rule = uploadRuleFor(table);
   const operation = String(row.operation ?? row.sync_type ?? 'INSERT').toUpperCase() as SyncOperation;
@@ -45,7 +45,7 @@ export async function uploadRow(run: SyncRun, id: number): Promise<Outcome> {
   try {
     if (!uploadPaths.has(table)) throw new Error('未配置上传端点');
     if (!operations.has(operation) && !(table === 'orders' && operation === 'UPDATE_STATUS')) throw new Error(`未知操作类型: ${operation}`);
-    change = { id, operation, data: await dataOf(run, row) };
+    change = { id, operation, data: withoutNumbers(await dataOf(run, row), missing), isRepetition };
     request = await rule.request(change, run);
   } catch (error) {
     run.check();
@@ -57,6 +57,7 @@ export async function uploadRow(run: SyncRun, id: number): Promise<Outcome> {
     return 'held';
   }
   if (!request) return finish({});
+  if ('known' in request) return finish({ id: request.known });
 
   const prefix = typeof rule.errorPrefix === 'object' ? (rule.errorPrefix[operation] ?? '') : (rule.errorPrefix ?? '');
   let answer: ServerAnswer;
@@ -77,10 +78,14 @@ export async function uploadRow(run: SyncRun, id: number): Promise<Outcome> {
     await hold(run, id, '等待上一次修改的结果');
     return 'held';
   }
-  const objection = isDone && !isRepetition && isKnown(answer.body) ? await rule.mistaken?.(change, run.connection) : null;
+  const objection = isDone && isKnown(answer.body) ? await rule.mistaken?.(change, run) : null;
   if (isDone && !objection) return finish(answer.body);
+  if (objection?.canGoAgain && !isSecondTry) {
+    await putBack(run, id);
+    return uploadRow(run, id, true);
+  }
   const isRefused = !!objection || verdict === 'refused' || verdict === 'turned away';
-  const outcome = await fail(objection ?? (message || (status === 200 ? 'API返回失败' : `${prefix}HTTP ${status}`)), isRefused && (!isRepetition || isHarmless(request, row, change)));
+  const outcome = await fail(objection?.reason ?? (message || (status === 200 ? 'API返回失败' : `${prefix}HTTP ${status}`)), isRefused && (!isRepetition || isHarmless(request, row, change)));
   if (verdict === 'refused' && !isRepetition) await noteLastWord(run, id);
   return outcome;
 }
@@ -115,10 +120,10 @@ const usualExistsWords = ['已存在', 'duplicate'];
 const goneWords = ['不存在', '未知操作', 'not found', 'not exist', '无效', '找不到', 'unknown', 'invalid'];
 
 /** Whether a refusal only says that there is nothing left to do. */
-function isSettled({ kind }: UploadRequest, { existsWords = usualExistsWords }: UploadRule, { status, verdict, message }: ServerAnswer): boolean {
+function isSettled({ kind, canBeAnother }: UploadRequest, { existsWords = usualExistsWords }: UploadRule, { status, verdict, message }: ServerAnswer): boolean {
   if (kind === 'delete' && status === 404) return true;
   if (verdict !== 'refused') return false;
-  if (kind === 'add') return existsWords.some((word) => message.includes(word)) && !message.includes('not exist');
+  if (kind === 'add') return !canBeAnother && existsWords.some((word) => message.includes(word)) && !message.includes('not exist');
   return kind === 'delete' && goneWords.some((word) => message.toLowerCase().includes(word));
 }
 

@@ -4,7 +4,10 @@ import { download, openShop, upload } from '../../../../test/shop';
 import { database } from '../../../database/database-helper';
 import type { QueuedTable, SyncOperation } from '../../../models/sync-task';
 import { platform } from '../../../platform';
+import { shared } from '../../../utils/registry';
+import { reuploadOrdersByDateRange } from '../../orders/reupload';
 import { DataSyncService } from '../data-sync-service';
+import { SyncManager } from '../sync-manager';
 import { SyncQueueService } from '../sync-queue-service';
 
 let control: Control;
@@ -59,7 +62,7 @@ test('a change that comes while its record is being sent stays, and follows', as
 test('a change that comes while another is being refused goes with it', async () => {
   let deletion: Promise<number> | undefined;
   await queue('suppliers', 5, 'INSERT', { supplier_name: '新疆果业' });
-  control.fail(refusal('没有权限'), { action: 'create', when: () => !!(deletion = queue('suppliers', 5, 'DELETE', {})) });
+  control.fail(refusal('没有权限'), { action: 'saveSupplier', when: () => !!(deletion = queue('suppliers', 5, 'DELETE', {})) });
   await upload();
   expect(await deletion).toBeGreaterThan(0);
   expect(await waiting()).toEqual([]);
@@ -189,14 +192,58 @@ test('what names a new record waits as long as that is not there, and nothing el
   expect([await waiting(), control.shop().records('product_batches').find({ batch_no: 'B1' })?.product_id]).toEqual([[], product!.id]);
 });
 
-test('an order whose number another till’s sale has taken is not done', async () => {
-  control.shop().records('orders').add({ order_no: 'A1', final_amount: 99 });
+test('a sale whose number another till’s has taken goes under a fresh one, and its refund with it', async () => {
+  const orders = control.shop().records('orders');
+  const stock = Number(control.shop().records('products').get(1)!.current_stock);
+  orders.add({ order_no: 'A1', final_amount: 99 });
   await database().insert('orders', { id: 9, order_no: 'A1', merchant_id: 100001, payment_status: 'paid', created_at: 1 });
   await database().addToSyncQueue('orders', 9, 'INSERT', sold);
+  // Whoever got no answer the first time learns that too.
+  control.fail('drop', { action: 'create', times: 1 });
+  await upload();
+  control.fail('lose-answer', { action: 'create', when: ({ body }) => body.order_no !== 'A1', times: 1 });
   await upload();
   await upload();
-  expect(await waiting()).toMatchObject([{ table_name: 'orders', retry_count: 2, error_message: expect.stringContaining('订单号') }]);
-  expect(await one('SELECT sync_status FROM orders')).toEqual({ sync_status: 0 });
+  await database().addToSyncQueue('refunds', 3, 'INSERT', { order_no: 'A1', refund_no: 'R1', items: [{ product_id: 1, quantity: 2 }] });
+  await upload();
+  const [other, own] = orders.all().slice(-2);
+  expect([other, own]).toMatchObject([{ order_no: 'A1', final_amount: 99 }, { final_amount: 7, remark: '小票单号 A1' }]);
+  expect(control.shop().records('refunds').find({ refund_no: 'R1' })).toMatchObject({ order_no: own!.order_no });
+  expect([await waiting(), await one('SELECT order_no, cloud_id, sync_status FROM orders')]).toEqual([[], { order_no: 'A1', cloud_id: own!.id, sync_status: 1 }]);
+  expect(control.shop().records('products').get(1)!.current_stock).toBe(stock);
+});
+
+test('a sale that the server has already is not there twice, though this till knows nothing of it', async () => {
+  const orders = control.shop().records('orders');
+  const { id } = orders.add({ ...sold, final_amount: '7.00' });
+  await database().insert('orders', { id: 9, order_no: 'A1', merchant_id: 100001, payment_status: 'paid', final_amount: 7, created_at: 1 });
+  const known = async () => [orders.all().filter(({ final_amount }) => Number(final_amount) === 7).length, await waiting(), await one('SELECT cloud_id, cloud_no FROM orders')];
+  // As in an old copy of the data.
+  await database().addToSyncQueue('orders', 9, 'INSERT', sold);
+  control.fail({ status: 503 }, { path: 'api/orders.php', when: ({ method }) => method === 'GET', times: 1 });
+  await upload();
+  expect(await waiting()).toHaveLength(1);
+  await upload();
+  expect(await known()).toEqual([1, [], { cloud_id: id, cloud_no: null }]);
+
+  await database().update('orders', { sync_status: 0, cloud_id: null }, 'id = 9');
+  await database().insert('order_items', { order_id: 9, product_id: 1, quantity: 2 });
+  const range = { start: new Date(0), end: new Date(), onlyUnsynced: true };
+  const sent = await shared(SyncManager).exclusive('orders', (run) => reuploadOrdersByDateRange(run, range), { wait: 10_000 });
+  expect(sent).toMatchObject({ result: { duplicate: 1 } });
+  expect(await known()).toEqual([1, [], { cloud_id: id, cloud_no: null }]);
+});
+
+test('the sales of a member whom the server refuses for good name them by phone and card; what was paid in waits', async () => {
+  const id = await database().insert('members', { merchant_id: 100001, member_no: 'M9', phone: '13100000009' });
+  await queue('members', id, 'INSERT', { member_no: 'M9', phone: '13100000009' });
+  control.fail(refusal('手机号不合规'), { action: 'add' });
+  for (let attempt = 0; attempt < 5; attempt++) await upload();
+  await database().addToSyncQueue('orders', 9, 'INSERT', { ...sold, member_id: id });
+  await database().addToSyncQueue('member_recharge_records', 5, 'INSERT', { member_id: id, recharge_amount: 100 });
+  await upload();
+  expect(control.requests.findLast(({ action }) => action === 'create')!.body).toMatchObject({ member_id: null, member_no: 'M9', member_phone: '13100000009' });
+  expect(await waiting()).toMatchObject([{ table_name: 'members' }, { table_name: 'member_recharge_records', error_message: expect.stringContaining('手机号不合规') }]);
 });
 
 test('a record that can’t take its new number holds up no other', async () => {
@@ -307,6 +354,19 @@ test('an update says only what has changed', async () => {
     { id: 1, merchant_id: 100001, retail_price: 5 },
     { id, merchant_id: 100001, tags: '老客户' },
   ]);
+});
+
+test('what the server writes whole is sent whole', async () => {
+  await download();
+  const [packages, cards] = [control.shop().records('member_recharge_config'), control.shop().records('member_times_card_config')];
+  const [gifts, card] = [packages.all().at(-1)!, cards.all()[0]!];
+  await queue('member_recharge_config', gifts.id, 'UPDATE', { name: '大礼包' });
+  await queue('member_times_card_config', card.id, 'UPDATE', { sale_price: 66 });
+  await upload();
+  const { name, recharge_amount, sort_order, gift_products } = packages.get(gifts.id)!;
+  expect({ name, recharge_amount, sort_order }).toEqual({ name: '大礼包', recharge_amount: gifts.recharge_amount, sort_order: gifts.sort_order });
+  expect(gift_products).toMatchObject(gifts.gift_products as object[]);
+  expect(cards.get(card.id)).toMatchObject({ card_name: card.card_name, total_times: card.total_times, sale_price: 66 });
 });
 
 test("a product's picture is sent from the till's own folder, and from nowhere else", async () => {

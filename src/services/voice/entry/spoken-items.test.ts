@@ -21,6 +21,12 @@ test.each([
   expect([newGoods(item, product), newPrice(item, product)]).toEqual([goods, price]);
 });
 
+test('a typed price is for the product’s own unit; what came is still counted in the spoken one', () => {
+  const item = { ...readItem({ name: '测试果', quantity: 300, price: 5, unit: '斤' })!, price: 8, priceUnit: null };
+  const product = Product.create({ name: '测试果', price: 1, unit: '公斤', isWeighed: 1 });
+  expect([newGoods(item, product), newPrice(item, product)]).toEqual([150, 8]);
+});
+
 test('the products that a name may mean, the best first', () => {
   const products = ['红富士苹果', 'Apple Juice', '苹果', '苹果醋'].map((name, id) => Product.create({ id, name, price: 1 }));
   const match = productMatcher(products);

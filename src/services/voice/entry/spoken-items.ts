@@ -21,6 +21,8 @@ export interface VoiceProductItem {
   price: number;
   /** Null where none was said: then it is the product's own. */
   unit: string | null;
+  /** What the price is for: the unit that was said, until another price is typed. Null for the product's own. */
+  priceUnit: string | null;
   category: string;
   /** Of the till, where it has one that sounds alike. */
   categoryId: number | null;
@@ -57,6 +59,7 @@ export function readItem({ name, price, unit, category, quantity }: JsonObject):
     name: words(name),
     price: amount(price, greatestPrice),
     unit: words(unit) || null,
+    priceUnit: words(unit) || null,
     category: words(category),
     categoryId: null,
     categoryName: null,
@@ -109,9 +112,9 @@ function inOwnUnit(spoken: number, unit: string | null, product: Product): numbe
 const coarse = 0.05;
 
 /** What one of the product's own unit is to cost; null where the line doesn't say, names a unit that fits none of its goods, or comes to a gram that costs less than a cent. */
-export function newPrice({ price, unit }: VoiceProductItem, product: Product): number | null {
+export function newPrice({ price, priceUnit }: VoiceProductItem, product: Product): number | null {
   // By the thousand: a gram is so small a part of others that little would be left of it.
-  const units = inOwnUnit(1000, unit, product);
+  const units = inOwnUnit(1000, priceUnit, product);
   const exact = units ? (price * 1000) / units : 0;
   const charged = Money.centsToYuan(Money.yuanToCents(exact));
   return Math.abs(charged - exact) <= exact * coarse ? amount(charged, greatestPrice) || null : null;

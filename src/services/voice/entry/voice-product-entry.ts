@@ -81,7 +81,7 @@ export class VoiceProductEntry {
 
   /** Those that can be taken together. */
   get ready(): readonly VoiceProductItem[] {
-    return this.items.filter((item) => item.status === 'pending' && this.isComplete(item));
+    return this.items.filter((item) => item.status === 'pending' && this.isComplete(item) && !this.isOutdated(item));
   }
 
   setMode(mode: EntryMode): void {
@@ -98,7 +98,7 @@ export class VoiceProductEntry {
   }
 
   selectNextPending(): void {
-    this.select(this.items.find(({ status }) => status === 'pending')?.id ?? null);
+    this.select(this.items.find((item) => item.status === 'pending' && !this.isOutdated(item))?.id ?? null);
   }
 
   change(id: string, changes: Partial<VoiceProductItem>): void {
@@ -200,6 +200,14 @@ export class VoiceProductEntry {
     if (this.mode === 'create') return item.price > 0;
     const product = this.mode === 'stock' ? this.stockedProduct(item) : this.productOf(item);
     return product !== null && (this.mode === 'stock' ? newGoods(item, product) : newPrice(item, product)) !== null;
+  }
+
+  /** Of several prices for one product the last one counts; deliveries add up. */
+  private isOutdated(item: VoiceProductItem): boolean {
+    const product = this.mode === 'price' ? this.productOf(item) : null;
+    if (!product) return false;
+    const newer = this.items.slice(0, this.items.indexOf(item));
+    return newer.some((other) => (other.usedFor ?? 'price') === 'price' && this.productOf(other)?.id === product.id && newPrice(other, product) !== null);
   }
 
   private async add(spoken: readonly JsonObject[]): Promise<void> {

@@ -13,21 +13,25 @@ export type LineEdit =
   | { kind: 'gift'; value: boolean }
   | { kind: 'remove' };
 
+/** Parts of a cent would be lost on the way to the receipt. */
+const entryFor = (mode: EditMode): NumberEntry => new NumberEntry('', { decimals: mode === 'quantity' ? 3 : 2 });
+
 /** The change of a line while it is typed. */
 export class EditLineState {
   readonly isWeighed: boolean;
   mode: EditMode;
-  entry = new NumberEntry('', { decimals: 3 });
+  entry: NumberEntry;
 
   constructor(readonly line: CartItem) {
     this.isWeighed = isWeighedProduct(line.product);
     this.mode = this.isWeighed ? 'quantity' : 'price';
+    this.entry = entryFor(this.mode);
     makeAutoObservable(this, { line: false, isWeighed: false }, { autoBind: true, deep: false });
   }
 
   choose(mode: EditMode): void {
     this.mode = mode;
-    this.entry.propose('');
+    this.entry = entryFor(mode);
   }
 
   /** From the scale, in the unit of the product. */

@@ -2,6 +2,7 @@ import '../../../utils/newer-functions';
 import { configure } from 'mobx';
 import { createRoot } from 'react-dom/client';
 import { displayChannel, type DisplayMessage, fillsScreen, type ForwardedKey, readyWord } from '../../../services/displays/display-messages';
+import { keepBrowserPagesOut } from '../../../services/shell/browser-keys';
 import { parseJson } from '../../../utils/json';
 import { CustomerView } from './customer-view';
 import { CustomerWindow } from './customer-window';
@@ -9,6 +10,7 @@ import { CustomerWindow } from './customer-window';
 /** Shows what the till says, from the moment on when it has been asked for everything. */
 export function showWindow(): void {
   configure({ enforceActions: 'never' });
+  keepBrowserPagesOut();
   const view = new CustomerView();
   const take = ({ data }: MessageEvent): void => {
     const message = typeof data === 'string' ? (parseJson(data) as DisplayMessage | undefined) : undefined;

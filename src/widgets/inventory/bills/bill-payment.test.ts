@@ -18,8 +18,11 @@ test('what somebody else has paid meanwhile is shown, and only what is owed then
   payment.toggle(payment.bills[1]!);
   payment.toggle(payment.bills[0]!);
   expect(payment.amount).toBe('400.00');
-  payment.set({ amount: 'a lot' });
-  expect(await payment.pay()).toBe(false);
+  // The last comes of a figure typed behind the one that was proposed.
+  for (const amount of ['a lot', '0', '400.0050']) {
+    payment.set({ amount });
+    expect(await payment.pay()).toBe(false);
+  }
 
   payment.takeAll();
   inbounds().change(inbounds().get(1)!, { paid_amount: 30 });
@@ -37,4 +40,13 @@ test('a draft can be paid in advance, though no list of bills shows it', async (
   payment.set({ amount: '100' });
   server.fail('lose-answer', { action: 'addInboundPayment', times: 1 });
   expect([await payment.pay(), inbounds().get(draft.id)!.paid_amount, server.timesApplied('addInboundPayment')]).toEqual([true, 100, 1]);
+});
+
+test('an order whose list names no customer is paid by itself, and looked at before', async () => {
+  const order = server.shop().records('wholesale_orders').add({ customer_name: '新民路便利店', total_amount: 80, paid_amount: 0, audit_status: 'approved' });
+  const payment = new BillPayment({ side: 'wholesale', party: null, bills: [billOf(order.id, order)] }, () => undefined, [order.id]);
+  payment.takeAll();
+  server.shop().records('wholesale_orders').change(order, { paid_amount: 30 });
+  expect([await payment.pay(), payment.amount, await payment.pay()]).toEqual([false, '50.00', true]);
+  expect(server.shop().records('wholesale_orders').get(order.id)!.paid_amount).toBe(80);
 });

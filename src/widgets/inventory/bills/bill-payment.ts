@@ -8,8 +8,8 @@ import { yuan } from './bill-words';
 
 interface PaymentFor {
   side: BillSide;
-  /** The supplier or the customer. */
-  party: number;
+  /** The supplier or the customer; null where an order names nobody. */
+  party: number | null;
   bills: readonly Bill[];
 }
 
@@ -18,11 +18,13 @@ export class BillPayment {
   bills: readonly Bill[];
   ticked: ReadonlySet<number>;
   amount = '';
+  /** How often an amount was proposed: whoever types then replaces it. */
+  proposals = 0;
   remark = '';
   method = 'cash';
   isSaving = false;
   readonly side: BillSide;
-  private readonly party: number;
+  private readonly party: number | null;
 
   constructor(
     { side, party, bills }: PaymentFor,
@@ -64,6 +66,7 @@ export class BillPayment {
   /** The whole debt of what is ticked. */
   takeAll(): void {
     this.amount = this.ticked.size ? Money.display(this.owed) : '';
+    this.proposals++;
   }
 
   set(changes: Partial<Pick<this, 'amount' | 'remark' | 'method'>>): void {
@@ -72,7 +75,7 @@ export class BillPayment {
 
   /** Answers whether the dialog has done its work: nobody has to look at the bills again. */
   async pay(): Promise<boolean> {
-    const amount = figure(this.amount);
+    const amount = /\.\d{3}/.test(this.amount) ? NaN : figure(this.amount);
     if (this.isSaving) return false;
     if (!(Money.yuanToCents(amount || 0) > 0)) {
       ToastUtils.error(S('bills.amount_unreadable'));

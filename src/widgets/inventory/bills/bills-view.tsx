@@ -1,5 +1,6 @@
 import { S } from '../../../l10n/localization-service';
 import { integer, type JsonRecord, real, text } from '../../../models/read-json';
+import { partyOf } from '../../../services/inventory/document-kinds';
 import { type BillSide, owed, readBills } from '../../../services/inventory/pay-bills';
 import { errorText } from '../../../utils/error-text';
 import { Money } from '../../../utils/money';
@@ -10,7 +11,7 @@ import { DownloadIcon, PrinterIcon, ReceiptIcon } from '../../shell/icons';
 import type { PageProps } from '../../shell/layers/navigator';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import { showDetail } from '../documents/document-detail';
-import { InventoryList, type InventoryRow, type RowAction, widthOf, Words } from '../inventory-list';
+import { InventoryList, type InventoryRow, type IsInSight, type RowAction, widthOf, Words } from '../inventory-list';
 import { type PreviewColumn, previewPage } from '../page-preview';
 import { yuan } from './bill-words';
 import { payParty } from './pay-party-dialog';
@@ -38,7 +39,7 @@ function billStatus({ paid, unpaid }: Sum): readonly [text: string, color: Badge
 }
 
 const nameOf = ({ supplier_name, customer_name }: JsonRecord): string => text(supplier_name ?? customer_name) ?? '';
-const partyOf = ({ supplier_id, customer_id, id }: JsonRecord): number | null => integer(supplier_id ?? customer_id ?? id);
+const idOf = (record: JsonRecord): number | null => partyOf(record) ?? integer(record.id);
 const countOf = ({ bill_count, inbound_count, order_count }: JsonRecord): string => S('bills.bills', { count: text(bill_count ?? inbound_count ?? order_count) ?? 0 });
 
 function viewOf(side: BillSide) {
@@ -61,12 +62,12 @@ function viewOf(side: BillSide) {
     { title: S(`bills.${side}.unpaid`), share: 1.5, cell: ({ record }) => yuan(sumOf(record).total - sumOf(record).paid) },
   ];
   const rowActions = ({ record }: InventoryRow, reload: Reload): RowAction[] => {
-    const known = (work: (party: number) => unknown) => () => {
-      const party = partyOf(record);
-      return party === null ? ToastUtils.error(S('documents.id_invalid')) : work(party);
+    const known = (work: (party: number, isInSight: IsInSight) => unknown) => (isInSight: IsInSight) => {
+      const party = idOf(record);
+      return party === null ? ToastUtils.error(S('documents.id_invalid')) : work(party, isInSight);
     };
-    const see: RowAction = { label: S('bills.details'), run: known((party) => showBills(side, party, nameOf(record))) };
-    return sumOf(record).unpaid > 0 ? [see, { label: S(`bills.${side}.pay`), kind: 'softGo', run: known((party) => payParty({ side, party, name: nameOf(record), reload })) }] : [see];
+    const see: RowAction = { label: S('bills.details'), run: known((party, isInSight) => showBills(side, party, nameOf(record), isInSight)) };
+    return sumOf(record).unpaid > 0 ? [see, { label: S(`bills.${side}.pay`), kind: 'softGo', run: known((party, isInSight) => payParty({ side, party, name: nameOf(record), reload }, isInSight)) }] : [see];
   };
   const pageButtons = (_reload: Reload, rows: readonly InventoryRow[]) => (
     <>
@@ -88,9 +89,9 @@ function Status({ sum }: { sum: Sum }) {
 }
 
 /** Settled ones too. */
-async function showBills(side: BillSide, party: number, name: string): Promise<void> {
+async function showBills(side: BillSide, party: number, name: string, isInSight: IsInSight): Promise<void> {
   const bills = await readBills(side, party).catch((error: unknown) => (ToastUtils.error(errorText(error) || S('documents.not_read')), null));
-  if (!bills) return;
+  if (!bills || !isInSight()) return;
   void showDetail({
     title: S('bills.details_of', { name }),
     icon: <ReceiptIcon />,

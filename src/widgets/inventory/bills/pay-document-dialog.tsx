@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { S } from '../../../l10n/localization-service';
-import { integer, type JsonRecord } from '../../../models/read-json';
-import { documentKinds, facts, idOf } from '../../../services/inventory/document-kinds';
+import type { JsonRecord } from '../../../models/read-json';
+import { documentKinds, facts, idOf, partyOf } from '../../../services/inventory/document-kinds';
 import { type Bill, billOf, type BillSide, owed } from '../../../services/inventory/pay-bills';
 import { Money } from '../../../utils/money';
 import { FormDialog } from '../../kit/form-dialog';
@@ -25,13 +25,14 @@ interface DocumentPayment {
 /** A payment for one inbound, or from a customer for one order. */
 export function payDocument({ side, record, reload }: DocumentPayment): void {
   const id = idOf(record);
-  const party = integer(record.supplier_id ?? record.customer_id ?? record.wholesaler_id);
-  if (id === null || party === null) return ToastUtils.error(S('documents.id_invalid'));
+  const party = partyOf(record);
+  // A list of orders may name its customers alone.
+  if (id === null || (party === null && side === 'purchase')) return ToastUtils.error(S('documents.id_invalid'));
   const { number, party: name } = facts(documentKinds[side === 'purchase' ? 'purchase_inbound' : 'wholesale_order'], record);
   void ask(PayDocumentDialog, { side, party, bill: { ...billOf(id, record), number: number || '-' }, name, reload });
 }
 
-const PayDocumentDialog = observer(function PayDocumentDialog({ side, party, bill, name, reload, close }: { side: BillSide; party: number; bill: Bill; name: string; reload: () => unknown } & DialogProps<void>) {
+const PayDocumentDialog = observer(function PayDocumentDialog({ side, party, bill, name, reload, close }: { side: BillSide; party: number | null; bill: Bill; name: string; reload: () => unknown } & DialogProps<void>) {
   const [payment] = useState(() => new BillPayment({ side, party, bills: [bill] }, reload, [bill.id]));
   const [shown = bill] = payment.bills;
   const lines: readonly Fact[] = [

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { S } from '../../../l10n/localization-service';
 import { type Bill, type BillSide, owed, readBills } from '../../../services/inventory/pay-bills';
 import { errorText } from '../../../utils/error-text';
@@ -11,6 +11,7 @@ import { TouchButton } from '../../kit/touch-button';
 import { WalletIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { ToastUtils } from '../../shell/messages/toast-utils';
+import type { IsInSight } from '../inventory-list';
 import { BillPayment } from './bill-payment';
 import { payMethods, yuan } from './bill-words';
 import styles from './bills.module.css';
@@ -24,8 +25,9 @@ interface PartyPayment {
 }
 
 /** One amount for some of the bills that a supplier or a customer has open; tells where there are none. */
-export async function payParty({ side, party, name, reload }: PartyPayment): Promise<void> {
+export async function payParty({ side, party, name, reload }: PartyPayment, isInSight: IsInSight): Promise<void> {
   const bills = await readBills(side, party).catch((error: unknown) => (ToastUtils.error(errorText(error) || S('bills.not_read')), null));
+  if (!isInSight()) return;
   const open = bills?.filter((bill) => owed(bill) > 0);
   if (open?.length) void ask(PayPartyDialog, { side, party, name, reload, bills: open });
   else if (open) ToastUtils.info(S(`bills.${side}.nothing_open`));
@@ -91,10 +93,16 @@ const Chosen = observer(function Chosen({ payment }: { payment: BillPayment }) {
 
 /** How much, how, and what is to be remembered of it. */
 export const PaymentFields = observer(function PaymentFields({ payment, label, all }: { payment: BillPayment; label: string; all: string }) {
-  const { side, amount, remark, method, set } = payment;
+  const { side, amount, proposals, remark, method, set } = payment;
+  const row = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const field = proposals ? row.current!.querySelector('input')! : null;
+    field?.focus();
+    field?.select();
+  }, [proposals]);
   return (
     <>
-      <div className={styles.amount}>
+      <div ref={row} className={styles.amount}>
         <TextField autoFocus isFigure isRequired unit="¥" label={label} placeholder={S('bills.amount_hint')} value={amount} onChange={(typed) => set({ amount: typed })} />
         <TouchButton size="small" onClick={payment.takeAll}>
           {all}

@@ -1,5 +1,5 @@
 import { S } from '../../../l10n/localization-service';
-import type { TextKey } from '../../../l10n/text-keys';
+import type { NamedRight } from '../../../models/pos-rights';
 import type { JsonRecord } from '../../../models/read-json';
 import { approveDocument, deleteDocument } from '../../../services/inventory/document-changes';
 import { approvedText, calledOf, documentKinds, type DocumentType, facts, idOf, statusOf } from '../../../services/inventory/document-kinds';
@@ -12,12 +12,14 @@ import { shared } from '../../../utils/registry';
 import { tillMessages } from '../../cart/till-messages';
 import { confirm } from '../../shell/layers/confirm';
 import { ToastUtils } from '../../shell/messages/toast-utils';
+import type { IsInSight } from '../inventory-list';
 
-/** All that the server knows of a listed document; null after a failure was told. */
-export async function readDocument(type: DocumentType, row: JsonRecord): Promise<JsonRecord | null> {
+/** All that the server knows of a listed document; null after a failure was told, and where nobody looks at the list any more. */
+export async function readDocument(type: DocumentType, row: JsonRecord, isInSight: IsInSight): Promise<JsonRecord | null> {
   const kind = documentKinds[type];
   try {
     const detail = await shared(InventoryService).detail(kind.detail, kind.key === 'id' ? idOf(row) : facts(kind, row).number);
+    if (!isInSight()) return null;
     // Its lines may stand in the list alone.
     return Object.keys(detail).length ? { products: row.products, ...detail } : row;
   } catch (error) {
@@ -27,15 +29,16 @@ export async function readDocument(type: DocumentType, row: JsonRecord): Promise
 }
 
 /** Whoever lacks the right is told which. */
-export function may(module: string, action: string, name: TextKey): boolean {
-  const isAllowed = shared(PermissionService).hasPosPermission(module, action);
+export function may({ right, name }: NamedRight): boolean {
+  const isAllowed = shared(PermissionService).hasPosPermission(...right);
   if (!isAllowed) tillMessages.noPermission(name);
   return isAllowed;
 }
 
-/** Of an approved document nobody changes anything; it says so. */
+/** Of an approved document nobody changes anything, of another one whoever may; it says so. */
 export function isOpen(type: DocumentType, row: JsonRecord, what: 'edit' | 'delete'): boolean {
   const kind = documentKinds[type];
+  if (!may(kind.right)) return false;
   if (statusOf(kind, row) !== 'approved') return true;
   ToastUtils.warning(approvedText(kind, what));
   return false;
@@ -43,10 +46,11 @@ export function isOpen(type: DocumentType, row: JsonRecord, what: 'edit' | 'dele
 
 /** Asks first. `question`: what follows from it. */
 export async function approve(type: DocumentType, row: JsonRecord, question: string, reload: () => unknown): Promise<void> {
-  if (await confirm({ title: S('wholesale.confirm_audit'), content: question, yes: S('wholesale.confirm_audit_btn') })) await approveAtOnce(type, row, reload);
+  if (may(documentKinds[type].right) && (await confirm({ title: S('wholesale.confirm_audit'), content: question, yes: S('wholesale.confirm_audit_btn') }))) await approveAtOnce(type, row, reload);
 }
 
 export async function approveAtOnce(type: DocumentType, row: JsonRecord, reload: () => unknown): Promise<void> {
+  if (!may(documentKinds[type].right)) return;
   if (documentKinds[type].key === 'id' && idOf(row) === null) return ToastUtils.error(S('documents.id_invalid'));
   // What came in or was sold here a moment ago is known there first.
   await shared(ServerStock).hearFirst([]);

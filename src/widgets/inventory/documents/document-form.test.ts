@@ -1,15 +1,20 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Control } from '../../../../demo/control';
+import { demoMerchant } from '../../../../demo/logins';
 import { download, openShop, upload } from '../../../../test/shop';
 import { database } from '../../../database/database-helper';
+import type { JsonRecord } from '../../../models/read-json';
 import { handOut } from '../../../services/orders/hand-out';
+import { ProductCatalogue } from '../../../services/products/search/product-catalogue';
 import { AuthService } from '../../../services/session/auth-service';
 import { SyncManager } from '../../../services/sync/sync-manager';
 import { shared } from '../../../utils/registry';
+import { navigator } from '../../shell/layers/navigator';
 import { lossRule } from '../losses/loss-form';
 import { inboundRule, SupplierPrices } from '../purchasing/inbound-form';
 import { chooseSupplier, returnRule } from '../purchasing/return-form';
 import { checkRule, fetchBooks } from '../stocktakes/check-form';
+import { orderRule } from '../wholesale/order-form';
 import { DocumentForm } from './document-form';
 
 let server: Control;
@@ -64,6 +69,15 @@ test('a stored document that does not come, or was approved meanwhile, is never 
   const edited = new DocumentForm(lossRule, row, { onSaved: () => undefined, close: () => void closed++ });
   await expect.poll(() => edited.error).toBeTruthy();
   await edited.save();
+  // Without its goods it would be saved with those alone that are added now.
+  for (const details of [null, { 1: { product_id: 1 } }]) {
+    server.fail({ status: 200, body: { success: true, data: { ...row, details } } }, { action: 'getInventoryLossDetail', times: 1 });
+    await edited.load();
+    expect(String(edited.error)).toContain('服务器返回的数据无法识别');
+  }
+  server.fail({ status: 200, body: { success: true, data: { ...row, details: [] } } }, { action: 'getInventoryLossDetail', times: 1 });
+  await edited.load();
+  expect(edited.error).toBeNull();
   expect(losses().get(1)).toMatchObject({ details: [{ loss_quantity: 1 }] });
 
   losses().change(row, { audit_status: 'approved' });
@@ -90,10 +104,17 @@ test('goods that another till has sold meanwhile neither come back with a delive
 
   sold(50);
   const count = new DocumentForm(checkRule, null, place);
+  const pear = server.shop().records('products').get(3)!;
   const fetching = fetchBooks(count);
   await count.takeCode(String(apple().barcode));
+  await count.takeCode(String(pear.barcode));
+  // Counted, and found to be what the old books said.
+  const { key, quantity } = count.lines[1]!;
+  count.setLine(key, { quantity, isTyped: true });
+  server.shop().records('products').change(pear, { current_stock: 7 });
   await fetching;
-  expect(count.lines).toMatchObject([{ formerQuantity: 50, quantity: '50' }]);
+  expect(count.lines).toMatchObject([{ formerQuantity: 50, quantity: '50' }, { formerQuantity: 7, quantity }]);
+  count.remove(key);
   count.set({ status: 'approved' });
   count.setLine(count.lines[0]!.key, { quantity: '49' });
   await count.save();
@@ -127,4 +148,40 @@ test('a document that waits for the data sync does not reach the shop that logs 
   end();
   await Promise.all([exchange, saving]);
   expect([losses().size, server.shop(neighbour.merchantId).records('inventory_losses').size]).toEqual([0, 0]);
+});
+
+test('what the shop knows counts at once, however long another code is looked up', async () => {
+  server.fail({ delay: 1500 }, { path: 'barcode-client.php' });
+  await shared(ProductCatalogue).load();
+  const form = new DocumentForm(orderRule, null, place);
+  const looking = form.takeCode('6921000177804');
+  void form.takeCode(String(apple().barcode));
+  void form.takeCode(String(apple().barcode));
+  expect([form.lines.map(({ quantity }) => quantity), form.sought]).toEqual([['2'], ['6921000177804']]);
+  await expect.poll(() => navigator().top?.kind, { timeout: 10_000 }).toBe('dialog');
+  navigator().top!.close('冻干草莓');
+  await looking;
+  expect([form.lines.map(({ name }) => name), form.sought]).toEqual([[apple().product_name, '冻干草莓'], []]);
+});
+
+test('a stocktake that is saved with an expired login comes back as it was counted, once its writer has logged in', async () => {
+  navigator().replaceAll('/inventory');
+  const form = new DocumentForm(checkRule, null, place);
+  await form.takeCode(String(apple().barcode));
+  form.setLine(form.lines[0]!.key, { quantity: '41.5', isTyped: true });
+  form.set({ remark: '冷库' });
+  server.expireTokens();
+  void form.save();
+  await expect.poll(() => navigator().top?.name, { timeout: 10_000 }).toBe('ConfirmDialog');
+  navigator().top!.close(true);
+  await expect.poll(() => navigator().top?.name).toBe('/login');
+  expect(await shared(AuthService).loginWithPhone(demoMerchant.phone, demoMerchant.password)).toMatchObject({ success: true });
+  navigator().replaceAll('/pos');
+  await expect.poll(() => navigator().top?.kind, { timeout: 10_000 }).toBe('dialog');
+  const { sent } = navigator().top!.asked!.props as { sent: JsonRecord };
+  const again = new DocumentForm(checkRule, null, { ...place, sent });
+  await expect.poll(() => again.isBusy).toBe(false);
+  expect(again.lines).toMatchObject([{ quantity: '41.5', unit: apple().unit }]);
+  await again.save();
+  expect(server.shop().records('inventory_checks').all()).toMatchObject([{ remark: '冷库', details: [{ actual_quantity: 41.5 }] }]);
 });

@@ -3,18 +3,22 @@ import { currentId } from '../../../database/database-helper';
 import { S } from '../../../l10n/localization-service';
 import type { JsonRecord } from '../../../models/read-json';
 import type { Product } from '../../../models/product';
-import { approveDocument, saveDocument } from '../../../services/inventory/document-changes';
-import { approvedText, calledOf, type DocumentKind, documentKinds, type DocumentLine, type DocumentType, facts, idOf, linesOf, statusOf } from '../../../services/inventory/document-kinds';
-import { InventoryService } from '../../../services/inventory/inventory-service';
+import { approveDocument, saveDocument, type StoredDocument } from '../../../services/inventory/document-changes';
+import { approvedText, calledOf, type DocumentKind, documentKinds, type DocumentLine, type DocumentType, facts, hasLines, idOf, linesOf, statusOf } from '../../../services/inventory/document-kinds';
+import { InventoryService, unreadable } from '../../../services/inventory/inventory-service';
 import { ServerStock } from '../../../services/inventory/server-stock';
 import { getProductByBarcode } from '../../../services/products/product-lookups';
 import { ProductCatalogue } from '../../../services/products/search/product-catalogue';
+import { StorageService } from '../../../services/session/storage-service';
 import { tell } from '../../../services/shell/notices';
 import { debugLog } from '../../../utils/debug-logger';
 import { errorText } from '../../../utils/error-text';
+import { objectsOf } from '../../../utils/json';
+import { shortNumber } from '../../../utils/real-text';
 import { shared } from '../../../utils/registry';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import { type PickedProduct, selectProducts } from '../product-select-dialog';
+import { logInAgain } from './log-in-again';
 
 /** A line as it is written: figures stand as they were typed. */
 export interface FormLine {
@@ -24,6 +28,8 @@ export interface FormLine {
   code: string;
   unit: string;
   quantity: string;
+  /** Somebody has typed the quantity, be it the one that stood there: nothing corrects it any more. */
+  isTyped?: boolean;
   /** Of one unit, in yuan. */
   price: string;
   /** Of a stocktake: what the books say; of a loss: what lies there; of a return: what was once bought. */
@@ -75,11 +81,11 @@ interface FormPlace {
   sent?: JsonRecord;
 }
 
-/** How a number first stands in a field: as it is, without the tails of binary fractions. */
-export const figureText = (value: number): string => String(Math.round(value * 1e6) / 1e6);
+/** How a quantity first stands in a field, and in every list: to the gram. */
+export const figureText = shortNumber;
 
 /** With two decimals at least. */
-export const priceText = (value: number): string => (Math.abs(value * 100 - Math.round(value * 100)) < 1e-4 ? value.toFixed(2) : figureText(value));
+export const priceText = (value: number): string => (Math.abs(value * 100 - Math.round(value * 100)) < 1e-4 ? value.toFixed(2) : String(Math.round(value * 1e6) / 1e6));
 
 export const storedLine = ({ productId, name, barcode, code, unit, quantity, price, formerQuantity }: DocumentLine): FormLine => ({
   productId, name, barcode, code, unit, quantity: figureText(quantity), price: priceText(price), formerQuantity, isNew: false,
@@ -110,6 +116,8 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   /** While a stored document is on its way, or this one is saved. */
   isBusy = false;
   error: unknown = null;
+  /** Codes that are looked up, the first of them now. */
+  sought: readonly string[] = [];
   private readonly kind: DocumentKind;
   /** What stood there before anybody wrote: as the server has it, or an empty form. */
   private before: string;
@@ -131,7 +139,7 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
     this.before = this.written;
     makeAutoObservable<this, 'kind' | 'before' | 'codes' | 'lastKey' | 'isClosed' | 'isSaving' | 'isSent' | 'record' | 'place'>(
       this,
-      { head: observableRef, lines: observableRef, error: observableRef, kind: false, before: false, codes: false, lastKey: false, isClosed: false, isSaving: false, isSent: false, record: false, place: false, rule: false },
+      { head: observableRef, lines: observableRef, error: observableRef, sought: observableRef, kind: false, before: false, codes: false, lastKey: false, isClosed: false, isSaving: false, isSent: false, record: false, place: false, rule: false },
       { deep: false, autoBind: true },
     );
     if (record || place.sent) void this.load();
@@ -143,7 +151,7 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   }
 
   private get written(): string {
-    return JSON.stringify([this.head, this.lines.map((line) => ({ ...line, key: undefined }))]);
+    return JSON.stringify([this.head, this.lines.map((line) => ({ ...line, key: undefined, isTyped: undefined }))]);
   }
 
   get isNew(): boolean {
@@ -170,6 +178,8 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
       const stored = this.record && (await this.read(this.record));
       if (stored && statusOf(this.kind, stored) === 'approved') return this.refuse(approvedText(this.kind, 'edit'));
       const record = this.place.sent ?? stored!;
+      // Shown as an empty one, it would lose its goods to the next that is added.
+      if (!hasLines(record)) throw new Error(unreadable);
       const lines = linesOf(this.kind, record).map((line) => this.rule.ofStored(line, record));
       const complete = (await this.rule.complete?.(lines, record)) ?? lines;
       runInAction(() => {
@@ -213,12 +223,17 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
     this.lines = [...this.lines, ...lines.map(this.keyed)];
   }
 
-  /** Two quick scans never look a product up side by side, which would give it two lines. */
+  /** What a line or the catalogue knows counts at once. Others are looked up one after another: side by side they would get two lines. */
   takeCode(code: string): Promise<void> {
-    this.codes = this.codes.then(() => this.readCode(code)).catch((error: unknown) => {
-      debugLog(`扫码查询商品失败: ${errorText(error)}`);
-      ToastUtils.error(S('inventory.query_failed'));
-    });
+    if (this.takeKnown(code, shared(ProductCatalogue).findByBarcode(code))) return Promise.resolve();
+    this.sought = [...this.sought, code];
+    this.codes = this.codes
+      .then(() => this.lookUp(code))
+      .catch((error: unknown) => {
+        debugLog(`扫码查询商品失败: ${errorText(error)}`);
+        ToastUtils.error(S('inventory.query_failed'));
+      })
+      .finally(() => runInAction(() => (this.sought = this.sought.slice(1))));
     return this.codes;
   }
 
@@ -262,32 +277,42 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
     if (fault !== null) return ToastUtils.error(fault);
     if (this.rule.ask && !(await this.rule.ask(this))) return;
     runInAction(() => (this.isBusy = true));
-    try {
-      await this.send();
-    } catch (error) {
-      this.say(errorText(error) || S('common.operation_failed'), 'error');
-    } finally {
-      runInAction(() => (this.isBusy = false));
-    }
+    const refusal = await this.send().catch(errorText).finally(() => runInAction(() => (this.isBusy = false)));
+    if (refusal !== undefined) await this.tellRefusal(refusal || S('common.operation_failed'));
   }
 
-  private async send(): Promise<void> {
+  /** Whom the server no longer knows can log in from here: what was typed comes back. */
+  private async tellRefusal(why: string): Promise<void> {
+    if (this.isClosed || !shared(StorageService).needsLogin) return this.say(why, 'error');
+    const { type } = this.rule;
+    const body = this.rule.body(this);
+    const products = objectsOf(body.products).map((line, index) => ({ ...line, unit: this.lines[index]!.unit }));
+    await logInAgain({ type, stored: this.stored, body: { ...body, products }, here: this.rule.here?.(this) ?? {} });
+  }
+
+  private get stored(): StoredDocument | null {
+    return this.record && { id: this.id!, number: facts(this.kind, this.record).number };
+  }
+
+  /** Answers why it was refused, if it was. */
+  private async send(): Promise<string | undefined> {
     const { type } = this.rule;
     await this.rule.prepare?.(this);
     await shared(ServerStock).hearFirst(this.productIds, type === 'inventory_check');
     // What was made here has the server's numbers by now.
     runInAction(() => (this.lines = this.lines.map((line) => ({ ...line, productId: currentId('products', line.productId) }))));
     const body = this.rule.body(this);
-    const stored = this.record && { id: this.id!, number: facts(this.kind, this.record).number };
-    const outcome = await saveDocument(crypto.randomUUID(), type, stored, body, this.rule.here?.(this));
+    const outcome = await saveDocument(crypto.randomUUID(), type, this.stored, body, this.rule.here?.(this));
+    if (outcome.state === 'refused') return outcome.message;
     if (outcome.state !== 'done') {
-      if (outcome.state === 'refused') return this.say(outcome.message || S('common.operation_failed'), 'error');
       // Nobody knows yet; it is followed, and told when it is known.
-      return this.end(outcome.message, 'warning');
+      this.end(outcome.message, 'warning');
+      return undefined;
     }
     if (this.rule.isApprovedAfterwards?.(this)) await this.approve(outcome.data);
     else if (statusOf(this.kind, body) === 'approved') shared(ServerStock).moved(this.productIds);
     this.end(this.rule.saved?.(this) ?? (this.isNew ? S('wholesale.add_success') : S('wholesale.update_success')), 'success');
+    return undefined;
   }
 
   private async approve(saved: JsonRecord): Promise<void> {
@@ -321,14 +346,18 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
     return line ? S('inventory.line_unreadable', { name: line.name || line.barcode }) : null;
   }
 
-  private async readCode(code: string): Promise<void> {
-    const byCode = this.lines.find(({ barcode }) => barcode === code);
-    // Goods made a moment ago are in the database alone.
-    const product = byCode ? null : (shared(ProductCatalogue).findByBarcode(code) ?? (await getProductByBarcode(code)));
-    const line = byCode ?? (product && this.lines.find(({ productId }) => currentId('products', productId) === currentId('products', product.id)));
-    if (line) return this.countAgain(line);
-    const added = product ? this.rule.ofProduct(product, code) : await this.rule.ofUnknown(code);
+  /** Goods that were made a moment ago are in the database alone. */
+  private async lookUp(code: string): Promise<void> {
+    if (this.takeKnown(code, await getProductByBarcode(code))) return;
+    const added = await this.rule.ofUnknown(code);
     if (added) this.add(added);
+  }
+
+  private takeKnown(code: string, product: Product | null | undefined): boolean {
+    const line = this.lines.find(({ barcode }) => barcode === code) ?? (product && this.lines.find(({ productId }) => currentId('products', productId) === currentId('products', product.id)));
+    if (line) this.countAgain(line);
+    else if (product) this.add(this.rule.ofProduct(product, code));
+    return Boolean(line ?? product);
   }
 
   private countAgain({ key, quantity }: Keyed<Line>): void {

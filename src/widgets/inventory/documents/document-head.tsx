@@ -66,7 +66,7 @@ interface QuantityProps extends LineOwner {
 
 /** How much of it; red while no number stands there. */
 export const QuantityField = ({ label, line: { key, quantity }, form, isRequired = false }: QuantityProps) => (
-  <LineField isFigure label={label} value={quantity} isWrong={(isRequired || quantity.trim() !== '') && Number.isNaN(figure(quantity))} onChange={(typed) => form.setLine(key, { quantity: typed })} />
+  <LineField isFigure label={label} value={quantity} isWrong={(isRequired || quantity.trim() !== '') && Number.isNaN(figure(quantity))} onChange={(typed) => form.setLine(key, { quantity: typed, isTyped: true })} />
 );
 
 export const PriceField = ({ label, line: { key, price }, form }: LineOwner & { label: string }) => (

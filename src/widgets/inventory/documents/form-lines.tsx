@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
+import { S } from '../../../l10n/localization-service';
 import { type LineColumn, LineTable } from '../../kit/line-table';
 import type { DocumentForm, FormLine } from './document-form';
 
@@ -23,6 +24,7 @@ export const FormLines = observer(function FormLines<Head extends object, Line e
       onCode={form.takeCode}
       onPick={form.pick}
       columns={columns}
+      scanNote={form.sought.length ? S('inventory.looking_up', { code: form.sought[0]! }) : undefined}
       totals={totals(form)}
     />
   );

@@ -1,5 +1,5 @@
 import { S } from '../../../l10n/localization-service';
-import { filledText, type JsonRecord, text } from '../../../models/read-json';
+import { filledText, type JsonRecord, real, text } from '../../../models/read-json';
 import { documentKinds, facts, linesOf } from '../../../services/inventory/document-kinds';
 import { Money } from '../../../utils/money';
 import type { TableColumn } from '../../kit/virtual-table';
@@ -10,7 +10,7 @@ import { DocumentButtons } from '../documents/document-buttons';
 import { showDetail, StatusBadge, statusWords } from '../documents/document-detail';
 import { figureText } from '../documents/document-form';
 import { Total } from '../documents/document-head';
-import { InventoryList, type InventoryRow, type RowAction, widthOf, Words } from '../inventory-list';
+import { InventoryList, type InventoryRow, type IsInSight, type RowAction, widthOf, Words } from '../inventory-list';
 import { printDocument } from '../paper/print-document';
 import { editLoss } from './inventory-loss-dialog';
 
@@ -26,12 +26,12 @@ const columns = (): readonly TableColumn<InventoryRow>[] => [
   { key: 'number', title: S('documents.loss.number'), width: 'minmax(104px, 2fr)', cell: ({ record }) => <Words><b>{shown(record.loss_no)}</b></Words> },
   { key: 'date', title: S('documents.loss.date'), width: '112px', cell: ({ record }) => shown(record.loss_date) },
   { key: 'operator', title: S('documents.staff'), width: 'minmax(64px, 1fr)', cell: ({ record }) => <Words>{shown(record.operator_name)}</Words> },
-  { key: 'quantity', title: S('documents.goods_count'), width: '92px', align: 'end', cell: ({ record }) => S('documents.pieces', { count: text(record.total_quantity ?? record.item_count) ?? 0 }) },
+  { key: 'quantity', title: S('documents.goods_count'), width: '92px', align: 'end', cell: ({ record }) => S('documents.pieces', { count: figureText(real(record.total_quantity ?? record.item_count) ?? 0) }) },
   { key: 'amount', title: S('documents.loss.amount'), width: '116px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--danger)' }}>¥{Money.format(facts(kind, record).total)}</b> },
   { key: 'status', title: S('wholesale.status'), width: widthOf(88, 116), cell: ({ record }) => <StatusBadge words={statusWords()} status={statusOf(record)} /> },
 ];
 
-const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel={S('documents.loss.add')} onAdd={() => may('inventory', 'loss', 'inventory.rights.loss') && editLoss({ record: null, onSaved: reload })} />;
+const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel={S('documents.loss.add')} onAdd={() => may(kind.right) && editLoss({ record: null, onSaved: reload })} />;
 
 /** Losses, page by page; their approval takes the goods off the stock. */
 export const InventoryLossView = ({ args }: PageProps) => (
@@ -49,16 +49,16 @@ export const InventoryLossView = ({ args }: PageProps) => (
 function rowActions({ record }: InventoryRow, reload: Reload): RowAction[] {
   const isApproved = statusOf(record) === 'approved';
   return [
-    { label: S('documents.see'), run: () => show(record) },
+    { label: S('documents.see'), run: (isInSight) => show(record, isInSight) },
     ...(isApproved ? [] : [{ label: S('common.edit'), run: () => isOpen(type, record, 'edit') && editLoss({ record, onSaved: reload }) }]),
-    { label: S('wholesale.print'), run: () => printDocument(type, record) },
+    { label: S('wholesale.print'), run: (isInSight) => printDocument(type, record, isInSight) },
     ...(statusOf(record) === 'pending' ? [{ label: S('wholesale.audit'), run: () => approve(type, record, S('documents.loss.approve', { number: numberOf(record) }), reload) }] : []),
     ...(isApproved ? [] : [{ label: S('common.delete'), kind: 'softDanger' as const, run: () => remove(type, record, reload) }]),
   ];
 }
 
-async function show(row: JsonRecord): Promise<void> {
-  const loss = await readDocument(type, row);
+async function show(row: JsonRecord, isInSight: IsInSight): Promise<void> {
+  const loss = await readDocument(type, row, isInSight);
   if (!loss) return;
   void showDetail({
     title: `${S('documents.loss.detail')} - ${shown(loss.loss_no)}`,

@@ -12,14 +12,15 @@ import { DialogFrame } from '../../shell/layers/dialog-frame';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import { readDocument } from '../documents/document-actions';
+import type { IsInSight } from '../inventory-list';
 import styles from './print-document.module.css';
 import { Sheet } from './sheet';
 import { contentOf, layoutOnPaper, type SheetContent } from './sheet-content';
 
 /** Shows a listed document as its template lays it out, and prints it from there. */
-export async function printDocument(type: DocumentType, row: JsonRecord): Promise<void> {
-  const [record, template] = await Promise.all([readDocument(type, row), shared(InventoryPrintService).getTemplate(type)]);
-  if (record) void ask(PrintPreview, { layout: layoutOnPaper(type, template), content: contentOf(type, record) });
+export async function printDocument(type: DocumentType, row: JsonRecord, isInSight: IsInSight): Promise<void> {
+  const [record, template] = await Promise.all([readDocument(type, row, isInSight), shared(InventoryPrintService).getTemplate(type)]);
+  if (record && isInSight()) void ask(PrintPreview, { layout: layoutOnPaper(type, template), content: contentOf(type, record) });
 }
 
 interface PreviewProps {

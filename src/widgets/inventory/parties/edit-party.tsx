@@ -45,7 +45,7 @@ const PartyDialog = observer(function PartyDialog({ party, record, isQuick = fal
   };
   return (
     <FormDialog title={S(record ? texts.edit : texts.add)} icon={record ? <EditIcon /> : <UserPlusIcon />} isSaving={form.isSaving} onSave={save} onClose={() => close()}>
-      <TypedField isRequired form={form} name="name" label={texts.name} placeholder={S(texts.enterName)} />
+      <TypedField autoFocus isRequired form={form} name="name" label={texts.name} placeholder={S(texts.enterName)} />
       <TypedField form={form} name="contact_person" label="wholesale.contact_person" placeholder={S('inventory.enter_contact')} />
       <TypedField form={form} name="phone" label="wholesale.contact_phone" placeholder={S('inventory.enter_phone')} />
       {!isQuick && (

@@ -71,7 +71,7 @@ function viewOf(party: Party) {
   ];
   const pageButtons = (reload: Reload, rows: readonly InventoryRow[]) => (
     <>
-      <TouchButton kind="go" size="small" icon={<PlusIcon size={20} />} onClick={() => may(texts.right[0], texts.right[1], texts.add) && edit(null, reload)}>
+      <TouchButton kind="go" size="small" icon={<PlusIcon size={20} />} onClick={() => may({ right: texts.right, name: texts.add }) && edit(null, reload)}>
         {S(texts.add)}
       </TouchButton>
       <TouchButton size="small" icon={<DownloadIcon size={20} />} onClick={() => ToastUtils.info(S('wholesale.export_developing'))}>

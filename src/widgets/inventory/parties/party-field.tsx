@@ -1,5 +1,4 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
 import { S } from '../../../l10n/localization-service';
 import { integer, text } from '../../../models/read-json';
 import { InventoryService } from '../../../services/inventory/inventory-service';
@@ -11,6 +10,7 @@ import { Field } from '../../kit/fields';
 import { TouchButton } from '../../kit/touch-button';
 import { PlusIcon } from '../../shell/icons';
 import { ToastUtils } from '../../shell/messages/toast-utils';
+import { type FetchedChoices, useFetchedChoices } from '../fetched-choices';
 import { editParty } from './edit-party';
 import { partyTexts } from './party-texts';
 
@@ -22,25 +22,23 @@ export interface Trader {
   contact?: string;
 }
 
-/** All that the server knows, and how to read them anew. */
-export function useTraders(party: Party): { traders: readonly Trader[]; reload: () => Promise<readonly Trader[]> } {
-  const [traders, setTraders] = useState<readonly Trader[]>([]);
-  const [reload] = useState(() => async () => {
-    const rows = await shared(InventoryService).all(party === 'supplier' ? 'getSuppliers' : 'getWholesaleCustomers').catch((error: unknown) => (ToastUtils.error(errorText(error)), null));
-    const read = (rows ?? []).flatMap((row): Trader[] => {
-      const id = integer(row.id);
-      return id === null ? [] : [{ id, name: nameOf(party, row), phone: text(row.phone) ?? '', contact: text(row.contact_person) ?? '' }];
-    });
-    if (rows) setTraders(read);
-    return read;
+/** All that the server knows. */
+export const useTraders = (party: Party): FetchedChoices<Trader> => useFetchedChoices(() => readTraders(party));
+
+async function readTraders(party: Party): Promise<Trader[]> {
+  const rows = await shared(InventoryService).all(party === 'supplier' ? 'getSuppliers' : 'getWholesaleCustomers').catch((error: unknown) => {
+    ToastUtils.error(errorText(error));
+    throw error;
   });
-  useEffect(() => void reload(), [reload]);
-  return { traders, reload };
+  return rows.flatMap((row): Trader[] => {
+    const id = integer(row.id);
+    return id === null ? [] : [{ id, name: nameOf(party, row), phone: text(row.phone) ?? '', contact: text(row.contact_person) ?? '' }];
+  });
 }
 
 interface TraderFieldProps {
   party: Party;
-  traders: readonly Trader[];
+  traders: FetchedChoices<Trader>;
   /** With the name: the server may not list them any more. */
   chosen: Trader | null;
   onChange: (trader: Trader) => void;
@@ -48,13 +46,14 @@ interface TraderFieldProps {
 }
 
 /** Found by name, phone or contact. */
-export const TraderField = observer(function TraderField({ party, traders, chosen, onChange, onClear }: TraderFieldProps) {
+export const TraderField = observer(function TraderField({ party, traders: { rows, opening }, chosen, onChange, onClear }: TraderFieldProps) {
   const texts = partyTexts[party];
-  const known = !chosen || traders.some(({ id }) => id === chosen.id) ? traders : [chosen, ...traders];
+  const known = !chosen || rows.some(({ id }) => id === chosen.id) ? rows : [chosen, ...rows];
   return (
     <div style={{ flex: 1 }}>
       <Field isRequired label={S(texts.field)}>
         <Dropdown
+          {...opening}
           isSearched
           label={S(texts.field)}
           hint={S(texts.hint)}

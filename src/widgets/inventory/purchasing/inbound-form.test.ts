@@ -1,15 +1,18 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Control } from '../../../../demo/control';
+import { demoManager } from '../../../../demo/logins';
 import type { Row } from '../../../../demo/records';
 import { download, openShop } from '../../../../test/shop';
 import { database } from '../../../database/database-helper';
 import type { JsonRecord } from '../../../models/read-json';
 import { ServerStock } from '../../../services/inventory/server-stock';
 import { updateProductPrice } from '../../../services/products/edit-product';
+import { AuthService } from '../../../services/session/auth-service';
 import { shared } from '../../../utils/registry';
 import { navigator } from '../../shell/layers/navigator';
 import { DocumentForm } from '../documents/document-form';
 import { type InboundForm, inboundRule, SupplierPrices } from './inbound-form';
+import { readOperators, usualOperator } from './operators';
 
 let server: Control;
 let prices: SupplierPrices;
@@ -97,4 +100,9 @@ test('a supplier whose last prices do not come never gets those of another', asy
   expect(prices.of(98)).toBeUndefined();
   await asked;
   expect(prices.of(98)).toBeUndefined();
+});
+
+test('a delivery is taken in by whoever is logged in, not by the first of the staff', async () => {
+  await shared(AuthService).loginWithEmployee(demoManager.merchantId, demoManager.employeeNo, demoManager.password);
+  expect(usualOperator(await readOperators())?.name).toBe(demoManager.name);
 });

@@ -6,6 +6,7 @@ import { type LineHere, linesHere } from '../../../services/inventory/goods-in';
 import { InventoryService } from '../../../services/inventory/inventory-service';
 import { makeGoods, productWith } from '../../../services/inventory/make-goods';
 import { ServerStock } from '../../../services/inventory/server-stock';
+import { partOfCentFault } from '../../../services/products/product-prices';
 import { objectOf, objectsOf } from '../../../utils/json';
 import { shared } from '../../../utils/registry';
 import { Latest } from '../../kit/latest';
@@ -89,6 +90,8 @@ export const inboundRule = (prices: SupplierPrices): FormRule<InboundHead, Inbou
       if (unnamed) return `${S('inventory.enter_product_name')}: ${unnamed.barcode}`;
       const unreadable = lines.find(({ retailPrice }) => retailPrice.trim() && Number.isNaN(figure(retailPrice)));
       if (unreadable) return S('inventory.line_unreadable', { name: unreadable.name || unreadable.barcode });
+      const tiny = lines.find((line) => (line.productId === null || isPriced(line)) && partOfCentFault(soFar(line.retailPrice)));
+      if (tiny) return `${tiny.name || tiny.barcode}: ${S('product.part_of_cent')}`;
       // Every till would give it away.
       const free = lines.find(({ productId, retailPrice }) => productId === null && !(soFar(retailPrice) > 0));
       return free ? S('inventory.sale_price_missing', { name: free.name }) : null;

@@ -1,10 +1,8 @@
-import { useEffect, useState } from 'react';
 import { integer, text } from '../../../models/read-json';
 import { AuthService } from '../../../services/session/auth-service';
-import { debugLog } from '../../../utils/debug-logger';
-import { errorText } from '../../../utils/error-text';
 import { objectOf, objectsOf } from '../../../utils/json';
 import { shared } from '../../../utils/registry';
+import { type FetchedChoices, useFetchedChoices } from '../fetched-choices';
 
 /** Whoever takes goods in. */
 export interface Operator {
@@ -12,19 +10,25 @@ export interface Operator {
   name: string;
 }
 
-/** The merchant's staff; nobody until the server has told. */
-export function useOperators(): readonly Operator[] {
-  const [operators, setOperators] = useState<readonly Operator[]>([]);
-  useEffect(() => {
-    readOperators().then(setOperators, (error: unknown) => debugLog(`加载员工列表失败: ${errorText(error)}`));
-  }, []);
-  return operators;
+/** With what they type to log in. */
+interface Employee extends Operator {
+  logins: readonly unknown[];
 }
 
-async function readOperators(): Promise<Operator[]> {
-  const { data } = await shared(AuthService).getEmployees();
-  return objectsOf(objectOf(data)?.employees ?? data).flatMap(({ id, name, employee_name }) => (integer(id) === null ? [] : [{ id: integer(id)!, name: text(name ?? employee_name) || '-' }]));
+/** The merchant's staff. */
+export const useOperators = (): FetchedChoices<Employee> => useFetchedChoices(readOperators);
+
+export async function readOperators(): Promise<Employee[]> {
+  const { success, data, message } = await shared(AuthService).getEmployees();
+  if (success === false) throw new Error(text(message) ?? '');
+  return objectsOf(objectOf(data)?.employees ?? data).flatMap(({ id, name, employee_name, employee_code, login_account }) =>
+    integer(id) === null ? [] : [{ id: integer(id)!, name: text(name ?? employee_name) || '-', logins: [text(employee_code), text(login_account)] }],
+  );
 }
 
 /** Who works at this till, else the first. */
-export const usualOperator = (operators: readonly Operator[]): Operator | null => operators.find(({ id }) => id === integer(shared(AuthService).currentEmployeeId)) ?? operators[0] ?? null;
+export function usualOperator(operators: readonly Employee[]): Operator | null {
+  const { loginEmployeeNo } = shared(AuthService);
+  const { id, name } = operators.find(({ logins }) => loginEmployeeNo !== null && logins.includes(loginEmployeeNo)) ?? operators[0] ?? {};
+  return id === undefined ? null : { id, name: name! };
+}

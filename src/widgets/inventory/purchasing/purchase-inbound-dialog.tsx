@@ -83,8 +83,8 @@ const PurchaseInboundDialog = observer(function PurchaseInboundDialog(props: Doc
 });
 
 const Head = observer(function Head({ form, prices }: { form: InboundForm; prices: SupplierPrices }) {
-  const { traders, reload } = useTraders('supplier');
-  const operators = useOperators();
+  const suppliers = useTraders('supplier');
+  const { rows: operators, opening } = useOperators();
   const { head, isBusy, set, presume } = form;
   useEffect(() => {
     if (!isBusy && !head.operator && operators.length) presume({ operator: usualOperator(operators) });
@@ -96,11 +96,11 @@ const Head = observer(function Head({ form, prices }: { form: InboundForm; price
   const staff = head.operator && !operators.some(({ id }) => id === head.operator!.id) ? [head.operator, ...operators] : operators;
   return (
     <HeadRow>
-      <TraderField party="supplier" traders={traders} chosen={head.supplier} onChange={choose} />
-      <NewTraderButton party="supplier" reload={reload} onAdded={choose} />
+      <TraderField party="supplier" traders={suppliers} chosen={head.supplier} onChange={choose} />
+      <NewTraderButton party="supplier" reload={suppliers.reload} onAdded={choose} />
       <DayField label={S('documents.inbound.date')} day={head.date} onChange={(date) => set({ date })} />
       <Field label={S('documents.staff')}>
-        <Dropdown label={S('documents.staff')} width={200} choices={staff.map(({ id, name }) => ({ value: String(id), label: name || '-' }))} value={head.operator ? String(head.operator.id) : ''} onChange={(id) => set({ operator: staff.find((other) => String(other.id) === id)! })} />
+        <Dropdown {...opening} label={S('documents.staff')} width={200} choices={staff.map(({ id, name }) => ({ value: String(id), label: name || '-' }))} value={head.operator ? String(head.operator.id) : ''} onChange={(id) => set({ operator: staff.find((other) => String(other.id) === id)! })} />
       </Field>
     </HeadRow>
   );

@@ -11,7 +11,7 @@ import { DocumentButtons } from '../documents/document-buttons';
 import { showDetail, StatusBadge, type StatusWords } from '../documents/document-detail';
 import { figureText } from '../documents/document-form';
 import { Total } from '../documents/document-head';
-import { InventoryList, type InventoryRow, type RowAction, widthOf, Words } from '../inventory-list';
+import { InventoryList, type InventoryRow, type IsInSight, type RowAction, widthOf, Words } from '../inventory-list';
 import { printDocument } from '../paper/print-document';
 import { editPurchaseInbound } from './purchase-inbound-dialog';
 
@@ -37,7 +37,7 @@ const columns = (): readonly TableColumn<InventoryRow>[] => [
   { key: 'status', title: S('wholesale.status'), width: widthOf(88, 116), cell: ({ record }) => <StatusBadge words={words()} status={said(kind, record)} /> },
 ];
 
-const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel={S('documents.inbound.add')} onAdd={() => may('purchase', 'inbound', 'inventory.tabs.purchase_inbound') && editPurchaseInbound({ record: null, onSaved: reload })} />;
+const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel={S('documents.inbound.add')} onAdd={() => may(kind.right) && editPurchaseInbound({ record: null, onSaved: reload })} />;
 
 /** Deliveries of suppliers, page by page. */
 export const PurchaseInboundView = ({ args }: PageProps) => (
@@ -47,16 +47,16 @@ export const PurchaseInboundView = ({ args }: PageProps) => (
 function rowActions({ record }: InventoryRow, reload: Reload): RowAction[] {
   const isWaiting = statusOf(kind, record) === 'waiting';
   return [
-    { label: S('documents.see'), run: () => show(record) },
+    { label: S('documents.see'), run: (isInSight) => show(record, isInSight) },
     ...(isWaiting ? [{ label: S('common.edit'), run: () => isOpen(type, record, 'edit') && editPurchaseInbound({ record, onSaved: reload }) }] : []),
     { label: S('bills.purchase.pay'), kind: isWaiting ? 'soft' : 'plain', run: () => payDocument({ side: 'purchase', record, reload }) },
-    { label: S('wholesale.print'), run: () => printDocument(type, record) },
+    { label: S('wholesale.print'), run: (isInSight) => printDocument(type, record, isInSight) },
     { label: S('common.delete'), kind: 'softDanger', run: () => remove(type, record, reload) },
   ];
 }
 
-async function show(row: JsonRecord): Promise<void> {
-  const sent = await readDocument(type, row);
+async function show(row: JsonRecord, isInSight: IsInSight): Promise<void> {
+  const sent = await readDocument(type, row, isInSight);
   if (!sent) return;
   const { number, date, total } = facts(kind, sent);
   void showDetail({

@@ -1,13 +1,9 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
 import { S } from '../../../l10n/localization-service';
-import { type JsonRecord, text } from '../../../models/read-json';
-import { InventoryService } from '../../../services/inventory/inventory-service';
+import { text } from '../../../models/read-json';
 import { Money } from '../../../utils/money';
-import { shared } from '../../../utils/registry';
 import { Dropdown } from '../../kit/dropdown';
 import { Field, TextField } from '../../kit/fields';
-import { Latest } from '../../kit/latest';
 import { EditIcon, UndoIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { DocumentDialog } from '../documents/document-dialog';
@@ -15,6 +11,7 @@ import { figureText } from '../documents/document-form';
 import { ApprovalField, DayField, HeadRow, Total } from '../documents/document-head';
 import { returnColumns } from '../documents/return-lines';
 import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
+import { usePartyDocuments } from '../parties/party-documents';
 import { TraderField, useTraders } from '../parties/party-field';
 import { amountOf, chooseSupplier, linesOfInbound, type ReturnForm, returnRule } from './return-form';
 
@@ -34,16 +31,12 @@ const totalsOf = (form: ReturnForm) => (
 const PurchaseReturnDialog = observer(function PurchaseReturnDialog(props: DocumentProps & DialogProps<void>) {
   const { record, close } = props;
   const form = useDocumentForm(returnRule, props);
-  const { traders } = useTraders('supplier');
+  const suppliers = useTraders('supplier');
   const { head, set } = form;
-  const [inbounds] = useState(() => new Latest<readonly JsonRecord[]>());
-  const supplierId = head.supplier?.id;
-  useEffect(() => {
-    if (supplierId !== undefined) void inbounds.ask(() => shared(InventoryService).rows('getSupplierPurchaseInbounds', supplierId));
-  }, [inbounds, supplierId]);
+  const inbounds = usePartyDocuments('getSupplierPurchaseInbounds', head.supplier?.id);
   const chooseInbound = (inboundNo: string): void => {
     set({ inboundNo });
-    const inbound = inbounds.answer?.find(({ inbound_no }) => text(inbound_no) === inboundNo);
+    const inbound = inbounds.find(({ inbound_no }) => text(inbound_no) === inboundNo);
     const taken = inbound ? linesOfInbound(inbound) : [];
     if (taken.length) form.replaceLines(taken);
   };
@@ -56,13 +49,13 @@ const PurchaseReturnDialog = observer(function PurchaseReturnDialog(props: Docum
       head={
         <>
           <HeadRow>
-            <TraderField party="supplier" traders={traders} chosen={head.supplier} onChange={(supplier) => chooseSupplier(form, supplier)} />
+            <TraderField party="supplier" traders={suppliers} chosen={head.supplier} onChange={(supplier) => chooseSupplier(form, supplier)} />
             <Field label={S('documents.return.inbound_choice')}>
               <Dropdown
                 label={S('documents.return.inbound_choice')}
                 width={320}
-                disabled={!inbounds.answer?.length}
-                choices={(inbounds.answer ?? []).map((inbound) => ({ value: text(inbound.inbound_no) ?? '', label: `${text(inbound.inbound_no) ?? ''} (¥${amountOf(inbound)})` }))}
+                disabled={!inbounds.length}
+                choices={inbounds.map((inbound) => ({ value: text(inbound.inbound_no) ?? '', label: `${text(inbound.inbound_no) ?? ''} (¥${amountOf(inbound)})` }))}
                 value={head.inboundNo}
                 onChange={chooseInbound}
               />

@@ -1,5 +1,5 @@
 import { S } from '../../../l10n/localization-service';
-import { filledText, type JsonRecord, text } from '../../../models/read-json';
+import { filledText, type JsonRecord, real, text } from '../../../models/read-json';
 import { documentKinds, facts, idOf, linesOf, said, statusOf } from '../../../services/inventory/document-kinds';
 import { Money } from '../../../utils/money';
 import type { TableColumn } from '../../kit/virtual-table';
@@ -11,7 +11,7 @@ import { DocumentButtons } from '../documents/document-buttons';
 import { showDetail, StatusBadge, statusWords } from '../documents/document-detail';
 import { figureText } from '../documents/document-form';
 import { Total } from '../documents/document-head';
-import { InventoryList, type InventoryRow, type RowAction, widthOf, Words } from '../inventory-list';
+import { InventoryList, type InventoryRow, type IsInSight, type RowAction, widthOf, Words } from '../inventory-list';
 import { printDocument } from '../paper/print-document';
 import { editPurchaseReturn } from './purchase-return-dialog';
 
@@ -24,12 +24,12 @@ const shown = (value: unknown): string => filledText(value) ?? '-';
 const columns = (): readonly TableColumn<InventoryRow>[] => [
   { key: 'number', title: S('wholesale.return_no'), width: 'minmax(104px, 2fr)', cell: ({ record }) => <Words><b>{shown(record.return_no)}</b></Words> },
   { key: 'supplier', title: S('inventory.suppliers.name'), width: 'minmax(72px, 2fr)', cell: ({ record }) => <Words>{shown(record.supplier_name)}</Words> },
-  { key: 'quantity', title: S('wholesale.return_quantity'), width: '100px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--warning)' }}>{text(record.total_quantity ?? record.return_quantity) ?? 0}</b> },
+  { key: 'quantity', title: S('wholesale.return_quantity'), width: '100px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--warning)' }}>{figureText(real(record.total_quantity ?? record.return_quantity) ?? 0)}</b> },
   { key: 'amount', title: S('wholesale.return_amount'), width: '120px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--danger)' }}>¥{Money.format(facts(kind, record).total)}</b> },
   { key: 'status', title: S('wholesale.return_status'), width: widthOf(88, 116), cell: ({ record }) => <StatusBadge words={statusWords()} status={said(kind, record)} /> },
 ];
 
-const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel={S('wholesale.add_return')} onAdd={() => may('purchase', 'return', 'inventory.rights.purchase_return') && editPurchaseReturn({ record: null, onSaved: reload })} />;
+const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel={S('wholesale.add_return')} onAdd={() => may(kind.right) && editPurchaseReturn({ record: null, onSaved: reload })} />;
 
 /** Goods on their way back to suppliers, page by page; the server takes them off the stock. */
 export const PurchaseReturnsView = ({ args }: PageProps) => (
@@ -38,9 +38,9 @@ export const PurchaseReturnsView = ({ args }: PageProps) => (
 
 function rowActions({ record }: InventoryRow, reload: Reload): RowAction[] {
   /** Without one the server can't find it. */
-  const known = (work: () => unknown) => () => (idOf(record) === null ? ToastUtils.error(S('documents.return.id_missing')) : work());
-  const see: RowAction = { label: S('documents.see'), run: known(() => show(record)) };
-  const print: RowAction = { label: S('wholesale.print'), run: known(() => printDocument(type, record)) };
+  const known = (work: RowAction['run']): RowAction['run'] => (isInSight) => (idOf(record) === null ? ToastUtils.error(S('documents.return.id_missing')) : work(isInSight));
+  const see: RowAction = { label: S('documents.see'), run: known((isInSight) => show(record, isInSight)) };
+  const print: RowAction = { label: S('wholesale.print'), run: known((isInSight) => printDocument(type, record, isInSight)) };
   if (statusOf(kind, record) !== 'waiting') return [see, print];
   return [
     see,
@@ -51,8 +51,8 @@ function rowActions({ record }: InventoryRow, reload: Reload): RowAction[] {
   ];
 }
 
-async function show(row: JsonRecord): Promise<void> {
-  const sent = await readDocument(type, row);
+async function show(row: JsonRecord, isInSight: IsInSight): Promise<void> {
+  const sent = await readDocument(type, row, isInSight);
   if (!sent) return;
   const { number, date, total } = facts(kind, sent);
   void showDetail({

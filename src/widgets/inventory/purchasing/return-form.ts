@@ -1,8 +1,9 @@
 import { S } from '../../../l10n/localization-service';
 import type { Product } from '../../../models/product';
-import { integer, type JsonRecord, real, text } from '../../../models/read-json';
-import { documentKinds, linesOf } from '../../../services/inventory/document-kinds';
+import { type JsonRecord, real, text } from '../../../models/read-json';
+import { documentKinds, linesOf, partyOf } from '../../../services/inventory/document-kinds';
 import { productWith } from '../../../services/inventory/make-goods';
+import { objectOf } from '../../../utils/json';
 import { Money } from '../../../utils/money';
 import { dayOf } from '../documents/document-head';
 import { type DocumentForm, type FormRule, pickedLine, productLine, soFar, storedLine } from '../documents/document-form';
@@ -26,7 +27,7 @@ export const linesOfInbound = (inbound: JsonRecord): ReturnLine[] =>
   linesOf(documentKinds.purchase_inbound, inbound).map((line) => returned({ ...storedLine(line), formerQuantity: line.quantity, ...(line.quantity ? {} : { quantity: '1' }) }));
 
 export const supplierOf = (record: JsonRecord | null): Trader | null => {
-  const id = integer(record?.supplier_id);
+  const id = record && partyOf(record);
   return id === null ? null : { id, name: text(record!.supplier_name) ?? '' };
 };
 
@@ -41,7 +42,7 @@ export const returnRule: FormRule<ReturnHead, ReturnLine> = {
     date: dayOf(record?.return_date),
     reason: text(record?.return_reason) ?? '',
     remark: text(record?.remark) ?? '',
-    status: 'draft',
+    status: text(objectOf(record?.here)?.status) ?? 'draft',
   }),
   ofStored: (line) => returned(storedLine(line)),
   ofProduct,
@@ -73,6 +74,8 @@ export const returnRule: FormRule<ReturnHead, ReturnLine> = {
     total_amount: form.amount,
     total_quantity: form.lines.reduce((sum, { quantity }) => sum + Math.trunc(soFar(quantity)), 0),
   }),
+  // The server is not told with it: who writes it once more has chosen already.
+  here: ({ head }) => ({ status: head.status }),
   isApprovedAfterwards: ({ head }) => head.status === 'approved',
 };
 

@@ -10,7 +10,7 @@ import { DownloadIcon, HistoryIcon, PrinterIcon } from '../../shell/icons';
 import { DialogFrame } from '../../shell/layers/dialog-frame';
 import { ask, type DialogProps, type PageProps } from '../../shell/layers/navigator';
 import { ToastUtils } from '../../shell/messages/toast-utils';
-import { InventoryList, type InventoryRow } from '../inventory-list';
+import { InventoryList, type InventoryRow, type IsInSight } from '../inventory-list';
 import { previewPage } from '../page-preview';
 import { changeText, stockText } from './stock-amount';
 
@@ -32,7 +32,7 @@ export const StockRecordsView = observer(({ args }: PageProps) => (
     action="getStockRecords"
     keyword={text(args.keyword) ?? ''}
     columns={columnsOf()}
-    rowActions={({ record }) => [{ label: S('stock_records.show'), run: () => showMovements(record) }]}
+    rowActions={({ record }) => [{ label: S('stock_records.show'), run: (isInSight) => showMovements(record, isInSight) }]}
     actionCount={2}
     actions={pageButtons}
   />
@@ -61,10 +61,10 @@ const printPage = (rows: readonly InventoryRow[]): void =>
     ],
   });
 
-async function showMovements(product: JsonRecord): Promise<void> {
+async function showMovements(product: JsonRecord, isInSight: IsInSight): Promise<void> {
   try {
     const movements = await shared(InventoryService).rows('getProductStockDetails', product.id ?? product.product_id);
-    void ask(MovementsDialog, { product, movements });
+    if (isInSight()) void ask(MovementsDialog, { product, movements });
   } catch (error) {
     ToastUtils.error(errorText(error) || S('stock_records.not_read'));
   }

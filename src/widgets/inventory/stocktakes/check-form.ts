@@ -3,6 +3,7 @@ import { currentId, database } from '../../../database/database-helper';
 import { places } from '../../../database/executor';
 import { type JsonRecord, text } from '../../../models/read-json';
 import { ServerStock } from '../../../services/inventory/server-stock';
+import { toThousandths } from '../../../utils/real-text';
 import { shared } from '../../../utils/registry';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import { dayOf } from '../documents/document-head';
@@ -19,10 +20,10 @@ export interface CheckHead {
 export type CheckForm = DocumentForm<CheckHead, FormLine>;
 
 /** What was counted beyond the books, or less than they say. */
-export const difference = ({ quantity, formerQuantity }: FormLine): number => soFar(quantity) - formerQuantity;
+export const difference = ({ quantity, formerQuantity }: FormLine): number => toThousandths(soFar(quantity) - formerQuantity);
 
 /** Everything counts as found until somebody has counted it. */
-const counted = (line: FormLine): FormLine => ({ ...line, quantity: figureText(line.formerQuantity) });
+const counted = (line: FormLine): FormLine => ({ ...line, formerQuantity: toThousandths(line.formerQuantity), quantity: figureText(line.formerQuantity) });
 
 /**
  * For a new stocktake: what other tills have sold by now is fetched while the first goods are counted, and corrects what the
@@ -33,9 +34,9 @@ export async function fetchBooks(form: CheckForm): Promise<void> {
   const ids = form.lines.flatMap(({ productId }) => currentId('products', productId) ?? []);
   const products = await database().query<{ id: number; stock: number }>(`SELECT id, COALESCE(current_stock, 0) AS stock FROM products WHERE id IN (${places(ids)})`, ids);
   const stocks = new Map(products.map(({ id, stock }) => [id, stock]));
-  for (const { key, productId, quantity, formerQuantity } of form.lines) {
-    const stock = stocks.get(currentId('products', productId)!) ?? formerQuantity;
-    form.setLine(key, { formerQuantity: stock, ...(quantity === figureText(formerQuantity) && { quantity: figureText(stock) }) });
+  for (const { key, productId, isTyped, formerQuantity } of form.lines) {
+    const stock = toThousandths(stocks.get(currentId('products', productId)!) ?? formerQuantity);
+    form.setLine(key, { formerQuantity: stock, ...(!isTyped && { quantity: figureText(stock) }) });
   }
 }
 

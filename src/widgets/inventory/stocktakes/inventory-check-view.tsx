@@ -9,7 +9,7 @@ import { approve, isOpen, may, readDocument, remove } from '../documents/documen
 import { DocumentButtons } from '../documents/document-buttons';
 import { showDetail, StatusBadge, statusWords } from '../documents/document-detail';
 import { figureText } from '../documents/document-form';
-import { InventoryList, type InventoryRow, type RowAction, widthOf, Words } from '../inventory-list';
+import { InventoryList, type InventoryRow, type IsInSight, type RowAction, widthOf, Words } from '../inventory-list';
 import { printDocument } from '../paper/print-document';
 import { Difference, DifferenceAmount } from './difference';
 import { checkTypes, editCheck } from './inventory-check-dialog';
@@ -34,7 +34,7 @@ const columns = (): readonly TableColumn<InventoryRow>[] => [
   { key: 'amount', title: S('documents.check.difference_amount'), width: '132px', align: 'end', cell: ({ record }) => <b style={{ color: 'var(--danger)' }}>{amountOf(record) < 0 && '-'}¥{Money.format(Math.abs(amountOf(record)))}</b> },
 ];
 
-const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel={S('documents.check.add')} onAdd={() => may('inventory', 'stocktake', 'documents.check.add') && editCheck({ record: null, onSaved: reload })} />;
+const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel={S('documents.check.add')} onAdd={() => may(kind.right) && editCheck({ record: null, onSaved: reload })} />;
 
 /** Stocktakes, page by page; their approval sets the stock to what was counted. */
 export const InventoryCheckView = ({ args }: PageProps) => (
@@ -42,8 +42,8 @@ export const InventoryCheckView = ({ args }: PageProps) => (
 );
 
 function rowActions({ record }: InventoryRow, reload: Reload): RowAction[] {
-  const see: RowAction = { label: S('documents.see'), run: () => show(record) };
-  const print: RowAction = { label: S('wholesale.print'), run: () => printDocument(type, record) };
+  const see: RowAction = { label: S('documents.see'), run: (isInSight) => show(record, isInSight) };
+  const print: RowAction = { label: S('wholesale.print'), run: (isInSight) => printDocument(type, record, isInSight) };
   if (!isWaiting(record)) return [see, print];
   return [
     see,
@@ -54,8 +54,8 @@ function rowActions({ record }: InventoryRow, reload: Reload): RowAction[] {
   ];
 }
 
-async function show(row: JsonRecord): Promise<void> {
-  const check = await readDocument(type, row);
+async function show(row: JsonRecord, isInSight: IsInSight): Promise<void> {
+  const check = await readDocument(type, row, isInSight);
   if (!check) return;
   void showDetail({
     title: `${S('documents.check.detail')} - ${shown(check.check_no)}`,

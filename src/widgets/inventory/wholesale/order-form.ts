@@ -1,7 +1,7 @@
 import { S } from '../../../l10n/localization-service';
-import { integer, type JsonRecord, text } from '../../../models/read-json';
+import { type JsonRecord, text } from '../../../models/read-json';
 import type { Product } from '../../../models/product';
-import { documentKinds, facts } from '../../../services/inventory/document-kinds';
+import { documentKinds, facts, partyOf } from '../../../services/inventory/document-kinds';
 import { makeGoods, productWith } from '../../../services/inventory/make-goods';
 import { type DocumentForm, type FormLine, type FormRule, pickedLine, productLine, soFar, storedLine } from '../documents/document-form';
 import { dayOf } from '../documents/document-head';
@@ -24,7 +24,7 @@ export interface OrderLine extends FormLine {
 export type OrderForm = DocumentForm<OrderHead, OrderLine>;
 
 export const customerOf = (record: JsonRecord | null): Trader | null => {
-  const id = integer(record?.customer_id ?? record?.wholesaler_id);
+  const id = record && partyOf(record);
   return id === null ? null : { id, name: facts(documentKinds.wholesale_order, record!).party };
 };
 

@@ -52,11 +52,11 @@ const WholesaleOrderDialog = observer(function WholesaleOrderDialog(props: Docum
 });
 
 const Head = observer(function Head({ form: { head, set } }: { form: OrderForm }) {
-  const { traders, reload } = useTraders('customer');
+  const customers = useTraders('customer');
   return (
     <HeadRow>
-      <TraderField party="customer" traders={traders} chosen={head.customer} onChange={(customer) => set({ customer })} onClear={() => set({ customer: null })} />
-      <NewTraderButton party="customer" reload={reload} onAdded={(customer) => set({ customer })} />
+      <TraderField party="customer" traders={customers} chosen={head.customer} onChange={(customer) => set({ customer })} onClear={() => set({ customer: null })} />
+      <NewTraderButton party="customer" reload={customers.reload} onAdded={(customer) => set({ customer })} />
       <DayField label={S('wholesale.order_date')} day={head.date} onChange={(date) => set({ date })} />
     </HeadRow>
   );

@@ -11,7 +11,7 @@ import { isOpen, may, readDocument, remove } from '../documents/document-actions
 import { DocumentButtons } from '../documents/document-buttons';
 import { showDetail, StatusBadge } from '../documents/document-detail';
 import { Total } from '../documents/document-head';
-import { InventoryList, type InventoryRow, type RowAction, widthOf, Words } from '../inventory-list';
+import { InventoryList, type InventoryRow, type IsInSight, type RowAction, widthOf, Words } from '../inventory-list';
 import { printDocument } from '../paper/print-document';
 import { amountIn, lineColumns, orderWords } from './wholesale-words';
 import { editWholesaleOrder } from './wholesale-order-dialog';
@@ -31,7 +31,7 @@ const columns = (): readonly TableColumn<InventoryRow>[] => [
   { key: 'status', title: S('wholesale.status'), width: widthOf(88, 116), cell: ({ record }) => <StatusBadge words={orderWords()} status={said(kind, record)} /> },
 ];
 
-const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel={S('wholesale.add_order')} onAdd={() => may('wholesale', 'order', 'wholesale.add_order') && editWholesaleOrder({ record: null, onSaved: reload })} />;
+const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel={S('wholesale.add_order')} onAdd={() => may(kind.right) && editWholesaleOrder({ record: null, onSaved: reload })} />;
 
 /** What the back office sells to wholesale customers, page by page; an order can be paid once it is approved. */
 export const WholesaleOrdersView = ({ args }: PageProps) => (
@@ -41,18 +41,18 @@ export const WholesaleOrdersView = ({ args }: PageProps) => (
 function rowActions({ record }: InventoryRow, reload: Reload): RowAction[] {
   const edit = (): unknown => isOpen(type, record, 'edit') && editWholesaleOrder({ record, onSaved: reload });
   return [
-    { label: S('wholesale.view'), run: () => show(record) },
+    { label: S('wholesale.view'), run: (isInSight) => show(record, isInSight) },
     { label: S('common.edit'), run: edit },
     { label: S('wholesale.payment'), kind: 'softGo', run: async () => (statusOf(kind, record) === 'approved' ? payDocument({ side: 'wholesale', record, reload }) : (await askToApprove()) && edit()) },
-    { label: S('wholesale.print'), run: () => printDocument(type, record) },
+    { label: S('wholesale.print'), run: (isInSight) => printDocument(type, record, isInSight) },
     { label: S('common.delete'), kind: 'softDanger', run: () => remove(type, record, reload) },
   ];
 }
 
-const askToApprove = (): Promise<boolean> => confirm({ title: S('wholesale.order_not_approved'), icon: <WarningIcon />, content: S('wholesale.order_not_approved_msg'), yes: S('wholesale.go_approve') });
+const askToApprove = (): Promise<boolean | undefined> => confirm({ title: S('wholesale.order_not_approved'), icon: <WarningIcon />, content: S('wholesale.order_not_approved_msg'), yes: S('wholesale.go_approve') });
 
-async function show(row: JsonRecord): Promise<void> {
-  const sent = await readDocument(type, row);
+async function show(row: JsonRecord, isInSight: IsInSight): Promise<void> {
+  const sent = await readDocument(type, row, isInSight);
   if (!sent) return;
   const { number, party, date, total } = facts(kind, sent);
   void showDetail({

@@ -1,14 +1,11 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { S } from '../../../l10n/localization-service';
 import type { JsonRecord } from '../../../models/read-json';
 import { documentKinds, facts } from '../../../services/inventory/document-kinds';
-import { InventoryService } from '../../../services/inventory/inventory-service';
 import { Money } from '../../../utils/money';
-import { shared } from '../../../utils/registry';
 import { Dropdown } from '../../kit/dropdown';
 import { Field, TextField } from '../../kit/fields';
-import { Latest } from '../../kit/latest';
 import { EditIcon, UndoIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { DocumentDialog } from '../documents/document-dialog';
@@ -16,6 +13,7 @@ import { figureText } from '../documents/document-form';
 import { DayField, HeadRow, Total } from '../documents/document-head';
 import { returnColumns } from '../documents/return-lines';
 import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
+import { usePartyDocuments } from '../parties/party-documents';
 import { type Trader, TraderField, useTraders } from '../parties/party-field';
 import { linesOfOrder, type ReturnForm, returnRule } from './return-form';
 
@@ -57,12 +55,12 @@ const WholesaleReturnDialog = observer(function WholesaleReturnDialog(props: Doc
 const Head = observer(function Head({ form }: { form: ReturnForm }) {
   const { head, set, presume, replaceLines } = form;
   const { customer, customerName } = head;
-  const { traders } = useTraders('customer');
-  const orders = useOrders(customer);
+  const customers = useTraders('customer');
+  const orders = usePartyDocuments('getCustomerWholesaleOrders', customer?.id).filter(numberOf);
   useEffect(() => {
-    const named = !customer && customerName ? traders.find(({ name }) => name === customerName) : undefined;
+    const named = !customer && customerName ? customers.rows.find(({ name }) => name === customerName) : undefined;
     if (named) presume({ customer: named });
-  }, [customer, customerName, traders, presume]);
+  }, [customer, customerName, customers.rows, presume]);
   const choose = (chosen: Trader | null): void => {
     if (chosen?.id === customer?.id) return;
     set({ customer: chosen, customerName: '', orderNo: '' });
@@ -78,7 +76,7 @@ const Head = observer(function Head({ form }: { form: ReturnForm }) {
   return (
     <>
       <HeadRow>
-        <TraderField party="customer" traders={traders} chosen={customer} onChange={choose} onClear={() => choose(null)} />
+        <TraderField party="customer" traders={customers} chosen={customer} onChange={choose} onClear={() => choose(null)} />
         <Field label={S('wholesale.related_order')}>
           <Dropdown
             label={S('wholesale.related_order')}
@@ -98,15 +96,3 @@ const Head = observer(function Head({ form }: { form: ReturnForm }) {
     </>
   );
 });
-
-/** What the chosen customer has ordered; nothing of the one before. */
-function useOrders(customer: Trader | null): readonly JsonRecord[] {
-  const [orders] = useState(() => new Latest<{ customer: number; rows: readonly JsonRecord[] }>());
-  const id = customer?.id;
-  useEffect(() => {
-    if (id !== undefined) void orders.ask(async () => ({ customer: id, rows: await shared(InventoryService).rows('getCustomerWholesaleOrders', id) }));
-    return () => orders.dispose();
-  }, [orders, id]);
-  const { answer } = orders;
-  return answer && answer.customer === id ? answer.rows.filter(numberOf) : [];
-}

@@ -1,5 +1,5 @@
 import { S } from '../../../l10n/localization-service';
-import { filledText, type JsonRecord, text } from '../../../models/read-json';
+import { filledText, type JsonRecord, real, text } from '../../../models/read-json';
 import { documentKinds, facts, linesOf, said, statusOf } from '../../../services/inventory/document-kinds';
 import { Money } from '../../../utils/money';
 import type { TableColumn } from '../../kit/virtual-table';
@@ -8,8 +8,9 @@ import type { PageProps } from '../../shell/layers/navigator';
 import { approve, isOpen, may, readDocument, remove } from '../documents/document-actions';
 import { DocumentButtons } from '../documents/document-buttons';
 import { showDetail, StatusBadge, statusWords } from '../documents/document-detail';
+import { figureText } from '../documents/document-form';
 import { Total } from '../documents/document-head';
-import { InventoryList, type InventoryRow, type RowAction, widthOf, Words } from '../inventory-list';
+import { InventoryList, type InventoryRow, type IsInSight, type RowAction, widthOf, Words } from '../inventory-list';
 import { printDocument } from '../paper/print-document';
 import { editWholesaleReturn } from './wholesale-return-dialog';
 import { amountIn, lineColumns } from './wholesale-words';
@@ -24,12 +25,12 @@ const columns = (): readonly TableColumn<InventoryRow>[] => [
   { key: 'number', title: S('wholesale.return_no'), width: 'minmax(104px, 2fr)', cell: (row) => <Words><b>{of(row).number || '-'}</b></Words> },
   { key: 'customer', title: S('wholesale.customer_name'), width: 'minmax(64px, 2fr)', cell: (row) => <Words>{of(row).party || '-'}</Words> },
   { key: 'order', title: S('wholesale.original_order_no'), width: 'minmax(104px, 2fr)', cell: ({ record }) => <Words>{filledText(record.original_order_no) ?? '-'}</Words> },
-  { key: 'quantity', title: S('wholesale.return_quantity'), width: widthOf(92, 112), align: 'end', cell: ({ record }) => <b style={{ color: 'var(--warning)' }}>{text(record.return_quantity ?? record.item_count) ?? 0}</b> },
+  { key: 'quantity', title: S('wholesale.return_quantity'), width: widthOf(92, 112), align: 'end', cell: ({ record }) => <b style={{ color: 'var(--warning)' }}>{figureText(real(record.return_quantity ?? record.item_count) ?? 0)}</b> },
   { key: 'amount', title: S('wholesale.return_amount'), width: widthOf(116, 144), align: 'end', cell: (row) => amountIn('danger', of(row).total) },
   { key: 'status', title: S('wholesale.return_status'), width: widthOf(88, 116), cell: ({ record }) => <StatusBadge words={statusWords()} status={said(kind, record)} /> },
 ];
 
-const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel={S('wholesale.add_return')} onAdd={() => may('wholesale', 'return', 'wholesale.add_return') && editWholesaleReturn({ record: null, onSaved: reload })} />;
+const pageButtons = (reload: Reload) => <DocumentButtons type={type} addLabel={S('wholesale.add_return')} onAdd={() => may(kind.right) && editWholesaleReturn({ record: null, onSaved: reload })} />;
 
 /** What wholesale customers give back, page by page; its approval puts the goods into stock again. */
 export const WholesaleReturnsView = ({ args }: PageProps) => (
@@ -38,8 +39,8 @@ export const WholesaleReturnsView = ({ args }: PageProps) => (
 
 function rowActions(row: InventoryRow, reload: Reload): RowAction[] {
   const { record } = row;
-  const see: RowAction = { label: S('wholesale.view'), run: () => show(record) };
-  const print: RowAction = { label: S('wholesale.print'), run: () => printDocument(type, record) };
+  const see: RowAction = { label: S('wholesale.view'), run: (isInSight) => show(record, isInSight) };
+  const print: RowAction = { label: S('wholesale.print'), run: (isInSight) => printDocument(type, record, isInSight) };
   if (statusOf(kind, record) !== 'waiting') return [see, print];
   return [
     see,
@@ -50,8 +51,8 @@ function rowActions(row: InventoryRow, reload: Reload): RowAction[] {
   ];
 }
 
-async function show(row: JsonRecord): Promise<void> {
-  const sent = await readDocument(type, row);
+async function show(row: JsonRecord, isInSight: IsInSight): Promise<void> {
+  const sent = await readDocument(type, row, isInSight);
   if (!sent) return;
   const { number, party, date, total } = facts(kind, sent);
   const reason = filledText(sent.return_reason);

@@ -129,7 +129,6 @@ const Result = observer(function Result() {
       const heads = (['import_row_number', 'card_no_label', 'name_label_input', 'phone_label_input', 'member_level_title'] as const).map((name) => S(`member_management.${name}`));
       const lines = failures.map(({ item, reason }) => [String(item.rowNumber), item.cardNo, item.name, item.phone, item.levelName, item.balance, item.points, reason]);
       await saveWorkbook(`${S('member_management.import_failed_sheet')}.xlsx`, [[...heads, S('member.balance'), S('member.points'), S('member_management.import_reason')], ...lines]);
-      MessageBar.show(S('member_management.import_failed_saved'), { kind: 'success' });
     } catch (error) {
       MessageBar.show(`${S('member_management.import_failed')}: ${errorText(error)}`, { kind: 'error' });
     }

@@ -14,7 +14,7 @@ import { GiftIcon } from '../../orders/order-icons';
 import { HistoryIcon } from '../../shell/icons';
 import { confirm } from '../../shell/layers/confirm';
 import { CenteredToast } from '../../shell/messages/centered-toast';
-import { minute, RecordList } from './record-list';
+import { Minute, RecordList } from './record-list';
 import styles from './records.module.css';
 
 const limits: Readonly<Record<string, TextKey>> = {
@@ -90,7 +90,7 @@ export function ClaimedGifts({ member }: { member: Member }) {
         <div key={id} className={styles.row}>
           <span className={styles.two}>
             <b>{productName}</b>
-            <small>{minute(dateTime(createdAt))}</small>
+            <small><Minute time={dateTime(createdAt)} /></small>
           </span>
           <b className={styles.end}>x{quantity}</b>
           <small>{claimNo}</small>

@@ -5,6 +5,7 @@ import type { TextKey } from '../../../l10n/text-keys';
 import type { Member } from '../../../models/member';
 import { MemberTimesCard } from '../../../models/member-times-card';
 import { balanceChangesOf, type BalanceChange, type PointsChange, pointsChangesOf, type Purchase, purchasesOf, timesCardsOf, type TimesCardUse, timesCardUsesOf } from '../../../services/members/member-records';
+import { keptChange } from '../../../services/members/money/sale-moves';
 import { Money } from '../../../utils/money';
 import { Badge, type BadgeColor } from '../../kit/badge';
 import { Notice } from '../../kit/notice';
@@ -14,7 +15,7 @@ import { methodName } from '../../orders/order-look';
 import { PlusIcon, ReceiptIcon, StarIcon, WalletIcon } from '../../shell/icons';
 import { sellTimesCardTo, takeUseFrom } from '../times-cards/times-card-buttons';
 import { ClaimedGifts, GiftsToFetch } from './member-gifts';
-import { Change, minute, RecordList } from './record-list';
+import { Change, Minute, RecordList } from './record-list';
 import styles from './records.module.css';
 
 /** Of one member: a list never changes to another's. */
@@ -62,7 +63,7 @@ function Purchases({ member }: ListProps) {
     return [...bought, ...used].toSorted((one, other) => (other.time?.getTime() ?? -1) - (one.time?.getTime() ?? -1)).slice(0, 50);
   };
   return (
-    <RecordList tables={['orders', 'times_card_consumption']} read={read} columns="minmax(0, 1fr) 64px 84px 92px 72px" empty={<Notice icon={<ReceiptIcon size={36} />} title={S('member_management.no_orders')} />}>
+    <RecordList tables={['orders', 'times_card_consumption']} read={read} columns="minmax(0, 1fr) 64px 84px auto 72px" empty={<Notice icon={<ReceiptIcon size={36} />} title={S('member_management.no_orders')} />}>
       {(row, index) => ('orderNo' in row ? <PurchaseRow key={index} purchase={row} /> : <VisitRow key={index} use={row} />)}
     </RecordList>
   );
@@ -74,7 +75,7 @@ function PurchaseRow({ purchase: { orderNo, time, quantity, method, amount, stat
     <button type="button" className={styles.row} onClick={() => void OrderDetailDialog.show(orderNo)}>
       <span className={styles.two}>
         <b data-color="link">{orderNo}</b>
-        <small>{minute(time)}</small>
+        <small><Minute time={time} /></small>
       </span>
       <span>{S('member_management.pieces', { count: quantity })}</span>
       <span>{methodName(method)}</span>
@@ -88,7 +89,7 @@ const VisitRow = ({ use: { cardName, productName, times, time } }: { use: TimesC
   <div className={styles.row}>
     <span className={styles.two}>
       <b>{cardName ?? productName ?? S('member_management.times_card_default')}</b>
-      <small>{minute(time)}</small>
+      <small><Minute time={time} /></small>
     </span>
     <span>{S('member_management.times', { count: times })}</span>
     <span>{S('member_management.times_card_default')}</span>
@@ -122,8 +123,8 @@ function TimesCard({ card, member }: { card: MemberTimesCard } & ListProps) {
       <span className={styles.left}>
         <strong>{remainingTimes}</strong> / {S('member_management.times', { count: totalTimes })}
       </span>
-      <small>{expiryDate?.slice(0, 10) || S('member_management.permanent')}</small>
       <Badge color={color}>{MemberTimesCard.statusText(card)}</Badge>
+      <small>{expiryDate?.slice(0, 10) || S('member_management.permanent')}</small>
       {isUsable && (
         <TouchButton kind="soft" size="small" onClick={() => void takeUseFrom(member, card)}>
           {S('member_management.use_btn')}
@@ -145,7 +146,7 @@ function TimesCardUses({ member }: ListProps) {
         <div key={index} className={styles.row}>
           <span className={styles.two}>
             <b>{cardName ?? S('member_management.times_card_default')}</b>
-            <small>{minute(time)}</small>
+            <small><Minute time={time} /></small>
           </span>
           <b className={styles.end} data-color="low">
             -{S('member_management.times', { count: times })}
@@ -169,7 +170,7 @@ const balanceKinds: Readonly<Record<string, [BadgeColor, TextKey]>> = {
 const balanceParts: Readonly<Record<string, TextKey>> = { principal: 'member_management.balance_principal', gift: 'member_management.balance_gift' };
 
 /** Older tills wrote kept change down as a purchase. */
-const kindOf = ({ type, description }: BalanceChange) => balanceKinds[description.includes('零钱转存') ? 'change_deposit' : type];
+const kindOf = ({ type, description }: BalanceChange) => balanceKinds[description.includes(keptChange) ? 'change_deposit' : type];
 
 function BalanceChanges({ member }: ListProps) {
   const empty = (
@@ -178,7 +179,7 @@ function BalanceChanges({ member }: ListProps) {
     </Notice>
   );
   return (
-    <RecordList tables={['balance_details']} read={() => balanceChangesOf(member)} columns="auto auto minmax(0, 1fr) auto 80px auto" empty={empty}>
+    <RecordList tables={['balance_details']} read={() => balanceChangesOf(member)} columns="auto auto minmax(0, 1fr) auto auto auto" empty={empty}>
       {(row, index) => {
         const [color, text] = kindOf(row) ?? ['grey', null];
         const part = balanceParts[row.part];
@@ -187,7 +188,7 @@ function BalanceChanges({ member }: ListProps) {
             <Badge color={color}>{text ? S(text) : row.type}</Badge>
             <small>{part ? S(part) : row.part}</small>
             <b>{row.description || '-'}</b>
-            <small className={styles.end}>{minute(row.time)}</small>
+            <small className={styles.end}><Minute time={row.time} /></small>
             <Change change={row.change} decimals={2} />
             <small className={styles.end}>{S('member_management.balance_after', { amount: Money.format(row.after) })}</small>
           </div>
@@ -211,14 +212,14 @@ function PointsChanges({ member }: ListProps) {
     </Notice>
   );
   return (
-    <RecordList tables={['member_points_records']} read={() => pointsChangesOf(member)} columns="auto minmax(0, 1fr) auto 80px auto" empty={empty}>
+    <RecordList tables={['member_points_records']} read={() => pointsChangesOf(member)} columns="auto minmax(0, 1fr) auto auto auto" empty={empty}>
       {(row, index) => {
         const [color, text] = pointsKind(row);
         return (
           <div key={index} className={styles.row}>
             <Badge color={color}>{S(text)}</Badge>
             <b>{row.description || '-'}</b>
-            <small className={styles.end}>{minute(row.time)}</small>
+            <small className={styles.end}><Minute time={row.time} /></small>
             <Change change={row.change} decimals={1} />
             <small className={styles.end}>{S('member_management.balance_after', { amount: row.after.toFixed(1) })}</small>
           </div>

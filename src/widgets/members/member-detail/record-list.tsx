@@ -33,6 +33,9 @@ export const RecordList = observer(function RecordList<Row>({ tables, read, empt
 /** 2026-12-23 18:04 */
 export const minute = (time: Date | null): string => (time ? localTimeText(time).slice(0, 16).replace('T', ' ') : '');
 
+/** The same, which reads from the left in every language. */
+export const Minute = ({ time }: { time: Date | null }) => <bdi dir="ltr">{minute(time)}</bdi>;
+
 interface ChangeProps {
   change: number;
   decimals: number;

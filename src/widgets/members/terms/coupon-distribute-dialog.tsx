@@ -4,7 +4,6 @@ import { S } from '../../../l10n/localization-service';
 import type { CouponTemplate } from '../../../models/coupon-template';
 import type { Member } from '../../../models/member';
 import type { MemberLevel } from '../../../models/member-level';
-import { getMembers, searchMembers } from '../../../services/members/member-lookups';
 import { CouponService, type DistributionResult, distribution, type Recipients } from '../../../services/members/terms/coupon-service';
 import { MemberLevelService } from '../../../services/members/terms/member-level-service';
 import { NotAllowed } from '../../../services/session/not-allowed';
@@ -21,6 +20,7 @@ import { TypedField } from '../../kit/typed-field';
 import { TypedForm, type TypedNumber } from '../../kit/typed-form';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { MessageBar } from '../../shell/messages/message-bar';
+import { listMembers, phoneOf } from '../pick-members';
 import styles from './coupon-distribute-dialog.module.css';
 import { couponValue } from './coupon-value';
 
@@ -100,16 +100,12 @@ function LevelChips({ chosen, onChange }: ChosenProps) {
   );
 }
 
-const phoneOf = ({ phone }: Member) => <bdi dir="ltr">{phone}</bdi>;
-
-const findMembers = async (text: string): Promise<readonly Member[]> => (text ? searchMembers(text) : (await getMembers()).members);
-
 /** The newest members, or those that a search finds; whoever is ticked stays so. */
 const MemberTicks = observer(function MemberTicks({ chosen, onChange }: ChosenProps) {
   const [found] = useState(() => new Latest<readonly Member[]>(true));
   const [text, setText] = useState('');
   useEffect(() => {
-    void found.ask(() => findMembers(text.trim()));
+    void found.ask(() => listMembers(text.trim()));
     return () => found.dispose();
   }, [found, text]);
   return (

@@ -8,22 +8,23 @@ import { useStored } from '../../kit/use-stored';
 import { type TableColumn, VirtualTable } from '../../kit/virtual-table';
 import { PlusIcon, RefreshIcon, StarIcon } from '../../shell/icons';
 import { editMemberLevel } from './member-level-edit-dialog';
+import styles from './member-levels-panel.module.css';
 import { PanelFrame } from './panel-frame';
 import { deleteLevel } from './save-level';
 
 const columns = (): readonly TableColumn<MemberLevel>[] => [
-  { key: 'name', title: S('member_management.level_name'), width: 'minmax(0, 1fr)', cell: ({ levelName }) => <b>{levelName}</b> },
-  { key: 'points', title: S('member_management.min_points'), width: '150px', align: 'end', cell: ({ minPoints }) => S('member_management.points_amount', { points: minPoints }) },
-  { key: 'amount', title: S('member_management.min_amount'), width: '140px', align: 'end', cell: ({ minAmount }) => `¥${minAmount.toFixed(2)}` },
-  { key: 'discount', title: S('member_management.discount_rate'), width: '120px', align: 'end', cell: (level) => <b style={{ color: 'var(--primary-dark)' }}>{MemberLevel.discountText(level)}</b> },
-  { key: 'ratio', title: S('member_management.points_ratio'), width: '130px', align: 'end', cell: ({ pointsRatio }) => S('member_management.points_times', { ratio: withPoint(pointsRatio) }) },
-  { key: 'status', title: S('member_management.status'), width: '110px', align: 'center', cell: ({ status }) => <Badge color={status === 1 ? 'success' : 'grey'}>{S(status === 1 ? 'member_management.enabled' : 'member_management.disabled')}</Badge> },
+  { key: 'name', title: S('member_management.level_name'), width: 'minmax(96px, 1fr)', cell: ({ levelName }) => <b>{levelName}</b> },
+  { key: 'points', title: S('member_management.min_points'), width: 'minmax(116px, 0.3fr)', align: 'end', cell: ({ minPoints }) => S('member_management.points_amount', { points: minPoints }) },
+  { key: 'amount', title: S('member_management.min_amount'), width: 'minmax(100px, 0.3fr)', align: 'end', cell: ({ minAmount }) => `¥${minAmount.toFixed(2)}` },
+  { key: 'discount', title: S('member_management.discount_rate'), width: 'minmax(88px, 0.3fr)', align: 'end', cell: (level) => <b style={{ color: 'var(--primary-dark)' }}>{MemberLevel.discountText(level)}</b> },
+  { key: 'ratio', title: S('member_management.points_ratio'), width: 'minmax(102px, 0.3fr)', align: 'end', cell: ({ pointsRatio }) => S('member_management.points_times', { ratio: withPoint(pointsRatio) }) },
+  { key: 'status', title: S('member_management.status'), width: 'minmax(72px, 0.3fr)', align: 'center', cell: ({ status }) => <Badge color={status === 1 ? 'success' : 'grey'}>{S(status === 1 ? 'member_management.enabled' : 'member_management.disabled')}</Badge> },
   {
     key: 'actions',
     title: S('member_management.operation'),
-    width: '236px',
+    width: 'minmax(170px, 0.5fr)',
     cell: (level) => (
-      <span style={{ display: 'flex', gap: 4 }}>
+      <span className={styles.actions}>
         <TouchButton kind="soft" size="small" onClick={() => void editMemberLevel(level)}>
           {S('member_management.edit')}
         </TouchButton>

@@ -4,7 +4,7 @@ import { S } from '../../../l10n/localization-service';
 import type { TextKey } from '../../../l10n/text-keys';
 import type { Product } from '../../../models/product';
 import { coveredProducts, type TimesCardTemplate } from '../../../models/times-card-template';
-import { TimesCardConfigService } from '../../../services/members/times-cards/times-card-config-service';
+import { type TemplateChanges, TimesCardConfigService } from '../../../services/members/times-cards/times-card-config-service';
 import { ProductCatalogue } from '../../../services/products/search/product-catalogue';
 import { parseJson } from '../../../utils/json';
 import { shared } from '../../../utils/registry';
@@ -22,7 +22,7 @@ import { MessageBar } from '../../shell/messages/message-bar';
 import { attemptChange } from '../terms/attempt-change';
 import styles from './times-cards.module.css';
 
-/** Validity days that are left empty stay as they were; a new card without them lasts for ever. */
+/** Validity days that are left empty stay as they were; a new card has none. */
 const numbersFor = (template: TimesCardTemplate | null) =>
   ({
     totalTimes: { label: 'member_management.total_times_label', decimals: 0, least: 1 },
@@ -67,7 +67,8 @@ const TimesCardConfigDialog = observer(function TimesCardConfigDialog({ template
     if (!covered.length) return MessageBar.show(S('member_management.select_at_least_one_product'), { kind: 'warning' });
     set({ cardName });
     const service = shared(TimesCardConfigService);
-    const store = () => form.save((changes) => (template ? service.updateTimesCardTemplate(template.id!, changes) : service.addTimesCardTemplate(changes)));
+    const add = (changes: TemplateChanges) => service.addTimesCardTemplate(entry.validityDays.trim() ? changes : { ...changes, validityDays: undefined });
+    const store = () => form.save((changes) => (template ? service.updateTimesCardTemplate(template.id!, changes) : add(changes)));
     const texts = { done: S(template ? 'member_management.times_card_updated' : 'member_management.times_card_added'), failed: S('member_management.times_card_save_failed') };
     if (await attemptChange(store, texts)) close(true);
   };

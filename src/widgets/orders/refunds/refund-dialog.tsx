@@ -5,6 +5,7 @@ import type { RefundWish } from '../../../services/orders/refunds/refund-plan';
 import type { RefundBasis } from '../../../services/orders/refunds/refund-store';
 import type { SoldProduct } from '../../../services/orders/sold-products';
 import { Money } from '../../../utils/money';
+import { shortNumber } from '../../../utils/real-text';
 import { NumberKeyboard } from '../../kit/number-keyboard';
 import { TouchButton } from '../../kit/touch-button';
 import { DialogFrame } from '../../shell/layers/dialog-frame';
@@ -74,14 +75,17 @@ const AmountBox = observer(function AmountBox({ form }: { form: RefundForm }) {
       </div>
     );
   }
+  const { item, left } = edited;
+  const text = form.entry.text || '0';
+  const isWeight = form.editedPart === 'quantity';
   return (
     <div className={styles.amount} data-editing>
-      {S('refund_dialog.edit_item_amount')}
-      <strong>¥{form.entry.text || '0'}</strong>
+      {S(isWeight ? 'refund_dialog.edit_item_weight' : 'refund_dialog.edit_item_amount')}
+      <strong>{isWeight ? `${text} ${item.unit ?? ''}` : `¥${text}`}</strong>
       <span>
-        {edited.item.productName}
+        {item.productName}
         <br />
-        {S('refund_dialog.at_most', { amount: Money.format(form.worthOf(edited)) })}
+        {isWeight ? S('refund_dialog.at_most_weight', { weight: `${shortNumber(left)} ${item.unit ?? ''}` }) : S('refund_dialog.at_most', { amount: Money.format(form.worthOf(edited)) })}
       </span>
       <TouchButton size="small" onClick={form.finishEditing}>
         {S('refund_dialog.finish_editing')}

@@ -51,6 +51,18 @@ test('an amount that was typed is never more than its goods are worth, however m
   expect([form.plan.refusal, form.amountOf(form.lines[0]!)]).toEqual(['nothing', 10]);
 });
 
+test('a weight is typed, up to what is left, and pays for what comes back', () => {
+  const form = openForm({}, [{ status: 'completed', steps: null, amount: 1, pointsRefund: 0, items: [{ orderItemId: 3, productId: 13, productName: '', quantity: 0.0316, amount: 0.13, toStock: true }] }]);
+  const weighed = () => form.lines[2]!;
+  form.edit(weighed(), 'quantity');
+  expect([form.type, form.entry.text]).toEqual(['full', '2.468']);
+  type(form, '0.3512');
+  expect([form.type, weighed().quantity, form.amountOf(weighed()), form.wish.lines[2]]).toEqual(['partial', 0.351, 1.4, { orderItemId: 3, quantity: 0.351, amount: null, toStock: true }]);
+  form.keys.onClearPressed();
+  type(form, '9');
+  expect([form.entry.text, weighed().quantity]).toEqual(['2.468', 2.4684]);
+});
+
 test('what was given back before stays out of it', () => {
   const items = [{ orderItemId: 1, productId: 11, productName: '', quantity: 1, amount: 10, toStock: true }, { orderItemId: 2, productId: 12, productName: '', quantity: 1, amount: 5, toStock: true }];
   const form = openForm({ refundAmount: 15 }, [{ status: 'completed', steps: null, amount: 15, pointsRefund: 0, items }]);

@@ -5,6 +5,7 @@ import { isOnlyWhole, leftOfOrder, lineWorths, planRefund, refundedQuantities, t
 import type { RefundBasis } from '../../../services/orders/refunds/refund-store';
 import { roundStock } from '../../../services/sync/unsent-stock';
 import { Money } from '../../../utils/money';
+import { shortNumber, toThousandths } from '../../../utils/real-text';
 import { NumberEntry } from '../../kit/number-entry';
 
 export interface RefundLine {
@@ -27,12 +28,13 @@ export class RefundForm {
   inCash = false;
   printsSlip = true;
   lines: readonly RefundLine[];
-  /** The line whose amount is being typed. */
+  /** The line of which something is being typed. */
   editedId: number | null = null;
-  readonly entry = new NumberEntry();
+  editedPart: 'amount' | 'quantity' = 'amount';
   readonly isOnlyWhole: boolean;
   /** Cents. */
   readonly most: number;
+  private readonly entries = { amount: new NumberEntry(), quantity: new NumberEntry('', { decimals: 3 }) };
   private readonly worths: ReadonlyMap<number, number>;
 
   constructor(private readonly basis: RefundBasis) {
@@ -47,7 +49,7 @@ export class RefundForm {
     this.worths = new Map(order.items.map(({ id }, index) => [id!, worths[index]!]));
     this.isOnlyWhole = isOnlyWhole(order);
     this.most = leftOfOrder(order, payments, refunds);
-    makeAutoObservable<this, 'basis' | 'worths'>(this, { basis: false, worths: false, entry: false, most: false, isOnlyWhole: false, lines: observableRef }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'basis' | 'worths' | 'entries'>(this, { basis: false, worths: false, entries: false, most: false, isOnlyWhole: false, lines: observableRef }, { deep: false, autoBind: true });
   }
 
   get order(): Order {
@@ -66,6 +68,11 @@ export class RefundForm {
 
   get edited(): RefundLine | undefined {
     return this.lines.find(({ item }) => item.id === this.editedId);
+  }
+
+  /** What is being typed. */
+  get entry(): NumberEntry {
+    return this.entries[this.editedPart];
   }
 
   get isAllSelected(): boolean {
@@ -116,19 +123,20 @@ export class RefundForm {
     if (this.isOnlyWhole || quantity <= 0 || quantity === line.quantity) return;
     this.type = 'partial';
     this.change(line, { quantity });
-    if (line.item.id === this.editedId) this.edit({ ...line, quantity });
+    if (line.item.id === this.editedId) this.edit({ ...line, quantity }, this.editedPart);
   }
 
-  edit(line: RefundLine): void {
+  edit(line: RefundLine, part: RefundForm['editedPart'] = 'amount'): void {
     this.editedId = line.item.id;
-    this.entry.propose(Money.format(this.amountOf(line)));
+    this.editedPart = part;
+    this.entry.propose(part === 'amount' ? Money.format(this.amountOf(line)) : shortNumber(line.quantity));
   }
 
   finishEditing(): void {
     this.editedId = null;
   }
 
-  /** The keys of the keypad, which type the amount of the edited line. */
+  /** The keys of the keypad, which type the amount of the edited line, or how much of it comes back. */
   get keys() {
     const after = <Key extends unknown[]>(press: (...key: Key) => unknown) => (...key: Key): void => {
       press(...key);
@@ -141,9 +149,19 @@ export class RefundForm {
   private takeEntry(): void {
     const line = this.edited;
     if (!line) return;
+    if (this.editedPart === 'quantity') return this.takeQuantity(line);
     const worth = this.worthOf(line);
     if (this.entry.value > worth) this.entry.propose(Money.format(worth));
     this.change(line, { amount: Math.min(this.entry.value, worth) });
+  }
+
+  /** A weight can have more decimals than anybody types: whoever types all that is shown means all of it. */
+  private takeQuantity(line: RefundLine): void {
+    const { value } = this.entry;
+    const most = toThousandths(line.left);
+    if (value > most) this.entry.propose(shortNumber(line.left));
+    this.type = 'partial';
+    this.change(line, { quantity: value >= most ? line.left : value });
   }
 
   private get worthNow(): ReadonlyMap<number, number> {

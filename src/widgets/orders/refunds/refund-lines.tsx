@@ -3,6 +3,7 @@ import { S } from '../../../l10n/localization-service';
 import type { SoldProduct } from '../../../services/orders/sold-products';
 import { Money } from '../../../utils/money';
 import { shortNumber } from '../../../utils/real-text';
+import { isWeightUnit } from '../../../utils/weight-units';
 import { Segments } from '../../kit/tabs';
 import { SmartImage } from '../../pictures/smart-image';
 import { CheckIcon } from '../../shell/icons';
@@ -90,7 +91,7 @@ const Line = observer(function Line({ form, line, image }: { form: RefundForm; l
             <button type="button" aria-label="-" disabled={form.isOnlyWhole || quantity <= 1} onClick={() => form.step(line, -1)}>
               −
             </button>
-            <output>{shortNumber(quantity)}</output>
+            <Quantity form={form} line={line} />
             <button type="button" aria-label="+" disabled={form.isOnlyWhole || quantity >= left} onClick={() => form.step(line, 1)}>
               +
             </button>
@@ -106,12 +107,25 @@ const Line = observer(function Line({ form, line, image }: { form: RefundForm; l
   );
 });
 
+/** A weight is typed: nobody gets to 0.35 by whole steps. */
+const Quantity = observer(function Quantity({ form, line }: { form: RefundForm; line: RefundLine }) {
+  const { item, quantity } = line;
+  const isTyped = isWeightUnit(item.unit ?? '') || !Number.isInteger(item.quantity);
+  if (!isTyped || form.isOnlyWhole) return <output>{shortNumber(quantity)}</output>;
+  const isEdited = form.editedId === item.id && form.editedPart === 'quantity';
+  return (
+    <button type="button" className={styles.typed} data-editing={isEdited || undefined} aria-label={`${S('refund_dialog.edit_item_weight')} ${shortNumber(quantity)}`} onClick={() => form.edit(line, 'quantity')}>
+      {shortNumber(quantity)}
+    </button>
+  );
+});
+
 const LineAmount = observer(function LineAmount({ form, line, canEdit }: { form: RefundForm; line: RefundLine; canEdit: boolean }) {
   const { item, left, refunded } = line;
   if (left <= 0) return <strong>¥{Money.display(Money.subtotalCents(Money.yuanToCents(item.price), refunded))}</strong>;
   const amount = `¥${Money.format(form.amountOf(line))}`;
   if (!canEdit) return <strong>{amount}</strong>;
-  const isEdited = form.editedId === item.id;
+  const isEdited = form.editedId === item.id && form.editedPart === 'amount';
   return (
     <button type="button" className={styles.amount} data-editing={isEdited || undefined} onClick={() => form.edit(line)}>
       <strong>{amount}</strong>

@@ -10,7 +10,7 @@ import { Wheel } from '../../kit/wheel';
 import { DialogFrame } from '../../shell/layers/dialog-frame';
 import { CheckCircleIcon, ErrorIcon, WarningIcon } from '../../shell/icons';
 import type { DialogProps } from '../../shell/layers/navigator';
-import { refundMethodName } from './refund-look';
+import { refundWays } from './refund-look';
 import styles from './refund-outcomes.module.css';
 import { RefundSteps, stepName } from './refund-steps';
 
@@ -34,7 +34,9 @@ export function RefundSuccessDialog({ refund, cash, close }: Outcome<'completed'
       <CheckCircleIcon size={84} />
       <h2>{S('order_management.refund_success')}</h2>
       <strong>¥{Money.format(refund.amount)}</strong>
-      <small>{refundMethodName(refund)}</small>
+      {refundWays(refund).map((way) => (
+        <small key={way}>{way}</small>
+      ))}
       {cash > 0 && (
         <p>
           {S('order_management.hand_out_cash')} <b>¥{Money.format(cash)}</b>
@@ -114,7 +116,7 @@ export function UnfinishedRefundDialog({ refund, close }: { refund: Refund } & D
   return (
     <DialogFrame title={S('order_management.refund_interrupted')} icon={warningSign} width={560} actions={actions}>
       <p className={styles.part}>
-        {refundMethodName(refund)} <b>¥{Money.format(refund.amount)}</b>
+        {S('refund_dialog.refund_amount_label')} <b>¥{Money.format(refund.amount)}</b>
       </p>
       <RefundSteps steps={refund.steps!} isUnderWay />
     </DialogFrame>

@@ -11,7 +11,7 @@ import { DialogFrame } from '../../shell/layers/dialog-frame';
 import { CloseIcon, HistoryIcon, InboxIcon } from '../../shell/icons';
 import { MessageBar } from '../../shell/messages/message-bar';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
-import { refundMethodName, refundTime } from './refund-look';
+import { refundTime, refundWays } from './refund-look';
 import { printStoredRefund } from './refund-slips';
 
 /** All refunds of an order, each with its slip once more. */
@@ -37,7 +37,7 @@ function RefundRecordsDialog({ refunds, close }: { refunds: readonly Refund[] } 
   );
   return (
     <DialogFrame title={S('order_management.refund_record_title')} icon={<HistoryIcon size={26} />} width={960} height={560} actions={actions}>
-      <VirtualTable columns={columns()} rows={refunds} empty={empty} rowHeight={60} />
+      <VirtualTable columns={columns()} rows={refunds} empty={empty} rowHeight={Math.max(60, ...refunds.map((refund) => 12 + 24 * refundWays(refund).length))} />
     </DialogFrame>
   );
 }
@@ -46,11 +46,11 @@ function RefundRecordsDialog({ refunds, close }: { refunds: readonly Refund[] } 
 const isRefusedSince = ({ status, steps }: Refund): boolean => status === 'completed' && !!steps?.some(({ answer }) => answer?.state === 'refused');
 
 const columns = (): readonly TableColumn<Refund>[] => [
-  { key: 'number', title: S('order_management.refund_no'), width: '2fr', cell: ({ refundNo }) => <small>{refundNo}</small> },
+  { key: 'number', title: S('order_management.refund_no'), width: '2.4fr', cell: ({ refundNo }) => <small>{refundNo}</small> },
   { key: 'amount', title: S('order_management.refund_amount'), width: '1fr', align: 'end', cell: ({ amount }) => <b style={{ color: 'var(--danger)' }}>¥{Money.format(amount)}</b> },
-  { key: 'method', title: S('order_management.refund_method'), width: '1fr', cell: (refund) => (isRefusedSince(refund) ? <b style={{ color: 'var(--danger)' }}>{S('order_management.refund_not_arrived')}</b> : refundMethodName(refund)) },
+  { key: 'method', title: S('order_management.refund_method'), width: '1.5fr', cell: (refund) => (isRefusedSince(refund) ? <b style={{ color: 'var(--danger)' }}>{S('order_management.refund_not_arrived')}</b> : refundWays(refund).map((way) => <div key={way}>{way}</div>)) },
   { key: 'operator', title: S('order_management.operator'), width: '1fr', cell: ({ operatorName }) => operatorName ?? '-' },
-  { key: 'time', title: S('order_management.refund_time'), width: '2fr', cell: ({ createdAt }) => <bdi dir="ltr">{refundTime(createdAt)}</bdi> },
+  { key: 'time', title: S('order_management.refund_time'), width: '1.6fr', cell: ({ createdAt }) => <bdi dir="ltr">{refundTime(createdAt)}</bdi> },
   { key: 'print', title: S('order_management.operation'), width: '110px', cell: (refund) => <Print refund={refund} /> },
 ];
 

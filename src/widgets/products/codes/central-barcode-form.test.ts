@@ -46,6 +46,12 @@ test('the category and the unit of the library are found, or made', async () => 
   expect(await (await open(juice)).save()).toMatchObject({ kind: 'taken', by: { productName: '杏汁' } });
 });
 
+test('goods go into the category that the library names, also where the shop hides it', async () => {
+  await database().insert('product_categories', { merchant_id: 12, category_name: '水果', status: 1 });
+  const id = await database().insert('product_categories', { merchant_id: 12, category_name: '饮料', status: 0 });
+  expect((await open(juice)).category).toMatchObject({ id, name: '饮料' });
+});
+
 test('the shop has one unit for pieces, whatever language its cashiers speak', async () => {
   await database().insert('product_units', { merchant_id: 12, unit_name: '斤' });
   await database().insert('product_units', { merchant_id: 12, unit_name: '件' });

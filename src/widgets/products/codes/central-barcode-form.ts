@@ -6,7 +6,7 @@ import { attempt } from '../../../services/products/attempt';
 import type { LibraryRecord } from '../../../services/products/codes/central-barcode-service';
 import { DuplicateProductException } from '../../../services/products/duplicate-product-exception';
 import { type ChoiceKind, findOrAddChoice, type ProductChoice, readChoices } from '../../../services/products/product-choices';
-import { priceFault } from '../../../services/products/product-prices';
+import { partOfCentFault, priceFault } from '../../../services/products/product-prices';
 import { ProductService } from '../../../services/products/product-service';
 import { debugLog } from '../../../utils/debug-logger';
 import { shared } from '../../../utils/registry';
@@ -145,13 +145,15 @@ export class CentralBarcodeForm {
       return S('product.retail_needed');
     }
     const faults = (['retail', 'purchase'] as const).map((field) => priceFault(priceLabels[field], this.prices[field].trim(), 'product.price_too_high_code'));
-    return faults.find(Boolean) ?? null;
+    return [...faults, partOfCentFault(this.prices.retail)].find(Boolean) ?? null;
   }
 }
 
-/** The choice of that name, made where there is none; the first one where nothing is named. */
+/** The choice of that name, also one that the shop hides, and made where there is none; the first one where nothing is named. */
 async function findOrCreate(kind: ChoiceKind, name: string): Promise<{ choices: ProductChoice[]; chosen: ProductChoice | null }> {
-  if (name) await attempt('新增选项失败', null, () => findOrAddChoice(kind, { name }));
-  const choices = await readChoices(kind);
+  const found = name && (await attempt('新增选项失败', null, () => findOrAddChoice(kind, { name, sortOrder: 0 })));
+  const offered = await readChoices(kind);
+  const isHidden = found && !offered.some((choice) => choice.name === name);
+  const choices = isHidden ? [{ id: found.id, name, mnemonic: '' }, ...offered] : offered;
   return { choices, chosen: choices.find((choice) => choice.name === name) ?? choices[0] ?? null };
 }

@@ -46,6 +46,7 @@ test('a product needs a name and prices that can be one', async () => {
     [{ price: '6990009000016' }, '零售价超出范围：6990009000016\n最大只能填 99999999.99，请检查是否误把条码或数量填进了价格'],
     [{ price: '3', memberPrice: '-1' }, '会员价不能为负数'],
     [{ memberPrice: '', wholesalePrice: '1.2.3' }, '批发价不是有效数字：1.2.3'],
+    [{ wholesalePrice: '0.004' }, '不足一分，请改用更大的单位（如 斤、百个）'],
   ] as const;
   for (const [changes, message] of cases) {
     draft.set(changes);
@@ -57,15 +58,18 @@ test('a product needs a name and prices that can be one', async () => {
 test('an edit leaves alone what nobody has touched, and the next product is another one', async () => {
   await openAlone();
   const id = await new ProductService().createProduct(Product.create({ name: '梨', price: 3, barcode: '690000000001', costPrice: 1.2345, unit: '袋', mnemonic: 'BEST', description: '甜' }));
+  await database().execute('UPDATE products SET safety_stock = NULL, wholesale_price = 0.004');
   const before = await stored('690000000001');
   const draft = open(before);
-  expect(draft.entry).toMatchObject({ costPrice: '1.2345', shelfLife: '' });
+  expect(draft.entry).toMatchObject({ costPrice: '1.2345', shelfLife: '', safetyStock: '' });
   draft.type('name', '雪梨');
-  draft.set({ price: '4' });
+  const extraBarcode = '690000000002';
+  // It was scanned a second time.
+  draft.set({ price: '4', safetyStock: '10', extraBarcodes: [extraBarcode], extraBarcode });
   await database().execute('UPDATE products SET current_stock = 8');
   expect(await draft.save()).toMatchObject({ kind: 'saved', product: { id } });
   const after = await stored('690000000001');
-  expect(after).toEqual({ ...before, name: '雪梨', price: 4, stock: 8, categoryId: after.categoryId, categoryName: '默认分类', updatedAt: after.updatedAt });
+  expect(after).toEqual({ ...before, name: '雪梨', price: 4, safetyStock: 10, extraBarcodes: [extraBarcode], stock: 8, categoryId: after.categoryId, categoryName: '默认分类', updatedAt: after.updatedAt });
 
   draft.clear();
   expect(draft.entry).toMatchObject({ name: '', price: '0.00', unit: '袋', category: { name: '默认分类' } });
@@ -115,6 +119,9 @@ test('a proposed product gets the codes that it lacks, and gives its number back
   expect(draft.entry).toMatchObject({ mnemonic: 'LZ', plu: '3000', barcode: '6902', category: { id } });
   draft.dispose();
   await vi.waitFor(() => expect(control.requests.filter(({ action }) => action === 'release-plu')).toMatchObject([{ body: { plu: 3000 } }]));
+  const stranger = open(Product.create({ name: '李干', price: 2, unit: '袋', categoryId: 0, categoryName: '蜜饯' }));
+  await stranger.start();
+  expect(stranger.entry.category).toBeNull();
 });
 
 test('a number that the server has given away is replaced; without the server the till gives out its own', async () => {

@@ -173,12 +173,13 @@ export class ProductDraft implements EntryHolder {
 
   async save(): Promise<DraftOutcome> {
     if (this.isSaving) return { kind: 'refused' };
-    const fault = entryFault(this.entry);
+    const fault = entryFault(this.entry, this.stored && entryOf(this.stored));
     if (fault) return { kind: 'refused', message: fault };
     this.isSaving = true;
     const run = SyncRun.forCurrentMerchant();
     try {
-      const pending = this.entry.extraBarcode.trim() && !this.hasSubCode ? await this.addExtraBarcode() : null;
+      const code = this.entry.extraBarcode.trim();
+      const pending = code && !this.hasSubCode && !this.entry.extraBarcodes.includes(code) ? await this.addExtraBarcode() : null;
       if (pending) return { kind: 'refused', message: pending };
       // The entry as it stands now: what is scanned in the meantime belongs to other goods.
       const given = this.entry;
@@ -190,7 +191,7 @@ export class ProductDraft implements EntryHolder {
       if (!entry) return { kind: 'refused', message: S('product_edit_form.plu_failed') };
       // The server may have taken so long that another merchant works here.
       run?.check();
-      const category = entry.category ?? (await attempt('获取默认分类失败', null, defaultCategory));
+      const category = entry.category ?? (await defaultCategory());
       this.set({ category });
       return await this.store({ ...entry, category }, links);
     } catch (error) {
@@ -238,12 +239,12 @@ export class ProductDraft implements EntryHolder {
     return entry;
   }
 
-  /** Some records know only the number of their category, others only its name. */
+  /** Some records know only the number of their category, others only its name. One that is proposed, and that the shop lacks, is none. */
   private async findCategory(): Promise<void> {
     const { category } = this.entry;
     if (!category || (category.id && category.name)) return;
     const found = (await readChoices('category')).find(({ id, name }) => id === category.id || name === category.name);
-    if (found && this.entry.category === category) this.set({ category: found });
+    if ((found || !category.id) && this.entry.category === category) this.set({ category: found ?? null });
   }
 
   /** What is linked to a product stands in sight when it is opened. */
@@ -292,9 +293,10 @@ export class ProductDraft implements EntryHolder {
   }
 }
 
-async function defaultCategory(): Promise<ProductEntry['category']> {
+/** For goods without one: no tab of a till would list them. Null where it can't be had. */
+export function defaultCategory(): Promise<ProductEntry['category']> {
   const name = '默认分类';
-  return { id: (await findOrAddChoice('category', { name, sortOrder: 9999 })).id, name };
+  return attempt('获取默认分类失败', null, async () => ({ id: (await findOrAddChoice('category', { name, sortOrder: 9999 })).id, name }));
 }
 
 function reason(error: unknown): string {

@@ -6,7 +6,7 @@ import { localDateText } from '../../../utils/local-time';
 import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
 import type { ProductChoice } from '../../../services/products/product-choices';
-import { priceFault } from '../../../services/products/product-prices';
+import { partOfCentFault, priceFault } from '../../../services/products/product-prices';
 
 const texts = {
   name: '',
@@ -102,7 +102,7 @@ export function entryOf(product: Product): ProductEntry {
     // The usual one is proposed for what is new; stored goods without one have none.
     shelfLife: product.id && !product.shelfLife ? '' : count('shelfLife'),
     alertDays: count('alertDays'),
-    safetyStock: count('safetyStock'),
+    safetyStock: product.id && !product.safetyStock ? '' : count('safetyStock'),
     category: product.categoryId || product.categoryName ? { id: product.categoryId ?? 0, name: product.categoryName ?? '' } : null,
     unit: product.unit || blankEntry.unit,
     supplier: product.supplierName || null,
@@ -171,12 +171,16 @@ const priceLabels = {
   subMemberPrice: 'product_edit_form.sub_code_member_price',
 } as const;
 
-/** What a product cannot be stored with. */
-export function entryFault(entry: ProductEntry): string | null {
+/** Those that goods are sold for. */
+const salePrices = ['price', 'memberPrice', 'wholesalePrice'] as const;
+
+/** What a product cannot be stored with. What nobody has changed of `before`, the stored one, stays as it is. */
+export function entryFault(entry: ProductEntry, before: ProductEntry | null = null): string | null {
   if (!entry.name.trim()) return S('product_edit_form.enter_product_name_msg');
   if (!(Number(entry.price) > 0)) return S('product_edit_form.enter_valid_price');
   const fields = Object.keys(priceLabels) as (keyof typeof priceLabels)[];
-  return fields.map((field) => priceFault(priceLabels[field], entry[field])).find(Boolean) ?? null;
+  const faults = [...fields.map((field) => priceFault(priceLabels[field], entry[field])), ...salePrices.map((field) => (entry[field] === before?.[field] ? null : partOfCentFault(entry[field])))];
+  return faults.find(Boolean) ?? null;
 }
 
 /** Goods without a barcode get one. */

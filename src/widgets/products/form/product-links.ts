@@ -1,6 +1,7 @@
 import { S } from '../../../l10n/localization-service';
 import { Product } from '../../../models/product';
 import { getProductByBarcode } from '../../../services/products/product-lookups';
+import { partOfCentFault } from '../../../services/products/product-prices';
 import { ProductRelationValidator } from '../../../services/products/product-relation-validator';
 import { checkPlu, checkSmallPackage, checkSubCode } from '../../../services/products/relation-checks';
 import type { ProductSave } from '../../../services/products/save-product';
@@ -54,6 +55,8 @@ async function findSmallPackage({ stored }: LinkedDraft, entry: ProductEntry, co
   if (verdict === 'block') return message;
   if (!target && !entry.smallName.trim()) return S('product_edit_form.enter_small_name');
   if (!target && !(Number(entry.smallPrice) > 0)) return S('product_edit_form.enter_valid_small_price');
+  const fault = target ? null : partOfCentFault(entry.smallPrice);
+  if (fault) return fault;
   // A case that holds nothing is never opened.
   if (!(Number(entry.packageQuantity) > 0)) return S('common.number_unreadable', { name: S('product_edit_form.package_quantity') });
   if (verdict === 'warn' && !(await confirm(message!))) return null;
@@ -74,7 +77,7 @@ async function findSubCode({ stored, hasSubCode, subCode: { bound, isNamed } }: 
   if (target) return { subCode: { target }, released: bound };
   if (!entry.subName.trim()) return S('product_edit_form.enter_sub_code_name');
   if (!(Number(entry.subPrice) > 0)) return S('product_edit_form.enter_valid_sub_code_price');
-  return (await pluFault(entry)) ?? { subCode: { target }, released: bound };
+  return partOfCentFault(entry.subPrice) ?? partOfCentFault(entry.subMemberPrice) ?? (await pluFault(entry)) ?? { subCode: { target }, released: bound };
 }
 
 /** Nobody finds the number of a product that is new itself. */

@@ -21,6 +21,7 @@ const PictureLibrary = observer(function PictureLibrary({ query, close }: { quer
   const [text, setText] = useState(query);
   /** Null while they are looked for. */
   const [pictures, setPictures] = useState<readonly PexelsImage[] | null>([]);
+  const [isSetUp, setSetUp] = useState(true);
   const [isDownloading, setDownloading] = useState(false);
   const latest = useRef(0);
 
@@ -32,6 +33,7 @@ const PictureLibrary = observer(function PictureLibrary({ query, close }: { quer
     if (search === latest.current) setPictures(found);
   };
   useEffect(() => void search(query), [query]);
+  useEffect(() => void shared(ImageService).isSetUp().then(setSetUp), []);
 
   const choose = async ({ large }: PexelsImage): Promise<void> => {
     setDownloading(true);
@@ -56,7 +58,7 @@ const PictureLibrary = observer(function PictureLibrary({ query, close }: { quer
             </button>
           ))}
           {!pictures && <Wheel size={40} />}
-          {pictures?.length === 0 && <p>{S('picture_library.none')}</p>}
+          {pictures?.length === 0 && <p>{S(isSetUp ? 'picture_library.none' : 'picture_library.unset')}</p>}
         </div>
         {isDownloading && (
           <div className={styles.downloading}>

@@ -28,5 +28,5 @@ export const tellTaken = ({ value, productName }: DuplicateProductException): Pr
   });
 
 /** Before a link that may do harm. */
-export const confirmLink = (message: string): Promise<boolean> =>
-  confirm({ title: S('product_edit_form.link_title'), icon: <WarningIcon size={28} />, content: <p className={styles.lines}>{message}</p>, yes: S('product_edit_form.link_anyway'), danger: true });
+export const confirmLink = async (message: string): Promise<boolean> =>
+  (await confirm({ title: S('product_edit_form.link_title'), icon: <WarningIcon size={28} />, content: <p className={styles.lines}>{message}</p>, yes: S('product_edit_form.link_anyway'), danger: true })) === true;

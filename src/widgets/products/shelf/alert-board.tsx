@@ -2,6 +2,7 @@ import { TextInput } from '@mantine/core';
 import { observer } from 'mobx-react-lite';
 import { type ComponentType, type CSSProperties, type ReactNode, useEffect } from 'react';
 import { type TableColumn, VirtualTable } from '../../kit/virtual-table';
+import { allowSystemKeyboard } from '../../shell/keys/system-keyboard-gate';
 import { DialogFrame } from '../../shell/layers/dialog-frame';
 import { type IconProps, RefreshIcon, SearchIcon } from '../../shell/icons';
 import type { AlertList } from './alert-list';
@@ -9,7 +10,10 @@ import styles from './alert-board.module.css';
 
 export interface Look {
   label: string;
+  /** Of icons and frames. */
   color: string;
+  /** Of words and figures, dark enough to be read. */
+  ink: string;
   Icon: ComponentType<IconProps>;
 }
 
@@ -33,7 +37,7 @@ interface AlertBoardProps<Status extends string, Row> {
 }
 
 /** The colour, and a pale ground of it. */
-const colored = (color: string): CSSProperties => ({ '--color': color, '--ground': `${color}24` }) as CSSProperties;
+const colored = ({ color, ink }: Look): CSSProperties => ({ '--color': color, '--tone': ink, '--ground': `${color}24` }) as CSSProperties;
 
 /** Counts, and the list behind the count that was touched. */
 export const AlertBoard = observer(function AlertBoard<Status extends string, Row extends { id: number }>(props: AlertBoardProps<Status, Row>) {
@@ -50,7 +54,7 @@ export const AlertBoard = observer(function AlertBoard<Status extends string, Ro
             void list.load();
           }}
         >
-          <TextInput w={260} leftSection={<SearchIcon size={20} />} data-codes placeholder={searchHint} value={list.search} onChange={({ currentTarget }) => (list.search = currentTarget.value)} />
+          <TextInput ref={allowSystemKeyboard} w={260} leftSection={<SearchIcon size={20} />} data-codes placeholder={searchHint} value={list.search} onChange={({ currentTarget }) => (list.search = currentTarget.value)} />
         </form>
         <button type="button" className={styles.refresh} title={refreshHint} aria-label={refreshHint} onClick={() => void list.load()}>
           <RefreshIcon size={24} />
@@ -71,10 +75,10 @@ export const AlertBoard = observer(function AlertBoard<Status extends string, Ro
 });
 
 const Cards = observer(function Cards<Status extends string, Row>({ list, looks, total }: AlertBoardProps<Status, Row>) {
-  const card = (filter: Status | null, { label, color, Icon }: Look) => (
-    <button type="button" key={label} className={styles.card} style={colored(color)} aria-pressed={list.filter === filter} onClick={() => void list.choose(filter)}>
-      <Icon size={30} />
-      {label}
+  const card = (filter: Status | null, look: Look) => (
+    <button type="button" key={look.label} className={styles.card} style={colored(look)} aria-pressed={list.filter === filter} onClick={() => void list.choose(filter)}>
+      <look.Icon size={30} />
+      {look.label}
       <strong>{list.countOf(filter) ?? '-'}</strong>
     </button>
   );
@@ -87,10 +91,10 @@ const Cards = observer(function Cards<Status extends string, Row>({ list, looks,
 });
 
 /** A state in a row. */
-export function StatusChip({ look: { color, Icon }, children }: { look: Look; children: ReactNode }) {
+export function StatusChip({ look, children }: { look: Look; children: ReactNode }) {
   return (
-    <span className={styles.chip} style={colored(color)}>
-      <Icon size={16} />
+    <span className={styles.chip} style={colored(look)}>
+      <look.Icon size={16} />
       <bdi>{children}</bdi>
     </span>
   );

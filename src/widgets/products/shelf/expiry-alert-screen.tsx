@@ -17,9 +17,9 @@ import { ExpiryAlerts } from './expiry-alerts';
 const windows = [3, 5, 7, 14, 30];
 
 const looksNow = (): Record<ExpiryStatus, Look> => ({
-  expired: { label: S('expiry_alert.expired'), color: '#FC8181', Icon: ErrorIcon },
-  expiring: { label: S('expiry_alert.expiring_soon'), color: '#F6AD55', Icon: WarningIcon },
-  normal: { label: S('expiry_alert.normal'), color: '#68D391', Icon: CheckCircleIcon },
+  expired: { label: S('expiry_alert.expired'), color: '#FC8181', ink: 'var(--danger)', Icon: ErrorIcon },
+  expiring: { label: S('expiry_alert.expiring_soon'), color: '#F6AD55', ink: 'var(--warning)', Icon: WarningIcon },
+  normal: { label: S('expiry_alert.normal'), color: '#68D391', ink: 'var(--success)', Icon: CheckCircleIcon },
 });
 
 const tints: Readonly<Record<ExpiryStatus, string | undefined>> = { expired: '#fff5f5', expiring: '#fffaf0', normal: undefined };
@@ -62,7 +62,7 @@ export const ExpiryAlertScreen = observer(function ExpiryAlertScreen({ close }: 
       refreshHint={S('expiry_alert.refresh')}
       width={1200}
       looks={looks}
-      total={{ label: S('expiry_alert.total'), color: '#63B3ED', Icon: PackageIcon }}
+      total={{ label: S('expiry_alert.total'), color: '#63B3ED', ink: 'var(--primary-dark)', Icon: PackageIcon }}
       columns={columnsOf(looks, process)}
       tint={({ status_type: status }) => tints[status]}
       empty={
@@ -79,11 +79,11 @@ export const ExpiryAlertScreen = observer(function ExpiryAlertScreen({ close }: 
 ExpiryAlertScreen.displayName = 'ExpiryAlertScreen';
 
 const columnsOf = (looks: Readonly<Record<ExpiryStatus, Look>>, process: (batch: BatchRow) => Promise<void>): readonly TableColumn<BatchRow>[] => [
-  { key: 'index', title: S('expiry_alert.col_index'), width: '56px', cell: (_, index) => index + 1 },
+  { key: 'index', title: S('expiry_alert.col_index'), width: '42px', cell: (_, index) => index + 1 },
   {
     key: 'product_name',
     title: S('expiry_alert.col_product_name'),
-    width: 'minmax(0, 1fr)',
+    width: 'minmax(134px, 1fr)',
     cell: ({ product_name: name, barcode }) => (
       <>
         {name}
@@ -91,25 +91,25 @@ const columnsOf = (looks: Readonly<Record<ExpiryStatus, Look>>, process: (batch:
       </>
     ),
   },
-  { key: 'batch_no', title: S('expiry_alert.col_batch_no'), width: '116px', cell: (row) => <small>{row.batch_no ?? '-'}</small> },
-  { key: 'production_date', title: S('expiry_alert.col_production_date'), width: '120px', cell: (row) => shortDate(row.production_date) },
-  { key: 'shelf_life', title: S('expiry_alert.col_shelf_life'), width: '92px', cell: (row) => <bdi>{`${row.shelf_life ?? 0} ${S('expiry_alert.day')}`}</bdi> },
-  { key: 'expiry_date', title: S('expiry_alert.col_expiry_date'), width: '128px', cell: (row) => <strong style={{ color: looks[row.status_type].color }}>{shortDate(row.expiry_date)}</strong> },
+  { key: 'batch_no', title: S('expiry_alert.col_batch_no'), width: '106px', cell: (row) => <small className={styles.broken}>{row.batch_no ?? '-'}</small> },
+  { key: 'production_date', title: S('expiry_alert.col_production_date'), width: '106px', cell: (row) => shortDate(row.production_date) },
+  { key: 'shelf_life', title: S('expiry_alert.col_shelf_life'), width: '64px', cell: (row) => <bdi>{`${row.shelf_life ?? 0} ${S('expiry_alert.day')}`}</bdi> },
+  { key: 'expiry_date', title: S('expiry_alert.col_expiry_date'), width: '114px', cell: (row) => <strong style={{ color: looks[row.status_type].ink }}>{shortDate(row.expiry_date)}</strong> },
   {
     key: 'status',
     title: S('expiry_alert.col_status'),
-    width: '164px',
+    width: '148px',
     cell: ({ status_type: status, days_diff: difference }) => {
       const days = Math.trunc(difference ?? 0) || 0;
       return <StatusChip look={looks[status]}>{status === 'expired' ? S('expiry_alert.expired_days', { days }) : S('expiry_alert.remaining_days', { days })}</StatusChip>;
     },
   },
-  { key: 'remaining_qty', title: S('expiry_alert.col_remaining_qty'), width: '92px', cell: (row) => realText(row.remaining_quantity ?? 0) },
-  { key: 'supplier', title: S('expiry_alert.col_supplier'), width: '116px', cell: (row) => row.supplier_name ?? '-' },
+  { key: 'remaining_qty', title: S('expiry_alert.col_remaining_qty'), width: '66px', cell: (row) => realText(row.remaining_quantity ?? 0) },
+  { key: 'supplier', title: S('expiry_alert.col_supplier'), width: '74px', cell: (row) => row.supplier_name ?? '-' },
   {
     key: 'action',
     title: S('expiry_alert.col_action'),
-    width: '92px',
+    width: '56px',
     cell: (row) =>
       row.status_type !== 'normal' && (
         <button type="button" className={styles.process} title={S('expiry_alert.process')} aria-label={S('expiry_alert.process')} onClick={() => void process(row)}>

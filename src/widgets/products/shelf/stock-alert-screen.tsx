@@ -11,9 +11,9 @@ import { AlertList } from './alert-list';
 import { PackageIcon } from '../catalogue-icons';
 
 const looksNow = (): Record<StockStatus, Look> => ({
-  out_of_stock: { label: S('stock_alert.out_of_stock'), color: '#EF4444', Icon: ErrorIcon },
-  low_stock: { label: S('stock_alert.low_stock'), color: '#F59E0B', Icon: WarningIcon },
-  normal: { label: S('stock_alert.normal'), color: '#10B981', Icon: CheckCircleIcon },
+  out_of_stock: { label: S('stock_alert.out_of_stock'), color: '#EF4444', ink: 'var(--danger)', Icon: ErrorIcon },
+  low_stock: { label: S('stock_alert.low_stock'), color: '#F59E0B', ink: 'var(--warning)', Icon: WarningIcon },
+  normal: { label: S('stock_alert.normal'), color: '#10B981', ink: 'var(--success)', Icon: CheckCircleIcon },
 });
 
 function lookOf({ stock_quantity: stock, safety_stock: safety }: StockAlertRow): Look {
@@ -23,18 +23,18 @@ function lookOf({ stock_quantity: stock, safety_stock: safety }: StockAlertRow):
 }
 
 const columnsNow = (): readonly TableColumn<StockAlertRow>[] => [
-  { key: 'number', title: '#', width: '64px', cell: (_, index) => index + 1 },
+  { key: 'number', title: '#', width: '56px', cell: (_, index) => index + 1 },
   { key: 'name', title: S('inventory.product_name'), width: '3fr', cell: (row) => row.product_name },
-  { key: 'barcode', title: S('inventory.barcode'), width: '2fr', cell: (row) => row.barcode || '-' },
-  { key: 'unit', title: S('inventory.unit'), width: '84px', cell: (row) => row.unit || '件' },
+  { key: 'barcode', title: S('inventory.barcode'), width: 'minmax(150px, 2fr)', cell: (row) => row.barcode || '-' },
+  { key: 'unit', title: S('inventory.unit'), width: '68px', cell: (row) => row.unit || '件' },
   {
     key: 'stock',
     title: S('stock_records.stock_now'),
-    width: '120px',
-    cell: (row) => <strong style={{ color: lookOf(row).color }}>{Number.isInteger(row.stock_quantity) ? row.stock_quantity : row.stock_quantity.toFixed(1)}</strong>,
+    width: '96px',
+    cell: (row) => <strong style={{ color: lookOf(row).ink }}>{Number.isInteger(row.stock_quantity) ? row.stock_quantity : row.stock_quantity.toFixed(1)}</strong>,
   },
-  { key: 'safety', title: S('stock_alert.safety'), width: '104px', cell: (row) => Math.trunc(row.safety_stock) },
-  { key: 'status', title: S('stock_alert.status'), width: '124px', cell: (row) => <StatusChip look={lookOf(row)}>{lookOf(row).label}</StatusChip> },
+  { key: 'safety', title: S('stock_alert.safety'), width: '80px', cell: (row) => Math.trunc(row.safety_stock) },
+  { key: 'status', title: S('stock_alert.status'), width: '116px', cell: (row) => <StatusChip look={lookOf(row)}>{lookOf(row).label}</StatusChip> },
   { key: 'supplier', title: S('stock_alert.supplier'), width: '2fr', cell: (row) => row.supplier_name || '-' },
 ];
 
@@ -56,7 +56,7 @@ export const StockAlertScreen = observer(function StockAlertScreen({ close }: Di
       refreshHint={S('common.refresh')}
       width={1800}
       looks={looksNow()}
-      total={{ label: S('stock_alert.total'), color: '#3B82F6', Icon: PackageIcon }}
+      total={{ label: S('stock_alert.total'), color: '#3B82F6', ink: 'var(--primary-dark)', Icon: PackageIcon }}
       columns={columnsNow()}
       empty={
         <>

@@ -2,7 +2,9 @@ import { pause } from '../../../utils/pause';
 
 /** Milliseconds. Nobody types two keys so close, one after another; a scanner always does. */
 export const scannerGap = 80;
-/** Fingers overlap now and then; so many quick keys in a row are a scanner's. */
+/** Milliseconds. Only a hand rests so long; a scanner that stutters goes on with the same code. */
+export const handPause = 300;
+/** Fingers overlap now and then; so many quick keys, and more of them than others, are a scanner's. */
 const fewestKeys = 3;
 
 const modifiers: ReadonlySet<string> = new Set(['Shift', 'Control', 'Alt', 'Meta', 'AltGraph']);
@@ -15,25 +17,31 @@ export class KeyPace {
   last = -Infinity;
   /** Whether the last key is the one before it once more. */
   isSameKey = false;
+  /** Whether a hand has rested before the last key. */
+  isAfterPause = true;
+  /** Whether the last key came so shortly after another that both can belong to a scan. */
+  isQuick = false;
   private lastKey = '';
+  /** Since the last pause. */
   private quickKeys = 0;
+  private slowKeys = 0;
 
   press({ key, repeat, timeStamp }: Pick<KeyboardEvent, 'key' | 'repeat' | 'timeStamp'>): void {
     if (repeat || isModifier(key)) return;
-    this.quickKeys = timeStamp - this.last < scannerGap ? this.quickKeys + 1 : 0;
+    const gap = timeStamp - this.last;
+    this.isAfterPause = gap > handPause;
+    this.isQuick = gap < scannerGap;
+    if (this.isAfterPause) this.quickKeys = this.slowKeys = 0;
+    else if (this.isQuick) this.quickKeys += 1;
+    else this.slowKeys += 1;
     this.last = timeStamp;
     this.isSameKey = key === this.lastKey;
     this.lastKey = key;
   }
 
-  /** Whether the last key came so shortly after another that both can belong to a scan. */
-  get isQuick(): boolean {
-    return this.quickKeys > 0;
-  }
-
   /** Whether it does belong to one: an Enter then only ends the code, and confirms nothing. */
   get isScanning(): boolean {
-    return this.quickKeys >= fewestKeys;
+    return this.isQuick && this.quickKeys >= fewestKeys && this.quickKeys > this.slowKeys;
   }
 
   /** Waits until no scanner is typing. */

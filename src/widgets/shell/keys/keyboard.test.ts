@@ -74,6 +74,8 @@ test('Enter confirms what somebody has typed and read, and nothing else', () => 
   press(['Enter'], { repeat: true });
   expect(press(['Tab', 'Enter'], button)).toEqual(['Tab', 'Enter']);
   press(['Enter'], { target: { tagName: 'INPUT', type: 'checkbox' } });
+  // There it begins another line.
+  expect(press(['Enter'], { target: { tagName: 'TEXTAREA' } })).toEqual(['Enter']);
   expect(dialog.done).toHaveLength(1);
 
   const dangerous = openDialog({ danger: true });
@@ -107,6 +109,8 @@ test('a code that nobody wants is refused aloud; what it has typed is gone, and 
 
 test('a code reaches whoever reads codes whole, also when that opens in the middle of it', () => {
   press([...'690123'], {}, 5);
+  // The scanner stutters.
+  now += 150;
   const codes: string[] = [];
   const dialog = openDialog({ scans: (code) => codes.push(code) });
   scan('4567892');

@@ -61,7 +61,7 @@ export class KeyboardRouter {
     // These keys choose a character in the input method's own window.
     if (!front || event.isComposing) return;
     const listeners = this.listenersOf(front);
-    this.trace.follow(event, { isQuick: pace.isQuick, layer: front.id, remember: () => remember(listeners, event.target) });
+    this.trace.follow(event, { isAfterPause: pace.isAfterPause, layer: front.id, remember: () => remember(listeners, event.target) });
     if (!this.take(event, front, listeners)) return;
     event.preventDefault();
     event.stopPropagation();
@@ -102,8 +102,8 @@ const isTill = (listeners: readonly Listener[]): boolean => listeners.some(({ ta
 
 const ask = (listeners: readonly Listener[], event: KeyboardEvent): boolean => listeners.some(({ handle }) => handle?.(event));
 
-/** What Tab has led to: a button is pressed, a tick box stays as it is. */
-const hasOwnEnter = (target: Element | null): boolean => target?.tagName === 'BUTTON' || (target?.tagName === 'INPUT' && !isTextField(target));
+/** What Tab has led to: a button is pressed, a tick box stays as it is, a text gets another line. */
+const hasOwnEnter = (target: Element | null): boolean => target?.tagName === 'BUTTON' || target?.tagName === 'TEXTAREA' || (target?.tagName === 'INPUT' && !isTextField(target));
 
 /** A field whose list has just opened has the kit’s own mark, and is called expanded a moment later only. */
 const isInDropdown = (target: Element | null): boolean => target?.ariaExpanded === 'true' || Boolean(target?.closest?.('[data-expanded], [role=dialog]:not([aria-modal])'));
@@ -117,7 +117,11 @@ function remember(listeners: readonly Listener[], target: EventTarget | null): P
 /** The Enter of a code presses nothing. In a field that is meant for codes it is the field's. */
 function endScan({ target }: KeyboardEvent, listeners: readonly Listener[], { text, putBack }: Typed): boolean {
   const { scans = 'refuse' } = listeners.find(({ scans }) => scans) ?? {};
-  if (isTextField(target) && (scans === 'fields' || 'codes' in target.dataset)) return false;
+  if (isTextField(target) && (scans === 'fields' || 'codes' in target.dataset)) {
+    // The next code takes its place.
+    target.select();
+    return false;
+  }
   putBack();
   if (typeof scans === 'function') scans(text);
   else refuseScan();

@@ -16,10 +16,10 @@ export class ScanTrace {
   private undo: readonly PutBack[] = [];
 
   /** `remember` answers how to undo what keys do in the layer. */
-  follow({ key, repeat }: Pick<KeyboardEvent, 'key' | 'repeat'>, { isQuick, layer, remember }: { isQuick: boolean; layer: number; remember: () => readonly PutBack[] }): void {
+  follow({ key, repeat }: Pick<KeyboardEvent, 'key' | 'repeat'>, { isAfterPause, layer, remember }: { isAfterPause: boolean; layer: number; remember: () => readonly PutBack[] }): void {
     if (repeat || key === 'Enter' || isModifier(key)) return;
     if (key.length > 1) return void this.end();
-    if (!isQuick) this.end();
+    if (isAfterPause) this.end();
     // A layer that opens in the middle of a code gets the rest of it.
     if (!this.text || layer !== this.layer) this.undo = [...remember(), ...this.undo];
     this.text += key;

@@ -8,15 +8,18 @@ interface Question {
   title: string;
   content?: ReactNode;
   icon?: ReactNode;
-  /** What the buttons say. */
+  /** What the buttons say; null where there is no refusing. */
   yes?: string;
-  no?: string;
+  no?: string | null;
   /** For what cannot be undone. */
   danger?: boolean;
 }
 
-/** Asks whether to go on: `if (await confirm({ title: '删除商品', content: '确定删除？', danger: true })) …` */
-export const confirm = async (question: Question, options?: DialogOptions): Promise<boolean> => (await ask(ConfirmDialog, question, { name: 'ConfirmDialog', ...options })) === true;
+/**
+ * Asks whether to go on: `if (await confirm({ title: '删除商品', content: '确定删除？', danger: true })) …` Undefined where
+ * nobody has answered: the question was dismissed, or the till locked.
+ */
+export const confirm = (question: Question, options?: DialogOptions): Promise<boolean | undefined> => ask(ConfirmDialog, question, { name: 'ConfirmDialog', ...options });
 
 /** Tells something that must not be missed; answers when it has been read. */
 export const notice = (message: Pick<Question, 'title' | 'content' | 'icon'>): Promise<void> => ask(NoticeDialog, message, { name: 'NoticeDialog' });
@@ -40,7 +43,7 @@ function NoticeDialog({ title, content, icon, close }: Question & DialogProps<vo
 function ConfirmDialog({ title, content, icon, yes = S('common.confirm'), no = S('common.cancel'), danger = false, close }: Question & DialogProps<boolean>) {
   const actions = (
     <>
-      <TouchButton onClick={() => close(false)}>{no}</TouchButton>
+      {no !== null && <TouchButton onClick={() => close(false)}>{no}</TouchButton>}
       <TouchButton kind={danger ? 'danger' : 'primary'} onClick={() => close(true)}>
         {yes}
       </TouchButton>

@@ -121,6 +121,9 @@ export class Navigator {
 
 export const navigator = (): Navigator => shared(Navigator);
 
+/** Whether the till waits for a login, locked or not, also behind what was opened from there. */
+export const awaitsLogin = (): boolean => navigator().layers.some(({ name }) => name === '/login');
+
 /** Opens a dialog above everything and answers what it was closed with: `const price = await ask(PriceDialog, { product })`. */
 export function ask<Props extends object, Result>(
   Dialog: ComponentType<Props & DialogProps<Result>>,

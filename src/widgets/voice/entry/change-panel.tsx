@@ -77,7 +77,7 @@ const NewPrice = observer(function NewPrice({ entry, item, product }: ChangeProp
   const price = newPrice(item, product);
   const type = async (): Promise<void> => {
     const typed = await ask(ProductPriceModifyDialog, { name: item.name, price: product.price, suggested: price ?? 0 });
-    if (typed !== undefined) entry.change(item.id, { price: typed, unit: null });
+    if (typed !== undefined) entry.change(item.id, { price: typed, priceUnit: null });
   };
   return (
     <div className={styles.sum}>

@@ -107,6 +107,18 @@ test('a new price is one for the unit that the goods are sold by', async () => {
   expect(entry.productOf(entry.items[0]!)).toMatchObject({ name: '测试果', price: 10 });
 });
 
+test('of two prices that are said for one product the last one stays', async () => {
+  await addProduct({ unit: '公斤', isWeighed: 1, price: 12 });
+  await say('测试果4块一斤，测试果5块一斤', 'price');
+  expect(entry.ready.map(({ price }) => price)).toEqual([5]);
+  expect(await takeReady()).toEqual({ success: 1, fail: 0 });
+  entry.selectNextPending();
+  expect([entry.ready, entry.selected]).toEqual([[], null]);
+  await shared(ProductCatalogue).load();
+  const [line] = entry.items as [VoiceProductItem];
+  expect(entry.productOf(line)!.price).toBe(10);
+});
+
 test('lines that come while another is written, or somebody works on it, do not take its place', async () => {
   await say('测试果五块一斤', 'create');
   const [line] = entry.items as [VoiceProductItem];

@@ -26,8 +26,13 @@ import { WaysToRepay } from './ways-to-repay';
 export const showCreditOrders = (member: Member): Promise<void> => ask(CreditOrdersDialog, { member }, { name: 'CreditOrdersDialog' });
 
 /** Less is owed than is open: whoever stands at the till knows whether the rest was paid. */
-const askRepaid: AskRepaid = ({ orderNo }, rest) =>
-  confirm({ title: S('traders.credit_orders'), content: S('traders.repaid_before', { orderNo, amount: Money.format(rest) }), yes: S('traders.repaid_before_yes'), no: S('traders.repaid_before_no') }, { dismissible: false });
+const askRepaid: AskRepaid = async ({ orderNo }, rest) => {
+  const question = { title: S('traders.credit_orders'), content: S('traders.repaid_before', { orderNo, amount: Money.format(rest) }), yes: S('traders.repaid_before_yes'), no: S('traders.repaid_before_no') };
+  const wasRepaid = await confirm(question, { dismissible: false });
+  // The till was locked meanwhile: the order stays open.
+  if (wasRepaid === undefined) throw new Error('没有人回答');
+  return wasRepaid;
+};
 
 const columns = (): readonly TableColumn<OpenCreditOrder>[] => [
   {

@@ -96,7 +96,7 @@ const WholesaleRechargeDialog = observer(function WholesaleRechargeDialog({ memb
           )}
           <div className={styles.sums}>
             {boxes.map(([box, label]) => (
-              <AmountBox key={box} state={state} box={box} label={S(label)} />
+              <AmountBox key={box} state={state} box={box} label={S(label)} onSelect={state.turnTo} />
             ))}
           </div>
           <Field label={S('dialogs.quick_recharge.payment_method')}>

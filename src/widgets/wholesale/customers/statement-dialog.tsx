@@ -4,12 +4,13 @@ import { S } from '../../../l10n/localization-service';
 import type { TextKey } from '../../../l10n/text-keys';
 import type { Member } from '../../../models/member';
 import { getMemberTransactions, type StatementEntry } from '../../../services/members/money/member-statement';
+import { keptChange } from '../../../services/members/money/sale-moves';
 import { Money } from '../../../utils/money';
 import { FailureNotice, Notice } from '../../kit/notice';
 import { TouchButton } from '../../kit/touch-button';
 import { useStored } from '../../kit/use-stored';
 import { Wheel } from '../../kit/wheel';
-import { BoxIcon, CardIcon, HistoryIcon, type IconProps, ReceiptIcon, SwapIcon, TuneIcon, UndoIcon, WalletIcon } from '../../shell/icons';
+import { CardIcon, HistoryIcon, type IconProps, ReceiptIcon, SwapIcon, TuneIcon, UndoIcon, WalletIcon } from '../../shell/icons';
 import { DialogFrame } from '../../shell/layers/dialog-frame';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import styles from './customers.module.css';
@@ -33,7 +34,6 @@ const onCredit: EntryLook = { label: 'common.on_credit', sign: '+', Icon: CardIc
 const looks: Readonly<Record<string, EntryLook>> = {
   consume: bought,
   order: bought,
-  wholesale: { label: 'traders.entry_wholesale', sign: '-', Icon: BoxIcon },
   recharge: { label: 'traders.entry_recharge', sign: '+', Icon: WalletIcon },
   gift_to_principal: { label: 'traders.entry_change', sign: '+', Icon: SwapIcon },
   repayment: { label: 'traders.entry_repayment', sign: '-', Icon: CardIcon },
@@ -47,8 +47,9 @@ const looks: Readonly<Record<string, EntryLook>> = {
 /** Nobody has paid: the goods came back, and are owed no longer. */
 const returned: EntryLook = { label: 'traders.entry_returned', sign: '-', Icon: UndoIcon };
 
-const lookOf = ({ type, payment_method }: StatementEntry): EntryLook | undefined => {
+const lookOf = ({ type, payment_method, remark }: StatementEntry): EntryLook | undefined => {
   if (type === 'repayment' && !payment_method) return returned;
+  if (remark?.includes(keptChange)) return looks.gift_to_principal;
   return Object.hasOwn(looks, type) ? looks[type] : undefined;
 };
 
@@ -60,7 +61,7 @@ const parts: Readonly<Record<string, { label: TextKey; recharge: TextKey }>> = {
 
 const StatementDialog = observer(function StatementDialog({ member: given, close }: { member: Member } & DialogProps<boolean>) {
   const member = useAccount(given);
-  const { latest, reload } = useStored(['balance_details', 'member_transactions', 'orders', 'wholesale_orders', 'refunds'], () => getMemberTransactions(given.id ?? 0));
+  const { latest, reload } = useStored(['balance_details', 'member_transactions', 'orders', 'refunds'], () => getMemberTransactions(given.id ?? 0));
   const entries = latest.answer;
   const actions = (
     <>
@@ -103,7 +104,7 @@ function entryRow(entry: StatementEntry, index: number) {
   const { type, amount, amount_type, balance_before, balance_after, remark, created_at } = entry;
   const look = lookOf(entry);
   const part = amount_type && Object.hasOwn(parts, amount_type) ? parts[amount_type] : undefined;
-  const label = look ? S(type === 'recharge' && part ? part.recharge : look.label) : type;
+  const label = look ? S(look === looks.recharge && part ? part.recharge : look.label) : type;
   const sign = type === 'adjust' && amount < 0 ? '' : (look?.sign ?? '');
   const Icon = look?.Icon ?? ReceiptIcon;
   return (

@@ -24,9 +24,12 @@ export class GoodsState {
   search = '';
   private wantedPage = 0;
 
-  /** `ownColumns`: where the shop's choice for its goods does not hold. */
-  constructor(private readonly ownColumns?: number) {
-    makeAutoObservable<this, 'ownColumns'>(this, { ownColumns: false }, { deep: false, autoBind: true });
+  /** `ownColumns`: where the shop's choice for its goods does not hold. `most`: of those that have room beside each other. */
+  constructor(
+    private readonly ownColumns?: number,
+    private readonly most = () => mostColumns,
+  ) {
+    makeAutoObservable<this, 'ownColumns' | 'most'>(this, { ownColumns: false, most: false }, { deep: false, autoBind: true });
   }
 
   /** For as long as they are on screen. */
@@ -36,7 +39,7 @@ export class GoodsState {
   }
 
   get columns(): number {
-    return this.ownColumns ?? Math.min(mostColumns, Math.max(fewestColumns, shared(SettingsService).productGridColumns));
+    return this.ownColumns ?? Math.min(this.most(), Math.max(fewestColumns, shared(SettingsService).productGridColumns));
   }
 
   get found(): readonly Product[] {

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { startTill } from '../../../test/till';
+import { database } from '../../database/database-helper';
+import { shared } from '../../utils/registry';
+import { Notices, tell } from './notices';
+
+test('what one merchant was told waits for them while another works here', async () => {
+  await startTill();
+  const told = (): string[] => shared(Notices).current.map(({ message }) => message);
+  tell('before anybody came', { topic: 'start' });
+  await database().switchToMerchant(1);
+  const takeBack = tell('a delivery to check', { topic: 'change', action: { text: 'check', run: () => undefined } });
+  await database().switchToMerchant(2);
+  expect(told()).toEqual(['before anybody came']);
+  tell('another delivery', { topic: 'change' });
+  shared(Notices).takeBack('change');
+  await database().switchToMerchant(1);
+  expect(told()).toEqual(['before anybody came', 'a delivery to check']);
+  takeBack();
+  expect(told()).toEqual(['before anybody came']);
+});

@@ -1,0 +1,74 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { Control } from '../../../../demo/control';
+import { download, openShop, upload } from '../../../../test/shop';
+import { database } from '../../../database/database-helper';
+import type { QueuedTable } from '../../../models/sync-task';
+
+let control: Control;
+
+beforeEach(async () => {
+  control = await openShop();
+});
+
+const merchant_id = 100001;
+const all = (sql: string, ...args: (string | number)[]) => database().query(sql, args);
+const waiting = () => all('SELECT table_name, operation FROM sync_queue ORDER BY id');
+const refusal = (message: string) => ({ status: 200, body: { success: false, message } });
+
+async function add(table: QueuedTable, record: Record<string, string | number>): Promise<number> {
+  const id = await database().insert(table, { merchant_id, ...record });
+  await database().addToSyncQueue(table, id, 'INSERT', { id, ...record });
+  return id;
+}
+
+test.each(['with the next upload', 'with the next download'])('loose goods whose adding got no answer are there once, and found %s', async (when) => {
+  const nuts = { product_name: '散装核桃', barcode: '02000', plu_code: '2000', status: 1 };
+  await add('products', nuts);
+  control.fail('lose-answer', { action: 'create', times: 1 });
+  await upload();
+  // This server does not heed that a request comes again.
+  control.fail(refusal('条码已存在'), { action: 'create' });
+  if (when.endsWith('upload')) await upload();
+  else {
+    control.fail(refusal('未知操作'), { action: 'list' });
+    for (let time = 0; time < 7; time++) await upload();
+    await download();
+  }
+  const there = control.shop().records('products').all().filter(({ barcode }) => barcode === '02000');
+  expect(there).toHaveLength(1);
+  expect([await waiting(), await all("SELECT id, product_name FROM products WHERE barcode = '02000'")]).toEqual([[], [{ id: there[0]!.id, product_name: '散装核桃' }]]);
+});
+
+test.each([
+  ['member_times_card_config', 'card_name', 'add_times_card', {}],
+  ['member_recharge_config', 'name', 'add_recharge_config', { recharge_amount: 100 }],
+  ['coupon_templates', 'template_name', 'add_coupon', { coupon_type: 'cash', discount_value: 5, total_quantity: 9 }],
+  ['products', 'product_name', 'create', {}],
+] as const)('what is corrected after a lost request gets there, where no code tells it: %s', async (table, name, action, needed) => {
+  await download();
+  const usual = String(control.shop().records(table).all()[0]![name]);
+  const id = await add(table, { ...needed, [name]: usual });
+  control.fail('drop', { action, times: 1 });
+  await upload();
+  control.fail(refusal('名称不合规'), { action, when: ({ body }) => (body[name] ?? body.name) === usual });
+  await upload();
+  await database().update(table, { [name]: '新名' }, 'id = ?', [id]);
+  await database().addToSyncQueue(table, id, 'UPDATE', { id, [name]: '新名' });
+  await upload();
+  await download();
+  await upload();
+  expect([await waiting(), control.shop().records(table).find({ [name]: '新名' })]).toMatchObject([[], {}]);
+});
+
+test('a change of a record that the office has deleted ends, once the server has refused it for good', async () => {
+  await download();
+  const supplier = control.shop().records('suppliers').all()[0]!;
+  control.shop().records('suppliers').remove(supplier);
+  await database().addToSyncQueue('suppliers', supplier.id, 'UPDATE', { id: supplier.id, phone: '1' });
+  await upload();
+  await download();
+  expect(await waiting()).toHaveLength(1);
+  for (let time = 0; time < 5; time++) await upload();
+  await download();
+  expect([await waiting(), await all('SELECT id FROM suppliers WHERE id = ?', supplier.id)]).toEqual([[], []]);
+});

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import { download, openShop } from '../../../test/shop';
+import { SaleService } from '../../services/cart/sale-service';
+import { getMemberByCardNo } from '../../services/members/member-lookups';
+import { letPass } from '../../services/members/terms/group-price-login';
+import { saveSettings } from '../../services/shell/stored-settings';
+import { NetworkManager } from '../../services/sync/network-manager';
+import { shared } from '../../utils/registry';
+import { navigator } from '../shell/layers/navigator';
+import { takeMember } from './choose-member';
+import { showMemberOfSale, topUp } from './top-up';
+
+test('neither a top-up nor a look at the card changes on which terms the member of a sale buys', async () => {
+  const control = await openShop();
+  const members = control.shop().records('members');
+  const { member_no } = members.change(members.all().find(({ level_id }) => level_id !== 1)!, { group_price: { state: 'PENDING', can_enjoy: 0 } });
+  await download();
+  await shared(NetworkManager).checkConnection();
+  await saveSettings({ group_price_enabled: true });
+  const stored = async () => (await getMemberByCardNo(String(member_no)))!;
+  const service = shared(SaleService);
+  const terms = () => [service.sale.member!.groupPriceState, service.sale.member!.enableMemberPrice];
+  const recharge = async () => ({ ...(await stored()), balance: 987 });
+
+  await takeMember(service, await stored());
+  await topUp(service, service.sale.member!, recharge);
+  expect([service.sale.member!.balance, ...terms()]).toEqual([987, 'PENDING', 0]);
+
+  const { passed } = await letPass(service.sale.member!, service.sale.id);
+  await takeMember(service, passed!);
+  await topUp(service, service.sale.member!, recharge);
+  expect(terms()).toEqual(['VALID', 1]);
+  const looked = showMemberOfSale(service, service.sale.member!);
+  await expect.poll(() => navigator().top?.name).toBe('MemberDetailDialog');
+  navigator().top!.close();
+  await looked;
+  expect(terms()).toEqual(['VALID', 1]);
+});

@@ -1,0 +1,26 @@
+import { shared } from '../../utils/registry';
+import { ScanInput } from '../cart/scan-input';
+import { KeyPace } from '../shell/keys/key-pace';
+import type { GoodsSearch } from './goods-search';
+
+/** The keys of a keyboard in a search over the goods. Codes are sold as ever, wherever they were scanned into. */
+export class SearchKeys {
+  private readonly typed = new ScanInput(() => shared(KeyPace).last);
+
+  constructor(
+    private readonly search: GoodsSearch,
+    private readonly write: (text: string) => void = search.write,
+  ) {}
+
+  press(event: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'altKey' | 'metaKey'>, sellCode: (code: string) => void): boolean {
+    const { typed, search } = this;
+    // It was written on screen, or by an input method, meanwhile.
+    if (typed.text !== search.text) typed.write(search.text);
+    const isEnter = event.key === 'Enter';
+    const code = isEnter ? typed.takeScan().trim() : '';
+    if (!isEnter && !typed.type(event)) return false;
+    if (typed.text !== search.text) this.write(typed.text);
+    if (code) sellCode(code);
+    return true;
+  }
+}

@@ -1,0 +1,40 @@
+import { browserTest, logIn, openTill, scanCode } from './browser';
+import { cashierAt, piecesOf } from './keyboard-cashier';
+
+browserTest('a member is chosen with the arrows, and pays again with what was given back to the card', async () => {
+  const till = await openTill();
+  const { page, demo } = till;
+  const { press, sees } = cashierAt(page);
+  await logIn(page);
+  const members = demo.control.shop().records('members');
+  const [first, second] = members.all().slice(0, 2).map(({ id }) => members.change(members.get(id)!, { member_name: `甲乙丙丁${id}`, principal_balance: 100, gift_balance: 0, total_balance: 100, level_id: null, pay_password_enabled: 0 }));
+  await page.locator('[data-product]').first().waitFor();
+  await scanCode(page, piecesOf(till).find(({ retail_price }) => Number(retail_price) > 5 && Number(retail_price) < 90)!.barcode);
+  await press('Enter');
+  const dialog = page.getByRole('dialog').first();
+  await dialog.getByRole('button', { name: '选择会员' }).click();
+  await page.getByPlaceholder('手机号 / 姓名 / 卡号').fill('甲乙丙丁');
+  await sees(String(first!.member_name));
+  await press('ArrowDown', 'Enter');
+  await dialog.getByText(String(second!.member_name)).waitFor();
+
+  /** The card can pay everything, and is asked for a part. */
+  const payAndRemove = async (): Promise<void> => {
+    await page.getByText('支付金额').waitFor();
+    // An Enter that was meant for the page below does not pay.
+    await page.waitForTimeout(600);
+    await press('5', 'Enter');
+    await sees('余额: ¥95.00');
+    await dialog.getByRole('button', { name: '删除' }).click();
+    await page.getByRole('button', { name: '确认删除' }).click();
+  };
+  await payAndRemove();
+  await sees('已退还余额¥5.00');
+  await sees('余额: ¥100.00');
+  // Nobody answers, though it is done in the end.
+  demo.control.fail({ late: 3000 }, { action: 'adjust_principal_balance', times: 1 });
+  await press('F3');
+  await payAndRemove();
+  await sees('款项正在退还顾客，请勿另退现金');
+  await sees('余额: ¥100.00');
+});
