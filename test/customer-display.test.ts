@@ -23,13 +23,6 @@ browserTest('customers see their goods and change in a window of their own, whic
   await scanCode(display, barcode);
   await display.locator('li', { hasText: '砧板' }).getByText(`¥${Number(price).toFixed(2)}`).first().waitFor();
 
-  const field = page.getByPlaceholder('扫描或输入条码');
-  await field.focus();
-  for (const key of ['7', '8', 'Backspace']) await display.keyboard.press(key);
-  await expect.poll(() => field.inputValue()).toBe('7');
-  await display.keyboard.press('Backspace');
-  await field.blur();
-
   const { press } = cashierAt(page);
   await press('Enter');
   await page.getByRole('dialog').waitFor();

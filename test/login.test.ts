@@ -67,6 +67,26 @@ browserTest('above a locked till a notice can only be read', async () => {
   await page.getByRole('dialog').waitFor();
 });
 
+browserTest('a question that comes only once the till is locked is put to nobody', async () => {
+  const { page, demo } = await openTill();
+  await logIn(page);
+  await page.locator('header nav').getByRole('button', { name: '会员' }).click();
+  let answer!: () => void;
+  const locked = new Promise<void>((resolve) => (answer = resolve));
+  demo.control.fail({ until: locked }, { path: 'members.php', when: ({ query }) => !!query.search });
+  await page.getByRole('row').getByRole('button', { name: '删除' }).first().click();
+  await expect.poll(() => demo.control.requests.some(({ query }) => query.search)).toBe(true);
+  await page.getByRole('button', { name: '关闭', exact: true }).click();
+  await page.getByRole('button', { name: '锁屏' }).click();
+  await page.getByText('收银台已锁定').waitFor();
+  answer();
+  await page.waitForTimeout(1000);
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  await page.keyboard.type(demoMerchant.password);
+  await page.keyboard.press('Enter');
+  await page.locator('header nav').waitFor();
+});
+
 browserTest('the number pad types where the cursor stands, in the login that shows', async () => {
   const { page } = await openTill();
   const phone = page.locator('[name=phone]');
@@ -151,4 +171,28 @@ browserTest('what lies on this till alone is not cleared in passing', async () =
   await page.getByRole('button', { name: '我确认，彻底重置' }).click();
   await page.getByText('已彻底重置，请重新登录并重新配置设备').waitFor();
   expect(await files()).not.toContain('merchant_100001.db');
+});
+
+browserTest('the owner resets a till from its settings, and nothing of the former shop is written back', async () => {
+  const { page, machine } = await openTill();
+  const openTemplates = async (): Promise<void> => {
+    await page.locator('header nav').getByRole('button', { name: '设置' }).click();
+    await page.getByRole('button', { name: '小票', exact: true }).click();
+    await page.getByPlaceholder('请输入门店地址').waitFor();
+  };
+  const templates = 'documents/data/receipt_templates.json';
+  await logIn(page);
+  await openTemplates();
+  await page.getByPlaceholder('请输入门店地址').fill('人民路 1 号');
+  await page.getByRole('button', { name: '保存', exact: true }).click();
+  await expect.poll(() => machine.files.readText(templates)).toContain('人民路 1 号');
+  await page.getByRole('button', { name: '系统', exact: true }).click();
+  await page.getByRole('button', { name: '清除缓存' }).click();
+  await page.getByRole('button', { name: '彻底重置…' }).click();
+  await page.getByRole('button', { name: '我确认，彻底重置' }).click();
+  await page.getByText('已彻底重置，请重新登录并重新配置设备').waitFor();
+  expect(await machine.files.status(templates)).toBeNull();
+  await logIn(page);
+  await openTemplates();
+  expect(await machine.files.readText(templates)).not.toContain('人民路 1 号');
 });

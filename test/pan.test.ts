@@ -8,13 +8,13 @@ import { temporaryFolder } from './till';
 browserTest('the engine knows goods again in another light, and takes the empty pan for none', async () => {
   const page = await openMachinePage();
   const seen = await page.evaluate(async () => {
-    const { engine, lay, teachAll, recogniseAll, recogniseParts, photograph } = await (await (await window.machine).recognition()).openPan();
+    const { engine, lay, muteScale, teachAll, recogniseAll, recogniseParts, photograph } = await (await (await window.machine).recognition()).openPan();
     await engine.begin();
     await teachAll();
     const known = await recogniseAll();
     const cut = await photograph();
     const parts = await recogniseParts();
-    const isEmptyWithGoods = await engine.registerEmptyPan();
+    const isEmptyWithGoods = [await engine.registerEmptyPan(), (muteScale(), await engine.registerEmptyPan())];
     lay(null);
     const isEmpty = await engine.registerEmptyPan();
     const onEmptyPan = await engine.recognise();
@@ -23,7 +23,7 @@ browserTest('the engine knows goods again in another light, and takes the empty 
     return { known, cut, parts, isEmptyWithGoods, isEmpty, onEmptyPan, knownBesideEmptyPan, knownInRegion: await recogniseAll() };
   });
   const all = ['tomatoes', 'bananas', 'cabbage'];
-  expect(seen).toMatchObject({ known: all, parts: ['cabbage'], isEmptyWithGoods: false, isEmpty: true, onEmptyPan: [], knownBesideEmptyPan: all, knownInRegion: all });
+  expect(seen).toMatchObject({ known: all, parts: ['cabbage'], isEmptyWithGoods: [false, false], isEmpty: true, onEmptyPan: [], knownBesideEmptyPan: all, knownInRegion: all });
   // The cabbage alone, with a little around it.
   expect(seen.cut.width).toBeGreaterThan(240);
   expect(seen.cut.width).toBeLessThan(290);

@@ -62,3 +62,26 @@ browserTest('a phone takes a set out of the cart, and reaches what larger tills 
   await page.getByRole('button', { name: '锁屏' }).click();
   await page.getByText('收银台已锁定').waitFor();
 });
+
+/** Keys of the payment that lie on one another: a finger would hit the wrong one. */
+const overlaps = (page: Page): Promise<string[]> =>
+  page.evaluate(() => {
+    const keys = [...document.querySelectorAll('main section:last-of-type button')].filter((key) => key.checkVisibility());
+    const boxes = keys.map((key) => ({ name: key.textContent, ...(key.getBoundingClientRect().toJSON() as DOMRect) }));
+    const meet = (one: DOMRect, other: DOMRect): boolean => one.left < other.right - 1 && other.left < one.right - 1 && one.top < other.bottom - 1 && other.top < one.bottom - 1;
+    return boxes.flatMap((one, place) => boxes.slice(place + 1).flatMap((other) => (meet(one, other) ? `${one.name} ${other.name}` : [])));
+  });
+
+browserTest('the wholesale till fits a scaled and an upright screen', async () => {
+  const { page } = await openTill();
+  await logIn(page);
+  await page.locator('header nav button', { hasText: '设置' }).click();
+  await page.getByRole('button', { name: '模式', exact: true }).click();
+  await page.getByRole('button', { name: '进入' }).click();
+  for (const viewport of [{ width: 1093, height: 543 }, { width: 800, height: 1280 }]) {
+    await page.setViewportSize(viewport);
+    const goods = page.locator('main').last().locator('[data-product]').first();
+    await expect.poll(async () => (await goods.boundingBox())?.width).toBeGreaterThan(100);
+    expect(await overlaps(page)).toEqual([]);
+  }
+});

@@ -50,3 +50,28 @@ browserTest('after a refused code the customer’s next one pays at once, and En
   await sees('上一单');
   expect(demo.control.trades().map(({ state }) => state)).toEqual(['declined', 'declined', 'paid']);
 });
+
+browserTest('nobody can wave off a payment that its customer can still confirm: what comes goes back', async () => {
+  const till = await openTill();
+  const { page, demo } = till;
+  const { scan, sees } = cashierAt(page);
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+  await logIn(page);
+  await page.locator('[data-product]').first().waitFor();
+  demo.control.hesitation = 600_000;
+  await scan(piecesOf(till)[0]!.barcode);
+  await scan('134567890123456788');
+  await sees('取消支付');
+  await page.reload();
+  await press('取消支付');
+  await press('订单');
+  await page.getByRole('tab', { name: '异常' }).click();
+  await press('核实未付款');
+  await sees('顾客现在仍可能付款，付了的款项会自动退还');
+  await press('知道了');
+  const [trade] = demo.control.trades();
+  trade!.pays_at = 0;
+  await press('查询状态');
+  await sees('款项已退还顾客');
+  expect(demo.control.trades()).toMatchObject([{ state: 'paid', refunded: trade!.amount }]);
+});

@@ -115,8 +115,8 @@ async function readTranslations({ code, direction }: AppLanguage): Promise<Trans
   }
 }
 
-/** What is filled in keeps its own order among words that run from right to left: ¥5.00 must not become 5.00¥, nor 3/10 become 10/3. */
-const isolatePlaces = (text: string): string => text.replace(/[¥×x#]?(?:0\.)?\{\w+\}(?:\/(?:10|\{\w+\}))?%?/g, '\u2068$&\u2069');
+/** Figures keep their own order among words that run from right to left: ¥5.00 must not become 5.00¥, nor 3/10 become 10/3, nor 2-6 become 6-2. */
+const isolatePlaces = (text: string): string => text.replace(/[¥×x#]?(?:0\.)?\{\w+\}(?:\/(?:10|\{\w+\}))?%?|\d+[-~]\d+/g, '\u2068$&\u2069');
 
 function flatten(texts: object, prefix = ''): [string, string][] {
   return Object.entries(texts).flatMap(([name, value]): [string, string][] => {

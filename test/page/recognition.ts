@@ -2,7 +2,7 @@ import { Product } from '../../src/models/product';
 import { platform } from '../../src/platform';
 import { CameraManager } from '../../src/services/cameras/camera-manager';
 import { FeatureStore } from '../../src/services/recognition/feature-store';
-import { LocalAiRecognitionService } from '../../src/services/recognition/local-recogniser';
+import { LocalAiRecognitionService } from '../../src/services/recognition/local-ai-recognition-service';
 import { TillScale } from '../../src/services/scales/till-scale';
 import { registerShared, shared } from '../../src/utils/registry';
 
@@ -41,17 +41,19 @@ function draw(name: Goods | null, turn = 0, light = 1): void {
 export async function openPan() {
   const picture = () => canvas.convertToBlob({ type: 'image/jpeg', quality: 0.9 });
   registerShared(CameraManager, { open: async () => ({ picture, close: () => undefined }) } as unknown as CameraManager);
-  const scale = { weight: 0 };
-  registerShared(TillScale, scale as TillScale);
+  const scale = { weight: 0, hasReading: true };
+  registerShared(TillScale, scale as unknown as TillScale);
   const engine = shared(LocalAiRecognitionService);
   const lay = (name: Goods | null, turn?: number, light?: number): void => {
     draw(name, turn, light);
-    scale.weight = name ? 0.5 : 0;
+    Object.assign(scale, { weight: name ? 0.5 : 0, hasReading: true });
   };
   lay(null);
   return {
     engine,
     lay,
+    /** As before the scale has said anything, whatever lies there. */
+    muteScale: () => void Object.assign(scale, { weight: 0, hasReading: false }),
     /** As on a tray, but for a tray of one part. */
     recogniseParts: async () => (await engine.recognizeMultiple({ rows: 1, cols: 1, overlap: 0, maxItems: 3 })).map(({ name }) => name),
     async teachAll() {

@@ -33,8 +33,8 @@ function card(order: MiniprogramOrder) {
     <div className={styles.order} data-kind="miniprogram">
       <b>{order.orderNo}</b>
       <strong>¥{Money.format(order.payAmount)}</strong>
-      <span>
-        <MiniprogramSign order={order} /> {miniprogramMethod(order)} <i>{S('order_facts.pickup_code', { code: order.pickupCode })}</i>
+      <span className={styles.coded}>
+        <MiniprogramSign order={order} /> <small>{miniprogramMethod(order)}</small> <i>{S('order_facts.pickup_code', { code: order.pickupCode })}</i>
       </span>
       <em style={{ color }}>{name}</em>
       <span>{order.items.map(({ productName }) => productName).join('、')}</span>

@@ -32,7 +32,7 @@ const placement = makeAutoObservable(
   },
   { results: observableRef },
 );
-const scale = makeAutoObservable({ weight: 0, hasReading: true, put(kilograms: number) { this.weight = kilograms; } });
+const scale = makeAutoObservable({ weight: 0, hasReading: true, put(kilograms: number) { this.weight = kilograms; }, weightAtRest: async (): Promise<number | null> => scale.weight });
 let labels: LabelFields[];
 /** Holds the printer until it is called. */
 let release: () => void;
@@ -121,7 +121,7 @@ test.each([
   await addGoods(values);
   const state = openStation();
   if (price) await reprice(state, 'tempPrice', price);
-  void state.handleProductTap(goods());
+  await state.handleProductTap(goods());
   expect(told()).toContain(reason);
   expect(labels).toEqual([]);
 });
@@ -138,8 +138,17 @@ test('each print has the data of its own tap, though the printer is slow; an emp
   await vi.waitUntil(() => labels.length === 2);
   expect(labels).toMatchObject([{ weight: '0.526', price: '12.34', subtotal: '6.49' }, { weight: '1.000', price: '10.00', subtotal: '10.00' }]);
   scale.put(0);
-  state.handleReprintLast();
+  await state.handleReprintLast();
   expect([navigator().top?.name, labels.length]).toEqual(['NoticeDialog', 2]);
+});
+
+test('a pack that is still being laid down is labelled with the weight at which it comes to rest', async () => {
+  await addGoods({ unit_name: 'kg' });
+  registerShared(TillScale, { weight: 0.5, weightAtRest: vi.fn().mockResolvedValueOnce(0.8).mockResolvedValue(null) } as unknown as TillScale);
+  const state = openStation();
+  for (let tap = 0; tap < 2; tap++) await state.handleProductTap(goods());
+  await vi.waitUntil(() => labels.length);
+  expect([labels.map(({ weight }) => weight), told()]).toEqual([['0.800'], 'cashier.weight_moves']);
 });
 
 test('locked goods are printed as often as was asked for, until they are unlocked', async () => {
@@ -167,7 +176,8 @@ test('what was recognised keeps its place while it stays the same, and is printe
   expect(names()).toEqual(['梨', '苹果']);
   state.search.write('苹');
   state.handlePrintFirstProduct();
-  expect([names(), state.search.text]).toEqual([[], '']);
+  await vi.waitUntil(() => !state.search.text);
+  expect(names()).toEqual([]);
   placement.find('2');
   state.handlePrintFirstProduct();
   await vi.waitUntil(() => labels.length === 2);

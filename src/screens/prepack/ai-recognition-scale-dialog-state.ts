@@ -103,9 +103,9 @@ export class AiRecognitionScaleDialogState {
     return this.copiedProduct ?? this.search.shown[0] ?? this.matchedProducts[0] ?? null;
   }
 
-  packOf(product: Product): Required<Pack> {
+  packOf(product: Product, kilograms = this.currentWeight): Required<Pack> {
     const typed = { price: typedFor(this.tempPrices, product), total: typedFor(this.modifiedTotals, product) };
-    return packOf(product, this.currentWeight, typed, { roundingMode: setting('ai_scale_rounding_mode'), tailMode: setting('ai_scale_tail_mode') });
+    return packOf(product, kilograms, typed, { roundingMode: setting('ai_scale_rounding_mode'), tailMode: setting('ai_scale_tail_mode') });
   }
 
   isRepriced(product: Product): boolean {
@@ -154,10 +154,10 @@ export class AiRecognitionScaleDialogState {
     if (count) this.chooseCopies(count);
   }
 
-  handleReprintLast(): void {
+  async handleReprintLast(): Promise<void> {
     const product = this.lastPrintedId === null ? null : shared(ProductCatalogue).findById(this.lastPrintedId);
     if (!product) return this.tell('dialogs.ai_scale.no_last_print', {}, true);
-    const fields = this.labelOf(product);
+    const fields = await this.labelOf(product);
     if (fields) void this.print(product, fields);
     this.speak(product);
   }
@@ -188,8 +188,8 @@ export class AiRecognitionScaleDialogState {
     this.recognised = results;
   }
 
-  private labelPack(product: Product): void {
-    const fields = this.labelOf(product);
+  private async labelPack(product: Product): Promise<void> {
+    const fields = await this.labelOf(product);
     if (!fields) return;
     void this.print(product, fields);
     this.speak(product);
@@ -197,13 +197,17 @@ export class AiRecognitionScaleDialogState {
     this.search.write('');
   }
 
-  /** With what lies on the scale now. Null where the cashier was told why there is none. */
-  private labelOf(product: Product): LabelFields | null {
-    if (goodsKind(product) === 'weighed' && this.currentWeight <= 0) {
-      void warnOfNoWeight();
+  /** With what lies on the scale, once it lies still. Null where the cashier was told why there is none, or has left. */
+  private async labelOf(product: Product): Promise<LabelFields | null> {
+    const isWeighed = goodsKind(product) === 'weighed';
+    const weight = isWeighed ? await shared(TillScale).weightAtRest() : this.currentWeight;
+    if (!this.isOpen) return null;
+    if (isWeighed && !(weight && weight > 0)) {
+      if (weight === null) this.tell('cashier.weight_moves', {}, true);
+      else void warnOfNoWeight();
       return null;
     }
-    const label = packLabel(this.packOf(product));
+    const label = packLabel(this.packOf(product, weight ?? 0));
     if ('fields' in label) return label.fields;
     this.tell(label.refusal, {}, true);
     return null;

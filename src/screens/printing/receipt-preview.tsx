@@ -42,7 +42,7 @@ export function ReceiptPreview({ template, shopName }: { template: ReceiptTempla
       <hr />
       {pair('totalAmount', '¥12.00')}
       {pair('discount', '-¥2.00')}
-      {when('paidAmount', <p className={styles.sum}>{`${labelOf('paidAmount')}: ¥10.00`}</p>)}
+      {when('paidAmount', <p className={styles.sum}>{labelOf('paidAmount')}: <bdi>¥10.00</bdi></p>)}
       {pair('changeAmount', '¥10.00')}
       {pair('paymentMethod', S('checkout.cash'))}
       {memberElements.some((name) => template[name].enabled) && (

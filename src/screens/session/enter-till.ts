@@ -4,7 +4,7 @@ import { type AuthResult, AuthService } from '../../services/session/auth-servic
 import { findDamagedFile } from '../../services/session/local-data';
 import { forgetLogin, type RememberedLogin, rememberLogin } from '../../services/session/login/remembered-login';
 import { StorageService } from '../../services/session/storage-service';
-import { rememberLock } from '../../services/session/till-lock';
+import { rememberOpen } from '../../services/session/till-lock';
 import { closeFormerShift } from '../../services/shifts/shift';
 import { debugLog } from '../../utils/debug-logger';
 import { pause } from '../../utils/pause';
@@ -60,10 +60,7 @@ function logIn({ type, phone, merchantId, employeeNo, password }: RememberedLogi
 }
 
 async function keepInMind({ login, remember }: Entry): Promise<void> {
-  await tolerant('保存锁屏状态失败', async () => {
-    // On a full disk the till may have kept somebody else: a restart must not open it for them.
-    if ((await shared(StorageService).getSetting('login_username')) === accountOf(login)) await rememberLock(false);
-  });
+  await tolerant('保存锁屏状态失败', () => rememberOpen(accountOf(login)));
   await tolerant('保存记住的密码失败', () => (remember ? rememberLogin(login) : forgetLogin()));
 }
 

@@ -142,6 +142,26 @@ test('on a full disk the right password opens the locked till, and a restart ope
   }
 });
 
+test('a till that could not store which merchant has opened it does not open for the former one', async () => {
+  const { control } = await openShop();
+  const other = { ...owner, phone: '13911112222' };
+  control.openShop({ phone: other.phone, password: other.password, name: '另一家' });
+  const state = await openScreen();
+  for (const login of [other, owner]) {
+    state.form.fillIn(login);
+    await logIn(state, [['DataSyncDialog']]);
+  }
+  const locked = await openScreen({ isLockScreen: true });
+  const write = vi.spyOn(platform.preferences, 'set').mockRejectedValue(Object.assign(new Error('disk full'), { code: 'ENOSPC' }));
+  onTestFinished(() => write.mockRestore());
+  locked.form.fillIn(other);
+  await logIn(locked, [['DataSyncDialog']]);
+  expect([shared(AuthService).currentMerchantIdStr === '100001', await isTillLocked()]).toEqual([false, false]);
+  // As the next start does.
+  await database().openLastMerchant();
+  expect([database().currentMerchantIdStr, await isTillLocked()]).toEqual(['100001', true]);
+});
+
 test('wholesale, chosen before the login, waits for somebody who may choose it', async () => {
   await openShop();
   const state = await openScreen();

@@ -7,7 +7,7 @@ import { AuthService } from '../../services/session/auth-service';
 import { isLoginRemembered, readRememberedLogin } from '../../services/session/login/remembered-login';
 import { doesServerAnswer } from '../../services/session/login/server-contact';
 import { StorageService } from '../../services/session/storage-service';
-import { isTillLocked, rememberLock } from '../../services/session/till-lock';
+import { isTillLocked, rememberLocked } from '../../services/session/till-lock';
 import { NetworkManager } from '../../services/sync/network-manager';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
@@ -103,7 +103,7 @@ export class LoginState {
   private async lock(): Promise<void> {
     if (this.form.type === 'phone') this.form.texts.set({ phone: (await shared(StorageService).getSetting('login_username')) ?? '' });
     this.form.goOn();
-    await rememberLock(true);
+    await rememberLocked();
   }
 
   /** Nobody finds the password of a locked till filled in. */

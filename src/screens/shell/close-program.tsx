@@ -2,7 +2,7 @@ import { S } from '../../l10n/localization-service';
 import { platform } from '../../platform';
 import { AppCleanupService } from '../../services/maintenance/app-cleanup-service';
 import { AuthService } from '../../services/session/auth-service';
-import { rememberLock } from '../../services/session/till-lock';
+import { rememberLocked } from '../../services/session/till-lock';
 import { Interruption } from '../../services/shell/interruption';
 import { continueShift } from '../../services/shifts/shift';
 import { debugLog } from '../../utils/debug-logger';
@@ -33,7 +33,7 @@ export async function closeProgram({ locks = false } = {}): Promise<void> {
   navigator().openDialog(ClosingDialog, {}, { dismissible: false });
   // The dialog must be seen before the work begins.
   await pause(100);
-  if (locks) await rememberLock(true).catch((error: unknown) => debugLog(`❌ 锁定收银台失败: ${errorText(error)}`));
+  if (locks) await rememberLocked().catch((error: unknown) => debugLog(`❌ 锁定收银台失败: ${errorText(error)}`));
   console.log('🔄 开始关闭程序，清理所有进程...');
   await shared(AppCleanupService).cleanup(closingSteps);
   console.log('✅ 所有进程和服务已关闭，退出程序');

@@ -29,12 +29,15 @@ test('what a lost answer hides is found: packages are named, orders handed over,
   expect(control.shop().records('miniprogram_orders').find({ order_no: next!.orderNo })).toMatchObject({ status: 2, sorting_status: 'completed' });
 });
 
-test('a success that names no coupon is looked up, and without a network coupons say that they need one', async () => {
+test('a success that names no coupon is looked up, one whose coupons all failed is none, and without a network coupons say that they need one', async () => {
   const control = await openShop();
   speakChinese();
   const redeem = () => Boolean(control.shop().records('group_records').add({ status: 1, origin_code: '90010003', sku_title: '早餐牛奶套餐', pay_amount_yuan: '12.80' }));
-  control.fail({ status: 200, body: { success: true, message: '核销成功' } }, { action: 'quickVerify', when: redeem });
+  control.fail({ status: 200, body: { success: true, message: '核销成功' } }, { action: 'quickVerify', when: redeem, times: 1 });
   expect(await redeemCoupon('90010003')).toMatchObject({ state: 'done', data: { total_pay_amount: 1280, unmapped_skus: [{ sku_title: '早餐牛奶套餐' }] } });
+  const failed = { success: true, data: { result: 'verified', details: [{ success: false, message: '券已过期' }] } };
+  control.fail({ status: 200, body: failed }, { action: 'quickVerify', times: 1 });
+  expect(await redeemCoupon('90010004')).toEqual({ state: 'refused', message: '券已过期' });
   await control.goOffline();
   expect(await redeemCoupon('90010004')).toEqual({ state: 'refused', message: '未完成，请重新操作：网络超时，请检查网络后重试（抖音券必须联网核销）' });
 });

@@ -50,10 +50,16 @@ function redeemedSince(before: JsonObject, now: JsonObject, change: ServerChange
 /** Packages of which the till does not know what they are made of. */
 export const packagesByHand = ({ unmapped_skus }: JsonObject): string[] => objectsOf(unmapped_skus).map(({ sku_title, sku_id }) => text(sku_title) || S('coupons.unknown_package', { id: text(sku_id) ?? '' }));
 
-/** An answer that names neither a verdict nor a coupon says nothing of what was redeemed: the records do. */
+/**
+ * An answer that names neither a verdict nor a coupon says nothing of what was redeemed: the records do. One can also call
+ * itself a success, and name nothing but coupons that have failed.
+ */
 function inSight(answer: ServerAnswer): ServerAnswer {
   if (answer.verdict === 'never sent') return { ...answer, message: S('coupons.needs_network') };
   const { result, details, cart_items, unmapped_skus } = objectOf(answer.body.data) ?? answer.body;
+  const coupons = objectsOf(details);
+  const hasFailed = coupons.length > 0 && coupons.every(({ success }) => success === false);
+  if (answer.verdict === 'accepted' && hasFailed) return { ...answer, verdict: 'refused', message: text(coupons[0]!.message) ?? '' };
   const isNamed = Boolean(result) || [details, cart_items, unmapped_skus].some((list) => objectsOf(list).length > 0);
   return answer.verdict === 'accepted' && !isNamed ? { ...answer, verdict: 'unclear', body: {} } : answer;
 }

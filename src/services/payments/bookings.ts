@@ -16,6 +16,7 @@ import { totalsOf } from '../cart/totals';
 import { settleSale } from '../checkout/settle-sale';
 import { decideMove, moveMemberMoney, withdrawMove } from '../members/money/member-money';
 import { bookTimesCard, withdrawTimesCard } from '../members/times-cards/book-times-card';
+import { refundNoOf } from './given-back';
 import { isByHand, isOpen, OpenPayments } from './open-payments';
 
 /** What each purpose becomes once it is paid. What cannot be booked now stays "paid", and is tried again. */
@@ -89,10 +90,13 @@ export async function withdrawBooking({ purpose, payOrderNo }: PendingPayment): 
   return answer.state === 'refused' ? S('members.move_booked') : answer.message;
 }
 
-/** A person has found out what became of a payment from a card, or of giving it back: the card waits for it no longer. */
-export async function decideBooking({ memberCardNo, payOrderNo, taken }: PendingPayment, hasHappened: boolean): Promise<void> {
-  if (memberCardNo) await decideMove(taken && !hasHappened ? `R${payOrderNo}` : payOrderNo, hasHappened);
+/** A person has found out what became of a payment from a card: the card waits for it no longer. */
+export async function decideBooking({ memberCardNo, payOrderNo }: PendingPayment, hasHappened: boolean): Promise<void> {
+  if (memberCardNo) await decideMove(payOrderNo, hasHappened);
 }
+
+/** The same of giving it back. */
+export const decideRefund = (payment: PendingPayment, hasHappened: boolean): Promise<void> => decideBooking({ ...payment, payOrderNo: refundNoOf(payment) }, hasHappened);
 
 /** A sale that was set aside still waits for its money after a minute: its customer may be near. */
 export function tellUndecided(payment: PendingPayment | undefined): void {

@@ -3,6 +3,8 @@ import type { PendingPayment } from '../../models/payment-record';
 import type { RefundStep } from '../../models/refund';
 import type { PaymentChannel } from './payment-channel';
 
+export const refundNoOf = ({ payOrderNo }: PendingPayment): string => `R${payOrderNo}`;
+
 /**
  * Refunds of payments that no order holds, from their first request until the channel has said how they ended. Each has one
  * number, however often it is tried.
@@ -44,7 +46,8 @@ export class GivenBack {
     return answer;
   }
 
-  private stepOf({ payOrderNo, amount, pointsUsed }: PendingPayment): RefundStep {
-    return { no: `R${payOrderNo}`, payOrderNo, amount, points: pointsUsed ?? 0, inCash: false, answer: this.isUnderWay(payOrderNo) ? { state: 'unknown', message: '' } : null };
+  private stepOf(payment: PendingPayment): RefundStep {
+    const { payOrderNo, amount, pointsUsed } = payment;
+    return { no: refundNoOf(payment), payOrderNo, amount, points: pointsUsed ?? 0, inCash: false, answer: this.isUnderWay(payOrderNo) ? { state: 'unknown', message: '' } : null };
   }
 }

@@ -68,6 +68,18 @@ test('cash that was handed out just after the refund came through is missing in 
   expect(await cashReturns()).toEqual([]);
 });
 
+test('a refund that has arrived ends without cash, though its channel refuses to repeat it', async () => {
+  const { control, payments, takePart } = await openTill('leshua');
+  const number = await takePart(code.pays);
+  control.fail('lose-answer', { path: 'lepos_pay_gateway.cgi', times: 1 });
+  control.fail({ status: 200, body: '<r><resp_code>0</resp_code><result_code>1</result_code><error_msg>退款单号重复</error_msg></r>' }, { path: 'lepos_pay_gateway.cgi' });
+  await payments.undo(number);
+  expect(await payments.query(number)).toMatchObject({ status: 'returning', message: '退款单号重复' });
+  expect([payments.isGivingBack(number), control.trades()[0]!.refunded]).toEqual([true, 100]);
+  await payments.refundSeen(number);
+  expect([standing(number)?.status, await cashReturns()]).toEqual(['cancelled', []]);
+});
+
 test('whoever asks or decides hears how the payment stands by then, with the number of its order', async () => {
   const { control, till, payments, takePart } = await openTill('leshua');
   control.hesitation = 600_000;

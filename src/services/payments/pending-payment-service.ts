@@ -9,7 +9,7 @@ import { Turns } from '../../utils/turns';
 import { saleInHand } from '../cart/sale-service';
 import { Interruption } from '../shell/interruption';
 import { NetworkManager } from '../sync/network-manager';
-import { book, bookNothing, decideBooking, holdForgotten, tellUndecided, withdrawBooking } from './bookings';
+import { book, bookNothing, decideBooking, decideRefund, holdForgotten, tellUndecided, withdrawBooking } from './bookings';
 import { endByHand, noteGivenTwice } from './cash-returns';
 import { type ChannelKey, channelNames } from './channel-configs';
 import { type ChargingPlace, laterWaits, paymentWaits, type Waits } from './channel-times';
@@ -190,12 +190,20 @@ export class PendingPaymentService {
     return settled;
   }
 
+  /** Somebody has seen that the customer has the money: a channel can refuse to repeat a refund whose answer was lost, and then never says that it is done. */
+  async refundSeen(payOrderNo: string): Promise<void> {
+    await this.step(payOrderNo, async () => {
+      const ended = await shared(OpenPayments).change(payOrderNo, ({ status }) => (status === 'returning' ? { status: 'cancelled', message: '已撤销' } : null));
+      if (ended) await decideRefund(ended, true);
+    });
+  }
+
   private async settleByHand(payOrderNo: string, inCash: boolean): Promise<number | null> {
     const payment = shared(OpenPayments).find(payOrderNo);
     const hasArrived = inCash && payment?.status === 'returning' && !isByHand(payment) && (await this.givenBack.hasArrived(this.channelOf(payment), payment));
     if (hasArrived) await shared(OpenPayments).change(payOrderNo, () => ({ status: 'cancelled', message: '已撤销' }));
     const ended = await endByHand(payOrderNo);
-    if (ended) await decideBooking(ended, false);
+    if (ended) await (ended.taken ? decideRefund(ended, false) : decideBooking(ended, false));
     return ended || !inCash ? null : noteGivenTwice(payOrderNo);
   }
 

@@ -69,5 +69,7 @@ test('the demo printer is found at its new place after a restart, and leaves the
   expect(await configs()).toMatchObject([{ paperWidth: 58, port: 2000 }]);
   await shared(PrinterConfigService).savePrinter({ ...first!, id: '7', port: 9100 });
   printer.port = 3000;
-  expect(await configs()).toMatchObject([{ id: '7' }, { port: 2000 }]);
+  expect(await configs()).toMatchObject([{ id: '7' }, { port: 3000 }]);
+  await shared(PrinterConfigService).deletePrinter(first!.id);
+  expect(await configs()).toMatchObject([{ id: '7' }]);
 });

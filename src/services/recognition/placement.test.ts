@@ -5,7 +5,7 @@ import { Product } from '../../models/product';
 import { registerShared, shared } from '../../utils/registry';
 import { TillScale } from '../scales/till-scale';
 import { saveSettings } from '../shell/stored-settings';
-import { LocalAiRecognitionService } from './local-recogniser';
+import { LocalAiRecognitionService } from './local-ai-recognition-service';
 import { Placement } from './placement';
 
 const apple = Product.fromJson({ id: 7, product_name: '苹果', barcode: '01001' });
@@ -155,6 +155,17 @@ test('whoever corrects a wrong tap teaches what lay there: the engine hears of i
   expect([engine.learn.mock.calls, engine.judge.mock.calls]).toEqual([[[plum, picture]], [[offered, plum]]]);
 });
 
+test('goods that took the place of others, and are named at once, teach what they look like themselves', async () => {
+  engine.lastPicture = new Blob(['apples']);
+  await put(0.5, 300);
+  const pears = (engine.lastPicture = new Blob(['pears']));
+  await put(0.7, 100);
+  shared(Placement).choose(apple);
+  await vi.advanceTimersByTimeAsync(1000);
+  await put(0);
+  expect(engine.learn.mock.calls).toEqual([[apple, pears]]);
+});
+
 test('a page that something covers leaves the pan to whoever lies over it', async () => {
   const placement = shared(Placement);
   const { place } = placement;
@@ -226,6 +237,19 @@ test('what was sold may lie there after its payment; goods of another weight in 
   expect(engine.recognise).toHaveBeenCalledTimes(2);
   shared(Placement).choose(apple);
   expect(engine.learn).toHaveBeenCalledTimes(2);
+});
+
+test('a scale that goes to and fro between two of its steps keeps nobody from looking, and what was paid for is not offered anew', async () => {
+  const tremble = async (): Promise<void> => {
+    for (let time = 0; time < 5000; time += 200) await put(time % 400 ? 0.5 : 0.505, 200);
+  };
+  await tremble();
+  expect(take).toHaveBeenCalledOnce();
+  shared(Placement).choose(apple);
+  sale.pay(true);
+  sale.pay(false);
+  await tremble();
+  expect([shared(Placement).state, take.mock.calls.length]).toEqual(['handled', 1]);
 });
 
 test('goods that were sold are not sold again when the scale is heard once more', async () => {

@@ -215,7 +215,7 @@ export class Placement {
   /** Undefined where nobody wants to know any more. */
   private async lookNow(): Promise<readonly AiRecognitionResult[] | undefined> {
     const { recogniser } = this;
-    if (!recogniser || this.grams < this.triggerWeight) return undefined;
+    if (!recogniser || gramsNow() < this.triggerWeight) return undefined;
     this.stopTimers();
     // What was found stands until there is something else to show.
     if (this.state !== 'found') this.state = 'looking';
@@ -350,9 +350,9 @@ export class Placement {
     } else if (this.state === 'empty') {
       if (isReady && !isCovered && (!isStill || !this.stillTimer)) this.lookAfter(Math.max(stillFor, this.restUntil - performance.now()));
     } else if (!isStill) {
-      // What it was named for may have gone: nobody learns from what lies there now.
-      if (this.state === 'handled') this.forgetLook();
-      else this.lookAfter(stillFor);
+      // Other goods may lie there now: nobody learns from what was seen before.
+      this.forgetLook();
+      if (this.state !== 'handled') this.lookAfter(stillFor);
     }
   }
 

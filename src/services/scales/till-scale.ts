@@ -9,14 +9,16 @@ import { CommScaleService } from './comm-scale-service';
 import { QihuaScaleService } from './qihua-scale-service';
 import { UanScaleService } from './uan-scale-service';
 
-/** Grams by which a scale is never quite still. */
-export const scaleNoise = 2;
+/** Grams by which two readings of one load may differ: a shop's scale tells them in steps of 5 or 10, and goes to and fro between two. */
+export const scaleNoise = 10;
+/** Grams by which no scale is ever still. */
+export const tremor = 2;
 /** Milliseconds without a greater change after which nobody lays anything there any more. */
 const restAfter = 300;
 const patience = 3000;
 
 /** Whether both, in kilograms, can be readings of the same load. */
-export const isSameWeight = (one: number, other: number): boolean => Math.round(Math.abs(one - other) * 1000) <= scaleNoise;
+export const isSameWeight = (one: number, other: number, noise = scaleNoise): boolean => Math.round(Math.abs(one - other) * 1000) <= noise;
 
 interface Scale {
   weight: number;
@@ -57,8 +59,8 @@ export class TillScale {
   private openings = 0;
   /** Openings come one after another. */
   private readonly turns = new Turns();
-  /** The reading that differed from the one before by more than noise. */
-  private moved = { weight: 0, at: -Infinity };
+  /** The last two readings that differed, and when something moved there. */
+  private moved = { weight: 0, before: 0, at: -Infinity };
   private readonly ends: readonly (() => void)[];
   private isEnded = false;
 
@@ -116,7 +118,10 @@ export class TillScale {
   }
 
   private notice(weight: number): void {
-    if (!isSameWeight(weight, this.moved.weight)) this.moved = { weight, at: performance.now() };
+    const { weight: last, before, at } = this.moved;
+    if (isSameWeight(weight, last, tremor)) return;
+    const isToAndFro = isSameWeight(weight, before, tremor) && isSameWeight(weight, last);
+    this.moved = { weight, before: last, at: isToAndFro ? at : performance.now() };
   }
 
   private follow(settings: ScaleSettings, before?: () => Promise<void>): void {

@@ -23,7 +23,7 @@ export interface AfterLoginStep {
 
 const lossPrevention = async () => import('../loss-prevention/loss-prevention');
 const pole = async () => shared((await import('../displays/pole-display')).PoleDisplay);
-const learningExchange = async () => shared((await import('../recognition/exchange-service')).AiLearnSyncService);
+const learningExchange = async () => shared((await import('../recognition/ai-learn-sync-service')).AiLearnSyncService);
 const customerDisplay = async () => shared((await import('../displays/secondary-screen-service')).SecondaryScreenService);
 
 /** What other subsystems start once somebody works at the till. A step that fails harms nobody. */

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { demoMerchant, startDemoServer } from '../../../demo/server';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
@@ -12,19 +12,19 @@ import { SettingsService } from '../shell/settings-service';
 import { AuthService } from './auth-service';
 import { clearLocalData, findOpenBusiness } from './local-data';
 import { rememberLogin } from './login/remembered-login';
+import { SessionSteps } from './session-steps';
 
 const databases = async (): Promise<string[]> => (await platform.sqlite.list()).map(({ file }) => file).toSorted();
 const settings = 'documents/data/settings.json';
 const template = 'documents/data/receipt_templates.json';
 
-/** A till on which a merchant has worked, with a file that the recognition of goods has learned. */
+/** A till on which a merchant has worked, with what the recognition of goods has learned for two. */
 async function usedTill(): Promise<string> {
   const server = await startDemoServer();
   const { data } = await startTill({ server: server.url });
   await shared(AuthService).loginWithPhone(demoMerchant.phone, demoMerchant.password);
   await rememberLogin({ type: 'phone', phone: demoMerchant.phone, merchantId: '', employeeNo: '', password: demoMerchant.password });
-  const { connection } = await platform.sqlite.open('ai_features.db');
-  await platform.sqlite.close(connection);
+  for (const file of ['ai_features.db', 'ai_features_7.db']) await platform.sqlite.close((await platform.sqlite.open(file)).connection);
   for (const file of [settings, template]) await platform.files.writeText(file, '{}');
   const { preferences } = platform;
   await preferences.setInt('printer_config_port', 9100);
@@ -40,7 +40,7 @@ test('what the server can send again goes, and the set-up of the device stays', 
   await usedTill();
   await clearLocalData({ keepSettings: true });
   expect(shared(AuthService).isLoggedIn).toBe(false);
-  expect(await databases()).toEqual(['ai_features.db']);
+  expect(await databases()).toEqual(['ai_features.db', 'ai_features_7.db']);
   const { preferences, secrets, files } = platform;
   expect(preferences.keys().toSorted()).toEqual(expect.arrayContaining(['ai_similarity_threshold', 'device_code', 'operation_mode', 'payment_api_url_sxf', 'pexels_api_base', 'printer_config_port']));
   expect(['remember_password', 'agent_phone', 'last_login_merchant_id'].filter((key) => preferences.has(key))).toEqual([]);
@@ -48,6 +48,13 @@ test('what the server can send again goes, and the set-up of the device stays', 
   expect([await secrets.get('saved_password'), await secrets.get('auth_token/merchant_100001.db')]).toEqual([null, null]);
   expect([await files.status(settings), await files.status(template)]).not.toContain(null);
   expect(await shared(AuthService).loginWithPhone(demoMerchant.phone, demoMerchant.password)).toMatchObject({ success: true });
+});
+
+test('what comes to lie here alone until the logout keeps the till from being cleared', async () => {
+  await usedTill();
+  vi.spyOn(shared(SessionSteps), 'end').mockImplementationOnce(async () => void (await database().addToSyncQueue('members', 1, 'UPDATE', { name: '李' })));
+  expect(await clearLocalData({ keepSettings: true })).toEqual([{ merchantId: '100001', counts: { changes: 1 } }]);
+  expect(await databases()).toContain('merchant_100001.db');
 });
 
 test('a full reset leaves the language alone', async () => {

@@ -34,13 +34,13 @@ class LookUps {
     return this.running > 0;
   }
 
-  /** Keeps the checkout waiting until the look-up has ended. */
+  /** Keeps the checkout waiting until the look-up has ended, and what it found is in the cart or looked up further. */
   async during<T>(lookUp: Promise<T>): Promise<T> {
     this.running += 1;
     try {
       return await lookUp;
     } finally {
-      this.running -= 1;
+      void pause().then(this.end);
     }
   }
 
@@ -53,14 +53,16 @@ class LookUps {
     if (!promotions.activities) this.during(promotions.load()).catch(() => undefined);
     if (!this.isRunning) return true;
     await when(() => !this.isRunning || !this.isFree, { timeout: patience }).catch(() => undefined);
-    // What was found goes into the cart first.
-    await pause();
     return this.isFree;
   }
 
   /** Opens a dialog that nobody has called for: once no other is open, the page is on screen, and no code is being scanned. */
   whenFree<T>(open: () => Promise<T>): Promise<T> {
     return this.questions.take(() => this.pause().then(open));
+  }
+
+  private end(): void {
+    this.running -= 1;
   }
 
   private get isFree(): boolean {

@@ -2,18 +2,23 @@ import { observable, runInAction } from 'mobx';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
+import { Member } from '../../models/member';
 import { Product } from '../../models/product';
 import { sellPiece } from '../../services/cart/add-product';
 import { saleAt, type SaleService } from '../../services/cart/sale-service';
+import { SaleStore } from '../../services/cart/sale-store';
 import { CommScaleService } from '../../services/scales/comm-scale-service';
 import { TillScale } from '../../services/scales/till-scale';
 import { SettingsService } from '../../services/shell/settings-service';
+import { pause } from '../../utils/pause';
 import { registerShared, shared } from '../../utils/registry';
 import { navigator } from '../shell/layers/navigator';
 import { EditLineDialog } from './dialogs/edit-line-dialog';
 import type { LineEdit } from './dialogs/edit-line-state';
 import { ManualWeightInputDialog } from './dialogs/weigh-dialogs';
 import { editLine } from './edit-line';
+import { holdSale, recallSale } from './hold-sale';
+import { lookUpsOf } from './look-ups';
 import { tapProduct } from './sell-product';
 import { tillMessages } from './till-messages';
 
@@ -59,6 +64,38 @@ test('a bag that is being set down is charged at the weight at which it comes to
   expect(sold()).toEqual([0.5, 0.5]);
   await tapProduct(saleAt('touch'), apples);
   expect(sold()).toEqual([0.5, 0.5, 0.5]);
+});
+
+test('a cart that is held, or taken back, waits for what was tapped or shown right before', async () => {
+  const service = saleAt('touch');
+  void navigator().push('/pos');
+  sellPiece(service, Product.create({ id: 2, name: '茶', price: 10 }));
+  put(0.7);
+  void tapProduct(service, apples);
+  const holding = holdSale(service);
+  await wait(1000);
+  await holding;
+  const [held] = await shared(SaleStore).held('touch');
+  expect([held!.sale.lines.map(({ quantity }) => quantity), service.isEmpty]).toEqual([[1, 0.7], true]);
+
+  // The server has yet to say on which terms.
+  const member = Member.create({ id: 7, name: '王', memberNo: '66', levelId: null, phone: null });
+  void lookUpsOf(service).during(pause(900).then(() => service.change('member', (sale) => ({ ...sale, member }))));
+  const recalling = recallSale(service, held!.sale);
+  await wait(2000);
+  await recalling;
+  expect([service.sale.lines.length, service.sale.member?.memberNo]).toEqual([2, '66']);
+});
+
+test('a scale that goes to and fro between two of its steps sells all the same, once for a double tap', async () => {
+  const tap = () => void tapProduct(saleAt('touch'), apples);
+  for (let time = 0; time < 1000; time += 100) {
+    if (time === 500) tap();
+    put(time % 200 ? 0.5 : 0.505);
+    if (time === 600) tap();
+    await wait(100);
+  }
+  expect(sold()).toHaveLength(1);
 });
 
 test('a scale that does not come to rest charges nothing, and the cashier hears of it', async () => {

@@ -6,7 +6,7 @@ import { tillRules } from '../../services/cart/till-rules';
 import { labelSoldGoods } from '../../services/labels/label-sold-goods';
 import { ProductCatalogue } from '../../services/products/search/product-catalogue';
 import { Placement } from '../../services/recognition/placement';
-import { isSameWeight, TillScale } from '../../services/scales/till-scale';
+import { isSameWeight, TillScale, tremor } from '../../services/scales/till-scale';
 import { PermissionService } from '../../services/session/permission-service';
 import { SettingsService } from '../../services/shell/settings-service';
 import { debugLog } from '../../utils/debug-logger';
@@ -51,7 +51,7 @@ export async function sellLoad(service: SaleService, sell: (kilograms: number) =
  */
 export async function sellReading(service: SaleService, { quantity, unit }: { quantity: number; unit: string | null }, sell: (quantity: number) => boolean): Promise<void> {
   const { weight } = shared(TillScale);
-  const isRead = (kilograms: number): boolean => isSameWeight(kilograms, toKilograms(quantity, unit));
+  const isRead = (kilograms: number): boolean => isSameWeight(kilograms, toKilograms(quantity, unit), tremor);
   if (weight <= 0 || !isRead(weight)) return void sell(quantity);
   if (await sellLoad(service, (kilograms) => sell(isRead(kilograms) ? quantity : fromKilograms(kilograms, unit)))) shared(Placement).dismiss();
 }

@@ -143,9 +143,9 @@ async function bookNow(payment: PendingPayment, onOrderCreated: () => void): Pro
 async function settle(payment: PendingPayment): Promise<void> {
   const { payOrderNo, memberCardNo } = payment;
   const payments = shared(PendingPaymentService);
-  // The channel may have given it back since it was last asked.
-  const news = payments.isGivingBack(payOrderNo) && (await Promise.race([payments.query(payOrderNo), pause(closedWithin)]));
-  if (news && news.status !== 'returning') return tellNews(payment, news, () => undefined);
+  // The channel may have given it back since it was last asked, or still wait for the customer.
+  const news = (!payment.taken || payments.isGivingBack(payOrderNo)) && (await Promise.race([payments.query(payOrderNo), pause(closedWithin)]));
+  if (news && (news.status !== 'returning' || payments.unconfirmed.has(payOrderNo))) return tellNews(payment, news, () => undefined);
   const settlement = settlementOf(payment);
   const amount = Money.format(cashOwed(payment) || payment.amount);
   const inCash = settlement === 'handed_back';
@@ -156,7 +156,9 @@ async function settle(payment: PendingPayment): Promise<void> {
       {S(`dialogs.pending_payments.${settlement}_question`, { amount })}
     </>
   );
-  if (!(await confirm({ title: S(`dialogs.pending_payments.${settlement}`), content, danger: isUnsure, ...(isUnsure && { yes: S('payments.not_received') }) }))) return;
+  const isSettled = await confirm({ title: S(`dialogs.pending_payments.${settlement}`), content, danger: isUnsure, ...(isUnsure && { yes: S('payments.not_received'), no: S('payments.received') }) });
+  if (isUnsure && isSettled === false) return payments.refundSeen(payOrderNo);
+  if (!isSettled) return;
   const givenTwice = await payments.returnedByHand(payOrderNo, { inCash });
   if (givenTwice === null) return;
   const wasTakenBack = await confirm({ title: S('payments.given_twice'), content: S('payments.take_back', { amount }), yes: S('payments.taken_back'), no: S('payments.customer_gone') }, { dismissible: false });

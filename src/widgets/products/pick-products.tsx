@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { S } from '../../l10n/localization-service';
 import type { Product } from '../../models/product';
 import { ProductCatalogue } from '../../services/products/search/product-catalogue';
@@ -16,9 +17,15 @@ interface ProductQuestion {
 const alike = (): number => 0;
 
 /** What tells goods of one name apart, and what a choice among them may depend on. */
-function detailsOf({ barcode, categoryName, unit, stock, memberPrice }: Product): string {
+function detailsOf({ barcode, categoryName, unit, stock, memberPrice }: Product): ReactNode {
   const left = `${S('product_management.stock')} ${shortNumber(stock)}${unit ?? ''}`;
-  return [barcode, categoryName, left, memberPrice !== null && `${S('product_management.member_price')} ¥${memberPrice.toFixed(2)}`].filter(Boolean).join(' · ');
+  const details = [barcode, categoryName, left].filter(Boolean).join(' · ');
+  if (memberPrice === null) return details;
+  return (
+    <>
+      {details} · {S('product_management.member_price')} <bdi dir="ltr">¥{memberPrice.toFixed(2)}</bdi>
+    </>
+  );
 }
 
 /** Some of all the goods on sale, by name, barcode or mnemonic code; nothing where it is dismissed. */

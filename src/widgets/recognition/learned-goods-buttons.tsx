@@ -18,7 +18,7 @@ async function forgetAll(): Promise<void> {
 }
 
 async function nameAll(): Promise<void> {
-  const { TamsuAiService } = await import('../../services/recognition/tuvo-recogniser');
+  const { TamsuAiService } = await import('../../services/recognition/tamsu-ai-service');
   const { products } = shared(ProductCatalogue);
   if (!shared(TamsuAiService).isInitialized) return CenteredToast.warning(S('settings.ai_pre_learn_not_ready'));
   if (!products.length) return CenteredToast.warning(S('settings.ai_pre_learn_empty'));

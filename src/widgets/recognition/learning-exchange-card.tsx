@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { platform } from '../../platform';
-import { AiLearnSyncService, hostPort } from '../../services/recognition/exchange-service';
+import { AiLearnSyncService, hostPort } from '../../services/recognition/ai-learn-sync-service';
 import { saveSettings, setting } from '../../services/shell/stored-settings';
 import { shared } from '../../utils/registry';
 import { KeptField } from '../kit/kept-field';

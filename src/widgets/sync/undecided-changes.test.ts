@@ -50,6 +50,7 @@ test('how a delivery ended is decided by somebody who may receive goods, and by 
   may.hasPosPermission = () => true;
   await check();
   navigator().replaceAll('/login', { isLockScreen: true });
+  navigator().replaceAll('/pos');
   await check();
   expect(await isOpen()).toBe(true);
   navigator().top!.close(true);

@@ -201,6 +201,8 @@ test('the gifts of a recharge package follow the server, and keep their numbers'
   const change = (id: unknown, gift_products: unknown) => there('member_recharge_config').change(there('member_recharge_config').get(id)!, { gift_products });
   change(first!.package, [{ product_id: there('member_recharge_config').get(first!.package)!.gift_products![0 as never]['product_id'], quantity: 2 }]);
   change(second!.package, []);
+  // Some lists have a hole.
+  control.fail({ status: 200, body: { success: true, data: { configs: [null, ...there('member_recharge_config').all()] } } }, { action: 'get_recharge_configs' });
   await download();
   expect(await gifts()).toEqual([{ ...first, quantity: 2 }]);
 });

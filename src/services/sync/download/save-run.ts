@@ -69,7 +69,7 @@ export async function saveRecords(
     await run.connection.transaction(`lost additions ${table}`, (txn) => noteLost(txn, table, rule, news));
     await removeAbsent(run, table, rule, known, listed, ownWrites);
   }
-  await rule.afterwards?.(run, rows);
+  await rule.afterwards?.(run, rows.filter((row) => idOf(row, rule)));
 }
 
 /**

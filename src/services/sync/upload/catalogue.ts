@@ -2,7 +2,6 @@ import { database } from '../../../database/database-helper';
 import type { Executor } from '../../../database/executor';
 import { isAddress, productFields } from '../../../models/product';
 import { S } from '../../../l10n/localization-service';
-import { integer } from '../../../models/read-json';
 import { supplierFields } from '../../../models/supplier';
 import type { SyncOperation } from '../../../models/sync-task';
 import { errorCode, platform } from '../../../platform';
@@ -15,8 +14,7 @@ import { contentTypeOf } from '../object-storage';
 import { askServer } from '../server-line';
 import type { SyncRun } from '../sync-run';
 import { roundStock, unclearStocks, unsentMovements } from '../unsent-stock';
-import { listedThere } from './listed-there';
-import { type Change, changedFields, type ChangeData, type Fields, first, recordExists, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
+import { agreesIn, type Change, changedFields, type ChangeData, type Fields, first, recordExists, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
 
 /** The server takes a category or a unit whole, while a change speaks only of what is new. */
 async function storedOf({ connection }: SyncRun, table: 'product_categories' | 'product_units', { operation, data }: Change): Promise<ChangeData> {
@@ -58,14 +56,10 @@ const units: UploadRule = {
 const productUpload: Fields = { ...productFields.sent(), plu_code: { as: (code) => code ?? '' }, locate_barcode: {}, stock_change_type: {}, stock_change_quantity: {}, reference_no: {} };
 
 const products: UploadRule = {
-  async request({ id: row, operation, data, isRepetition }, run) {
+  async request({ id: row, operation, data }, run) {
     if (operation === 'DELETE') return { kind: 'delete', action: 'delete', body: { id: data.id } };
     const id = Number(data.id);
     const isNew = operation === 'INSERT';
-    // Of such goods "there already" says nothing, and sales wait for the answer.
-    const { barcode, product_name } = data;
-    const known = isNew && isRepetition && isOwnBarcode(barcode) ? await numberThere(run, 'products', { action: 'list', search: String(barcode) }, { barcode, product_name }) : null;
-    if (known) return { known };
     const [stored] = isNew ? await run.connection.query<ChangeData>('SELECT * FROM products WHERE id = ?', [id]) : [];
     const product: ChangeData = isNew ? { category_id: null, current_stock: 0, ...stored, ...data } : { ...data };
     // Only what is about the stock speaks of it: a new price must not bring an old stock along.
@@ -89,6 +83,8 @@ const products: UploadRule = {
     const { locate_barcode: _, ...record } = wholeRecord(product, productUpload);
     return { kind: 'add', canBeAnother: isOwnBarcode(record.barcode), action: 'create', body: record };
   },
+  /** A barcode of no till's own tells them by itself: "there already" settles them. */
+  listing: (data) => (data.barcode && !isOwnBarcode(data.barcode) ? null : { search: { action: 'list', search: String(data.barcode || data.product_name) }, isIt: agreesIn(data, 'barcode', 'product_name') }),
   existsWords: recordExists,
   /** A picture that lies on the till follows by itself: no price and no sale waits for it. */
   async accepted({ operation, data }, txn) {
@@ -175,23 +171,15 @@ async function sendPicture(run: SyncRun, product: number, file: string): Promise
 const supplierUpload: Fields = { ...supplierFields.sent(), status: { as: (status) => Number(status ?? 1) } };
 
 const suppliers: UploadRule = {
-  async request({ operation, data, isRepetition }, run) {
+  request({ operation, data }) {
     const { id } = data;
     if (operation === 'DELETE') return { kind: 'delete', action: 'deleteSupplier', body: { id } };
     const body = changedFields(data, supplierUpload);
-    if (operation === 'UPDATE') return { kind: 'update', action: 'saveSupplier', body: { id, ...body } };
-    // This script does not heed that a request comes again.
-    const known = isRepetition ? await numberThere(run, 'suppliers', { action: 'getSuppliers', keyword: String(body.supplier_name) }, { supplier_name: body.supplier_name }) : null;
-    return known ? { known } : { kind: 'add', action: 'saveSupplier', body: { status: 1, ...body } };
+    return operation === 'UPDATE' ? { kind: 'update', action: 'saveSupplier', body: { id, ...body } } : { kind: 'add', action: 'saveSupplier', body: { status: 1, ...body } };
   },
+  listing: (data) => ({ search: { action: 'getSuppliers', keyword: String(data.supplier_name) }, isIt: agreesIn(data, 'supplier_name') }),
   existsWords: recordExists,
 };
-
-/** By which the server lists a record with these values: its adding has got there, though no answer came. Null where it lists none. */
-async function numberThere(run: SyncRun, table: 'products' | 'suppliers', search: Readonly<Record<string, string>>, values: ChangeData): Promise<number | null> {
-  const rows = await listedThere(run, table, search);
-  return integer(rows.findLast((row) => Object.entries(values).every(([name, value]) => String(row[name]) === String(value)))?.id);
-}
 
 export const catalogueRules: UploadRules = {
   product_categories: categories,

@@ -1,4 +1,4 @@
-import { alwaysAdd, type UploadRules, withStored } from './upload-rule';
+import { agreesIn, alwaysAdd, type UploadRules, withStored } from './upload-rule';
 
 export const couponRules: UploadRules = {
   /** The server takes a template whole, and deletes none: it gets the status 0. */
@@ -7,6 +7,7 @@ export const couponRules: UploadRules = {
       if (operation === 'INSERT') return { kind: 'add', action: 'add_coupon', body: data };
       return { kind: operation === 'DELETE' ? 'delete' : 'update', action: 'update_coupon', body: await withStored(run, 'coupon_templates', data) };
     },
+    listing: (data) => ({ search: { action: 'get_coupon_templates' }, isIt: agreesIn(data, 'template_name') }),
     errorPrefix: '优惠券模板同步失败: ',
   },
   coupons: { request: alwaysAdd('sync_coupon'), errorPrefix: '优惠券发放同步失败: ' },

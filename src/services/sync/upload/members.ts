@@ -1,6 +1,6 @@
 import { memberFields, normalizeGender } from '../../../models/member';
 import { coveredProducts } from '../../../models/times-card-template';
-import { changedFields, type Fields, first, recordExists, type UploadRule, type UploadRules, wholeRecord, withStored } from './upload-rule';
+import { agreesIn, changedFields, type Fields, first, recordExists, type UploadRule, type UploadRules, wholeRecord, withStored } from './upload-rule';
 
 const birthdayOf = (value: unknown): string | null => {
   const text = value == null ? '' : String(value);
@@ -44,6 +44,7 @@ const rechargePackages: UploadRule = {
     const gift_products = await run.connection.query(`SELECT ${giftColumns} FROM member_recharge_gift_products WHERE recharge_config_id = ? ORDER BY id`, [Number(data.id)]);
     return { kind: 'update', action: 'update_recharge_config', body: { gift_products, ...(await withStored(run, 'member_recharge_config', data)) } };
   },
+  listing: (data) => ({ search: { action: 'get_recharge_configs' }, isIt: agreesIn(data, 'name') }),
 };
 
 const timesCardTemplates: UploadRule = {
@@ -55,6 +56,7 @@ const timesCardTemplates: UploadRule = {
     if (operation === 'DELETE' || (operation === 'UPDATE' && data.status === 0)) return { kind: 'delete', action: 'delete_times_card', body };
     return operation === 'INSERT' ? { kind: 'add', action: 'add_times_card', body: { ...body, card_type: data.card_type || 'times_card' } } : { kind: 'update', action: 'update_times_card', body };
   },
+  listing: (data) => ({ search: { action: 'get_times_cards' }, isIt: agreesIn(data, 'card_name') }),
   existsWords: recordExists,
 };
 

@@ -63,12 +63,12 @@ const orders: UploadRule = {
 
 /** The number names the second already. What the server doesn't show of a sale tells nothing. */
 function isSameSale(sale: ChangeData, there: ChangeData): boolean {
-  const agree = (one: unknown, other: unknown): boolean => (other ?? null) === null || (real(one) ?? text(one)) === (real(other) ?? text(other));
-  const [lines, linesThere] = [sale.items, there.items].map((items) => readList(items, (line) => line, '订单明细'));
-  return (
-    agree(sale.final_amount, there.final_amount) &&
-    (!linesThere!.length || (lines!.length === linesThere!.length && lines!.every((line, index) => ['product_name', 'quantity', 'subtotal'].every((name) => agree(line[name], linesThere![index]![name])))))
-  );
+  const agree = (one: ChangeData, other: ChangeData, ...names: readonly string[]): boolean =>
+    names.every((name) => (other[name] ?? null) === null || (real(one[name]) ?? text(one[name])) === (real(other[name]) ?? text(other[name])));
+  const linesOf = ({ items }: ChangeData): ChangeData[] => readList(items, (line) => line, '订单明细');
+  const [lines, linesThere] = [linesOf(sale), linesOf(there)];
+  const isSold = (line: ChangeData): boolean => linesThere.some((other) => agree(line, other, 'product_name', 'quantity', 'subtotal'));
+  return agree(sale, there, 'final_amount') && (!linesThere.length || (lines.length === linesThere.length && lines.every(isSold)));
 }
 
 const refunds: UploadRule = {

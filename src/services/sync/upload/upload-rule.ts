@@ -1,4 +1,5 @@
 import type { Transaction } from '../../../database/connection';
+import type { JsonRecord } from '../../../models/read-json';
 import type { SyncOperation } from '../../../models/sync-task';
 import type { JsonObject } from '../../../utils/json';
 import type { SyncRun } from '../sync-run';
@@ -33,12 +34,26 @@ export interface UploadRequest {
   body?: unknown;
 }
 
-/** `held`: why the change has to wait for a later run. `known`: the number under which the server has the new record already. */
-export type Prepared = UploadRequest | { held: string } | { known: number } | null;
+/** `held`: why the change has to wait for a later run. */
+export type Prepared = UploadRequest | { held: string } | null;
+
+/** How one of the server's lists shows a record. */
+export interface Listing {
+  search: Readonly<Record<string, string>>;
+  isIt: (row: JsonRecord) => boolean;
+}
+
+/** The same in each of these fields; nothing, however it is written, is the same as nothing. */
+export const agreesIn =
+  (data: ChangeData, ...names: readonly string[]) =>
+  (row: JsonRecord): boolean =>
+    names.every((name) => String(row[name] ?? '') === String(data[name] ?? ''));
 
 export interface UploadRule {
   /** Null where the server takes no such change: it then stays on the till, and its row is done. */
   request(change: Change, run: SyncRun): Prepared | Promise<Prepared>;
+  /** For scripts that do not heed that a request comes again: a new record that nobody has answered for is looked for there first. */
+  listing?(data: ChangeData): Listing | null;
   /** Words of a refused `add` which say that the record is there; the usual ones when absent. */
   existsWords?: readonly string[];
   /** Stands before the error where no proper answer came. */

@@ -2,7 +2,7 @@ import { adoptServerId } from '../../../database/adopt-server-id';
 import type { Row } from '../../../database/executor';
 import { isNumberedByServer } from '../../../database/references';
 import { movesStock } from '../../../database/sync-queue-writer';
-import { type SyncOperation, uploadPaths } from '../../../models/sync-task';
+import { type QueuedTable, type SyncOperation, uploadPaths } from '../../../models/sync-task';
 import { errorCode } from '../../../platform';
 import { wasNeverSent } from '../../../platform/http';
 import { debugLog } from '../../../utils/debug-logger';
@@ -10,6 +10,7 @@ import { errorText } from '../../../utils/error-text';
 import { type JsonObject, objectOf } from '../../../utils/json';
 import { askServer, endHopeless, NotAuthorisedError, type ServerAnswer } from '../server-line';
 import type { SyncRun } from '../sync-run';
+import { numberThere } from './listed-there';
 import { failuresAtMost, hold, noteFailure, noteLastWord, noteRefusal, putBack, settle, takeUp, withoutNumbers } from './queue-row';
 import { uploadRuleFor } from './rules';
 import type { Change, Prepared, UploadRequest, UploadRule } from './upload-rule';
@@ -42,11 +43,14 @@ export async function uploadRow(run: SyncRun, id: number, isSecondTry = false): 
 
   let change: Change;
   let request: Prepared;
+  let known: number | null;
   try {
     if (!uploadPaths.has(table)) throw new Error('未配置上传端点');
     if (!operations.has(operation) && !(table === 'orders' && operation === 'UPDATE_STATUS')) throw new Error(`未知操作类型: ${operation}`);
     change = { id, operation, data: withoutNumbers(await dataOf(run, row), missing), isRepetition };
-    request = await rule.request(change, run);
+    const listing = isRepetition && operation === 'INSERT' ? rule.listing?.(change.data) : null;
+    known = listing ? await numberThere(run, table as QueuedTable, listing) : null;
+    request = known ? null : await rule.request(change, run);
   } catch (error) {
     run.check();
     return fail(errorText(error), !isRepetition);
@@ -56,8 +60,7 @@ export async function uploadRow(run: SyncRun, id: number, isSecondTry = false): 
     await hold(run, id, request.held);
     return 'held';
   }
-  if (!request) return finish({});
-  if ('known' in request) return finish({ id: request.known });
+  if (!request) return finish(known ? { id: known } : {});
 
   const prefix = typeof rule.errorPrefix === 'object' ? (rule.errorPrefix[operation] ?? '') : (rule.errorPrefix ?? '');
   let answer: ServerAnswer;

@@ -88,8 +88,9 @@ test('a new record takes over its number on the server, everywhere', async () =>
 });
 
 test('what names a new record waits until the number that it has there is known', async () => {
-  const id = await database().insert('products', { merchant_id: 100001, product_name: '散装核桃', current_stock: 10 });
-  await queue('products', id, 'INSERT', { product_name: '散装核桃', current_stock: 10 });
+  const walnuts = { product_name: '核桃', barcode: '6901234500011', current_stock: 10 };
+  const id = await database().insert('products', { merchant_id: 100001, ...walnuts });
+  await queue('products', id, 'INSERT', walnuts);
   control.fail('lose-answer', { action: 'create', times: 1 });
   await upload();
   await database().update('products', { current_stock: 12 }, 'id = ?', [id]);
@@ -98,7 +99,25 @@ test('what names a new record waits until the number that it has there is known'
   await upload();
   expect(control.requests.some(({ action }) => action === 'refund')).toBe(false);
   await upload();
-  expect(control.shop().records('products').all().at(-1)).toMatchObject({ product_name: '散装核桃', current_stock: 12 });
+  expect(control.shop().records('products').all().at(-1)).toMatchObject({ product_name: '核桃', current_stock: 12 });
+});
+
+test.each([
+  ['member_recharge_config', { name: '新的', recharge_amount: 100 }],
+  ['member_times_card_config', { card_name: '新的', total_times: 5, sale_price: 50 }],
+  ['coupon_templates', { template_name: '新的', coupon_type: 'cash', discount_value: 5, total_quantity: 9 }],
+  ['wholesalers', { wholesaler_name: '新的' }],
+  ['suppliers', { supplier_name: '新的' }],
+  ['products', { product_name: '新的' }],
+] as const)('a new record is there once, though the server does not heed that a request comes again: %s', async (table, record) => {
+  const request = platform.http.request.bind(platform.http);
+  platform.http.request = ({ headers, ...sent }) => request({ ...sent, headers: Object.fromEntries(Object.entries(headers ?? {}).filter(([name]) => !/^idempotency-key$/i.test(name))) });
+  const id = await database().insert(table, { merchant_id: 100001, ...record });
+  await queue(table, id, 'INSERT', record);
+  control.fail('lose-answer', { when: ({ method }) => method === 'POST', times: 1 });
+  for (let attempt = 0; attempt < 2; attempt++) await upload();
+  const there = control.shop().records(table).all().filter((row) => Object.values(row).includes('新的'));
+  expect([await waiting(), there.map((row) => row.id)]).toEqual([[], (await database().query(`SELECT id FROM ${table}`)).map((row) => row.id)]);
 });
 
 test('a refusal after a lost answer is none: all is there once, with its latest change', async () => {

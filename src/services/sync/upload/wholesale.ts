@@ -20,6 +20,7 @@ const customers: UploadRule = {
     if (operation === 'UPDATE') return { kind: 'update', action: 'updateWholesaleCustomer', body: changedFields(data, customerFields) };
     return { kind: 'delete', action: 'deleteWholesaleCustomer', body: changedFields(data, customerFields) };
   },
+  listing: ({ wholesaler_name: name }) => ({ search: { action: 'getWholesaleCustomers', keyword: String(name) }, isIt: (row) => (row.wholesaler_name ?? row.customer_name) === name }),
   errorPrefix: '批发客户同步失败: ',
 };
 

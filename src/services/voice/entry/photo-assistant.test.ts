@@ -4,7 +4,7 @@ import { speakChinese } from '../../../../test/chinese';
 import { startTill } from '../../../../test/till';
 import { registerShared } from '../../../utils/registry';
 import { ProductCatalogue } from '../../products/search/product-catalogue';
-import { LocalAiRecognitionService } from '../../recognition/local-recogniser';
+import { LocalAiRecognitionService } from '../../recognition/local-ai-recognition-service';
 import { TillScale } from '../../scales/till-scale';
 import { GlmService } from '../glm-service';
 import { PhotoAssistant, productFrom } from './photo-assistant';

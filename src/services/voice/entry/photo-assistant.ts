@@ -6,7 +6,7 @@ import { shared } from '../../../utils/registry';
 import { ProductCatalogue } from '../../products/search/product-catalogue';
 import { chosenRecogniser } from '../../recognition/chosen-recogniser';
 import { Placement } from '../../recognition/placement';
-import { TillScale } from '../../scales/till-scale';
+import { isSameWeight, TillScale } from '../../scales/till-scale';
 import { setting } from '../../shell/stored-settings';
 import { GlmService, type ProposedGoods } from '../glm-service';
 import { productMatcher } from './spoken-items';
@@ -15,10 +15,9 @@ export type AssistantState = 'waiting' | 'capturing' | 'analyzing' | 'success' |
 
 /** Kilograms from which on something lies on the scale. */
 const least = 0.01;
-/** It lies still when this many readings, so many milliseconds apart, differ by less than these kilograms. */
+/** It lies still when this many readings, so many milliseconds apart, can be of the same load. */
 const readings = 3;
 const pace = 300;
-const noise = 0.002;
 
 const mostSimilar = 5;
 
@@ -112,7 +111,7 @@ export class PhotoAssistant {
     if (!this.isLoaded) return void (this.weights = []);
     this.weights = [...this.weights, shared(TillScale).weight].slice(-readings);
     if (this.state === 'waiting') this.message = S('dialogs.tamsu_assistant.detecting_product');
-    if (this.weights.length === readings && Math.max(...this.weights) - Math.min(...this.weights) < noise) void this.capture();
+    if (this.weights.length === readings && isSameWeight(Math.max(...this.weights), Math.min(...this.weights))) void this.capture();
   }
 
   /** Once goods are taken off, others lie there, or the scale answers at last; what is under way by then is finished. */

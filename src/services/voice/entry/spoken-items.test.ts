@@ -13,6 +13,7 @@ test.each([
   ['300 斤', '袋', 0, null, null],
   ['300 个', '斤', 1, null, null],
   ['300 箱', '瓶', 0, null, null],
+  ['300 条', '包', 0, null, null],
   ['300 个', '件', 0, 300, 5],
 ])('%s of goods sold by %s', (spoken, unit, isWeighed, goods, price) => {
   const [quantity, spokenUnit = null] = spoken.split(' ');

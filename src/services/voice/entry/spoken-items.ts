@@ -97,15 +97,15 @@ export function productMatcher(products: readonly Product[], most = mostCandidat
   };
 }
 
-/** Case and bottle: one is never taken for the other. */
-const isCase = (unit: string | null): boolean => unit?.includes('箱') ?? false;
+/** What holds several pieces, as a carton of cigarettes does: it is never taken for one of them, or for another such unit. */
+const packOf = (unit: string | null): string | undefined => /[箱条打提捆筐板]/.exec(unit ?? '')?.[0];
 
 /** So much of the product's own unit is an amount in a spoken one; null where the two cannot be compared. */
 function inOwnUnit(spoken: number, unit: string | null, product: Product): number | null {
   if (unit === null || unit === soldUnit(product)) return spoken;
   if (isWeightUnit(unit) !== isWeighedProduct(product)) return null;
   if (isWeightUnit(unit)) return fromKilograms(toKilograms(spoken, unit), product.unit);
-  return isCase(unit) === isCase(product.unit) ? spoken : null;
+  return packOf(unit) === packOf(product.unit) ? spoken : null;
 }
 
 /** By so much a price may change when it comes to whole cents: nobody pays a part of one. */

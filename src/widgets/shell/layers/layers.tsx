@@ -14,6 +14,11 @@ export const Layers = observer(function Layers() {
   const frontPage = layers.findLastIndex(({ kind }) => kind === 'page');
   const front = layers.at(-1)?.id;
   useLayoutEffect(() => shared(KeyboardRouter).changeFront(), [front]);
+  useEffect(() => {
+    const ended = new AbortController();
+    for (const press of ['pointerdown', 'keydown']) window.addEventListener(press, navigator().notePress, { capture: true, signal: ended.signal });
+    return () => ended.abort();
+  }, []);
   return (
     <>
       {layers.map((layer, index) => {

@@ -22,7 +22,12 @@ test('each dialog answers whoever opened it, in whatever order they close', asyn
   const open = ask(Dialog, {});
   navigator().replaceAll('/login', { isLockScreen: true });
   expect(await open).toBeUndefined();
+  // What comes only now was asked for before.
+  expect(await Promise.all([ask(Dialog, {}), navigator().push('/members')])).toEqual([undefined, undefined]);
   expect(navigator().layers).toMatchObject([{ name: '/login', args: { isLockScreen: true } }]);
+  navigator().notePress();
+  void ask(Dialog, {}, { name: 'of the login' });
+  expect(navigator().top?.name).toBe('of the login');
 });
 
 test('a double tap opens what it asks for once', async () => {

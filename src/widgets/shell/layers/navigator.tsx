@@ -46,22 +46,31 @@ export interface RouteObserver {
   didPop?(layer: Layer, previous: Layer | undefined): void;
 }
 
+/** What is asked for at the wrong moment. */
+const unopened = { result: Promise.resolve(undefined), close: () => undefined };
+
 type PageBuilder = (name: string, args: RouteArguments) => ReactNode;
 
 /** The stack of what is on screen: pages, and the dialogs above them. The last one is in front. */
 export class Navigator {
   layers: readonly Layer[] = [];
   private lastId = 0;
+  /** What was in front when somebody last pressed something. */
+  private pressedId = 0;
   private readonly observers = new Set<RouteObserver>();
   /** Finds the page of a route name; the root of the program sets it. */
   buildPage: PageBuilder = () => null;
 
   constructor() {
-    makeAutoObservable(this, { layers: observableRef, buildPage: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'pressedId'>(this, { layers: observableRef, buildPage: false, pressedId: false }, { deep: false, autoBind: true });
   }
 
   get top(): Layer | undefined {
     return this.layers.at(-1);
+  }
+
+  notePress(): void {
+    this.pressedId = this.top?.id ?? 0;
   }
 
   observe(observer: RouteObserver): () => void {
@@ -95,12 +104,14 @@ export class Navigator {
   ): OpenDialog<Result> {
     // The second half of a double tap asks for what came while its code or its data was still on the way.
     const { top } = this;
-    if (top?.asked?.Dialog === Dialog && top.name === name && compareShallow(top.asked.props, props)) return { result: Promise.resolve(undefined), close: () => undefined };
+    if (top?.asked?.Dialog === Dialog && top.name === name && compareShallow(top.asked.props, props)) return unopened;
     const dialog: OpenDialog<Result> = this.open<Result>('dialog', name, {}, dismissible, () => <Dialog {...props} close={dialog.close} />, { Dialog, props });
     return dialog;
   }
 
   private open<Result>(kind: Layer['kind'], name: string, args: RouteArguments, dismissible: boolean, render: () => ReactNode, asked?: Layer['asked']): OpenDialog<Result> {
+    // A locked till opens nothing by itself: this was asked for before, and a stranger could answer it.
+    if (this.top?.args.isLockScreen && this.top.id > this.pressedId) return unopened;
     let answer!: (result: Result | undefined) => void;
     const result = new Promise<Result | undefined>((resolve) => (answer = resolve));
     const layer: Layer = { id: ++this.lastId, kind, name, args, dismissible, asked, render, close: (value) => this.remove(layer, () => answer(value as Result)) };

@@ -79,10 +79,10 @@ test('new goods need a price and a name that nobody has; said twice they are the
     ['success', null, false],
     ['failed', '商品已存在', true],
   ]);
-  const stored = await database().query("SELECT product_name AS name, retail_price AS price, barcode, plu_code AS plu, is_weighed AS weighed FROM products WHERE product_name LIKE '测试%' ORDER BY id");
+  const stored = await database().query("SELECT product_name AS name, retail_price AS price, barcode, plu_code AS plu, is_weighed AS weighed, category_id IS NOT NULL AS hasTab FROM products WHERE product_name LIKE '测试%' ORDER BY id");
   expect(stored).toEqual([
-    { name: '测试果', price: 5, barcode: '03000', plu: '3000', weighed: 1 },
-    { name: '测试饼', price: 8, barcode: null, plu: null, weighed: 0 },
+    { name: '测试果', price: 5, barcode: '03000', plu: '3000', weighed: 1, hasTab: 1 },
+    { name: '测试饼', price: 8, barcode: null, plu: null, weighed: 0, hasTab: 1 },
   ]);
 });
 

@@ -29,7 +29,7 @@ async function openTill(network: { beacons: number; host: number }, { role, merc
   const { registerShared, shared } = await import('../../utils/registry');
   const { AuthService } = await import('../session/auth-service');
   const { saveSettings } = await import('../shell/stored-settings');
-  const { AiLearnSyncService, hostPort } = await import('./exchange-service');
+  const { AiLearnSyncService, hostPort } = await import('./ai-learn-sync-service');
   const { FeatureStore, LearnedElsewhere } = await import('./feature-store');
   const { speakChinese } = await import('../../../test/chinese');
   const { machine, data } = await startTill();

@@ -5,7 +5,7 @@ import { platform } from '../../platform';
 import type { TuvoPlatform, TuvoStart } from '../../platform/tuvo';
 import { shared } from '../../utils/registry';
 import { Notices } from '../shell/notices';
-import { TamsuAiService } from './tuvo-recogniser';
+import { TamsuAiService } from './tamsu-ai-service';
 
 const apple = Product.fromJson({ id: 7, product_name: '苹果', barcode: '01001' });
 

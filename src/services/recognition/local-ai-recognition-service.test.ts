@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { startTill } from '../../../test/till';
 import { registerShared } from '../../utils/registry';
 import { CameraManager } from '../cameras/camera-manager';
-import { LocalAiRecognitionService } from './local-recogniser';
+import { LocalAiRecognitionService } from './local-ai-recognition-service';
 
 afterEach(() => void vi.unstubAllGlobals());
 
