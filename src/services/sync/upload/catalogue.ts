@@ -84,7 +84,7 @@ const products: UploadRule = {
     return { kind: 'add', canBeAnother: isOwnBarcode(record.barcode), action: 'create', body: record };
   },
   /** A barcode of no till's own tells them by itself: "there already" settles them. */
-  listing: (data) => (data.barcode && !isOwnBarcode(data.barcode) ? null : { search: { action: 'list', search: String(data.barcode || data.product_name) }, isIt: agreesIn(data, 'barcode', 'product_name') }),
+  listing: (data) => (data.barcode && !isOwnBarcode(data.barcode) ? null : { search: { action: 'list', search: String(data.barcode || data.product_name) }, isIt: agreesIn(data, 'barcode', 'product_name', 'specifications') }),
   existsWords: recordExists,
   /** A picture that lies on the till follows by itself: no price and no sale waits for it. */
   async accepted({ operation, data }, txn) {
