@@ -1,3 +1,4 @@
+import { expect } from 'vitest';
 import { browserTest, logIn, openTill, scanCode } from './browser';
 import { cashierAt, piecesOf } from './keyboard-cashier';
 
@@ -37,4 +38,13 @@ browserTest('a member is chosen with the arrows, and pays again with what was gi
   await payAndRemove();
   await sees('款项正在退还顾客，请勿另退现金');
   await sees('余额: ¥100.00');
+
+  // Another till sells to the same card: what is refused for that shows what is left.
+  await expect.poll(() => members.get(second!.id)!.total_balance).toBe(100);
+  members.change(members.get(second!.id)!, { principal_balance: 1, total_balance: 1 });
+  await press('F3');
+  await page.getByText('支付金额').waitFor();
+  await page.waitForTimeout(600);
+  await press('Enter');
+  await sees('余额: ¥1.00');
 });

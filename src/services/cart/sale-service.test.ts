@@ -7,6 +7,7 @@ import { Product } from '../../models/product';
 import { shared } from '../../utils/registry';
 import { OpenPayments } from '../payments/open-payments';
 import { PromotionCalculatorService } from '../promotions/promotion-calculator-service';
+import { Notices } from '../shell/notices';
 import { addPiece, changeQuantity } from './cart-lines';
 import { SaleService } from './sale-service';
 import { SaleStore } from './sale-store';
@@ -35,7 +36,7 @@ test('the sale at the till comes back after a restart; one that was cleared does
   expect(await shared(SaleStore).current('touch')).toBeNull();
 });
 
-test('an offer that ends while its goods stand in the cart ends there too', async () => {
+test('an offer that ends while its goods stand in the cart ends there too, and an open checkout says so', async () => {
   vi.useFakeTimers({ now: new Date(2026, 11, 24, 23, 59, 50) });
   onTestFinished(() => void vi.useRealTimers());
   const promotion_rule = JSON.stringify({ memberScope: ['all', 'non_member'], discountRate: 8.8 });
@@ -44,8 +45,10 @@ test('an offer that ends while its goods stand in the cart ends there too', asyn
   const service = shared(SaleService);
   scan(service);
   expect(service.totals.due).toBe(880);
+  service.payWith('cash');
   await vi.advanceTimersByTimeAsync(15_000);
   expect(service.totals.due).toBe(1000);
+  expect(shared(Notices).current).toMatchObject([{ topic: 'activities' }]);
 });
 
 test('while the sale becomes an order nothing changes it', () => {

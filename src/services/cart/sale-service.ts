@@ -3,8 +3,10 @@ import { DatabaseError } from '../../database/database-error';
 import type { Order } from '../../models/order';
 import type { PendingPayment } from '../../models/payment-record';
 import { type Rounding, Sale, type Till } from '../../models/sale';
+import { S } from '../../l10n/localization-service';
 import { currentTime } from '../../utils/clock';
 import { debugLog } from '../../utils/debug-logger';
+import { Money } from '../../utils/money';
 import { findShared, shared } from '../../utils/registry';
 import { isOpen, OpenPayments } from '../payments/open-payments';
 import { isRunning } from '../promotions/activity';
@@ -87,7 +89,7 @@ export class SaleService {
     this.sale = Sale.begin((tag || 'touch') as Till);
     makeAutoObservable<this, 'saving' | 'written' | 'stored' | 'withdraw' | 'stopFollowing'>(this, { saving: false, written: false, stored: false, withdraw: false, stopFollowing: false }, { deep: false, autoBind: true });
     // A new list prices anew whatever runs.
-    this.stopFollowing = reaction(() => [shared(PromotionCalculatorService).activities, ...activitiesAt(currentTime())], () => this.priceAgain(), { equals: compareShallow });
+    this.stopFollowing = reaction(() => [shared(PromotionCalculatorService).activities, ...activitiesAt(currentTime())], () => this.followActivities(), { equals: compareShallow });
     this.withdraw = shared(Interruption).register(() => {
       if (this.storing) return 'storing';
       if (this.isPaying) return 'paying';
@@ -156,6 +158,14 @@ export class SaleService {
     if (this.payments.length > 0 || this.isPaying || this.isEmpty) return;
     this.sale = this.priced(this.sale);
     this.saveSoon();
+  }
+
+  /** At an open checkout the customer has heard the amount, and may be counting it out. */
+  private followActivities(): void {
+    const { due } = this.totals;
+    this.priceAgain();
+    const now = this.totals.due;
+    if (this.method && now !== due) tell(S('checkout.activities_changed', { amount: Money.display(now) }), { kind: 'warning', topic: 'activities', seconds: 10 });
   }
 
   /** The shop's rounding follows the way to pay, until money was taken. */

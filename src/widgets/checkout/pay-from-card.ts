@@ -1,7 +1,7 @@
 import { S } from '../../l10n/localization-service';
 import type { Member } from '../../models/member';
 import type { SaleService } from '../../services/cart/sale-service';
-import { showFigures } from '../../services/checkout/card-figures';
+import { refreshBalance, showFigures } from '../../services/checkout/card-figures';
 import { type PayOutcome, payFor } from '../../services/checkout/pay-sale';
 import { paidFromCard } from '../../services/members/terms/paid-from-card';
 import { getPointsConfig, pointsRefusal, pointsWorth } from '../../services/members/terms/points-rules';
@@ -35,6 +35,8 @@ async function withCard(service: SaleService, pay: (member: Member, cardNo: stri
     if (!cardNo) return tillMessages.error(S('members.pay_no_card')), null;
     const outcome = await pay(member, cardNo);
     if (outcome?.state === 'part') await showFigures(service);
+    // Another till may have taken what is still shown here.
+    if (outcome?.state === 'refused') void refreshBalance(service);
     return outcome;
   } finally {
     guard.releaseDialog();
@@ -48,7 +50,11 @@ export const payFromBalance = (service: SaleService, { codeShown = false } = {})
     const cents = await ask(BalancePaymentDialog, { member, level, owed: service.totals.left, paid: await paidFromCard(service.payments), recharge: (card: Member) => showMemberOfSale(service, card) }, { dismissible: false });
     if (!cents) return null;
     const { member: now, refusal, needsPassword } = await showPreparing({ method: 'balance', place: 'checkout', cents }, () => prepareBalancePayment(member, level, cents));
-    if (refusal) return tillMessages.error(refusal), null;
+    if (refusal) {
+      tillMessages.error(refusal);
+      void refreshBalance(service);
+      return null;
+    }
     const password = { memberName: now.name, payPassword: now.payPassword ?? '', amount: Money.centsToYuan(cents) };
     if (needsPassword && !codeShown && !(await ask(PayPasswordDialog, password, { dismissible: false }))) return null;
     return showPaying(service, { method: 'balance', place: 'checkout', cents }, () => payFor(service, { method: 'balance', cents, memberCardNo }));

@@ -69,6 +69,10 @@ test('a corrected file makes no goods anew that have neither barcode nor number,
   expect(await work.start()).toMatchObject({ succeeded: 1, failures: [isThere, isThere, isThere, isThere] });
   const named = (name: string) => control.shop().records('products').all().filter(({ product_name }) => product_name === name).length;
   expect([named('进口货0'), named('进口货2'), named('新来的')]).toEqual([2, 1, 1]);
+  // Somebody has brought in the next sheet at another till.
+  control.shop().records('products').add({ barcode: '', product_name: '别处导入的', retail_price: 5, status: 1 });
+  work.take('c.xlsx', [{ ...rows[0]!, name: '别处导入的' }]);
+  expect(await work.start()).toMatchObject({ succeeded: 0, failures: [isThere] });
 });
 
 test('of each row that the server refuses its own reason is told, also where it takes none', async () => {

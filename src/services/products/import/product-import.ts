@@ -83,7 +83,9 @@ export class ProductImport {
   }
 
   private async carryOut(): Promise<ImportResult | null> {
-    if (!this.isUpToDate && !(await this.fetchGoods())) throw new Error(S('batch_import.no_sync'));
+    // Another till, or this one before it was started anew, may have brought in the same sheet.
+    const { isUpToDate } = this;
+    if (!(await this.fetchGoods()) && !isUpToDate) throw new Error(S('batch_import.no_sync'));
     const { rows, merchant } = this;
     const lacking = await lackingRows(rows);
     const wanted = this.wasSent ? rows.filter((row) => lacking.has(row)) : rows;

@@ -34,6 +34,9 @@ test('scans in a hurry count one line up, and what is typed outlasts a refusal',
   const { barcode, id } = server.shop().records('products').get(1)!;
   await Promise.all([form.takeCode(String(barcode)), form.takeCode(String(barcode)), form.takeCode('no such code')]);
   expect(form.lines).toMatchObject([{ productId: id, quantity: '2' }]);
+  form.setLine(form.lines[0]!.key, { quantity: '0.118' });
+  await form.takeCode(String(barcode));
+  expect(form.lines).toMatchObject([{ quantity: '1.118' }]);
   expect(form.isUnsaved).toBe(true);
 
   form.set({ reason: '烂' });

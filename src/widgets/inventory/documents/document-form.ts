@@ -362,7 +362,7 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
 
   private countAgain({ key, quantity }: Keyed<Line>): void {
     if (this.rule.again) return ToastUtils.info(this.rule.again);
-    this.setLine(key, { quantity: String(soFar(quantity) + 1) } as Partial<Line>);
+    this.setLine(key, { quantity: figureText(soFar(quantity) + 1) } as Partial<Line>);
     ToastUtils.success(S('inventory.quantity_plus_one'));
   }
 

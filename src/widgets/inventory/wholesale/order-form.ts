@@ -3,6 +3,7 @@ import { type JsonRecord, text } from '../../../models/read-json';
 import type { Product } from '../../../models/product';
 import { documentKinds, facts, partyOf } from '../../../services/inventory/document-kinds';
 import { makeGoods, productWith } from '../../../services/inventory/make-goods';
+import { partOfCentFault } from '../../../services/products/product-prices';
 import { type DocumentForm, type FormLine, type FormRule, pickedLine, productLine, soFar, storedLine } from '../documents/document-form';
 import { dayOf } from '../documents/document-head';
 import { newGoods } from '../documents/new-goods';
@@ -55,6 +56,8 @@ export const orderRule: FormRule<OrderHead, OrderLine> = {
     const made = lines.filter(({ productId }) => productId === null);
     const unnamed = made.find(({ name }) => !name.trim());
     if (unnamed) return `${S('inventory.enter_product_name')}: ${unnamed.barcode}`;
+    const tiny = made.find(({ price }) => partOfCentFault(soFar(price)));
+    if (tiny) return `${tiny.name}: ${S('product.part_of_cent')}`;
     // Other tills would sell it for nothing.
     const priceless = made.find(({ price, knownPrice }) => !(soFar(price) > 0 || knownPrice > 0));
     return priceless ? S('wholesale.price_missing', { name: priceless.name }) : null;

@@ -34,7 +34,7 @@ async function save(form: { save: () => Promise<void> }, status: 'draft' | 'appr
   await saving;
 }
 
-test('new goods are made once and the order stands once, whatever becomes of the answers; without a price neither is sent', async () => {
+test('new goods are made once and the order stands once, whatever becomes of the answers; without a price of a cent neither is sent', async () => {
   const apple = records('products').get(1)!;
   const stock = Number(apple.current_stock);
   const form = open(orderRule);
@@ -42,8 +42,12 @@ test('new goods are made once and the order stands once, whatever becomes of the
   await answer('冻干草莓');
   await scans;
   form.set({ customer });
-  await form.save();
-  expect(navigator().top?.kind).not.toBe('dialog');
+  // Every till would sell the second for nothing.
+  for (const price of ['', '0.004']) {
+    form.setLine(form.lines[1]!.key, { price });
+    await form.save();
+    expect(navigator().top?.kind).not.toBe('dialog');
+  }
 
   form.setLine(form.lines[1]!.key, { price: '12.5' });
   server.fail('lose-answer', { action: 'create', times: 1 });
