@@ -124,7 +124,7 @@ export async function patiently<T>(work: () => T | Promise<T>): Promise<T> {
 }
 
 /** Without this, a power cut could bring the old file back. Windows has no such call and needs none. */
-async function keepNames(folder: string): Promise<void> {
+export async function keepNames(folder: string): Promise<void> {
   if (process.platform === 'win32') return;
   const opened = await open(folder);
   try {

@@ -38,8 +38,8 @@ test('keys that were typed among the settings move to the secrets, and no copy k
   const folder = temporaryFolder();
   const file = join(folder, 'preferences.json');
   const storage = { bucket: 'shop', endpoint: 'oss.example', keyId: 'a', keySecret: 'sesame' };
-  const typed = { object_storage: { type: 'string', value: storage }, pexels_api_key: { type: 'string', value: 'open' }, sound: { type: 'bool', value: true } };
-  // As some editors write it.
+  // The second without its kind, as a hand may type it, and all of it as some editors write it.
+  const typed = { object_storage: { type: 'string', value: storage }, pexels_api_key: 'open', sound: { type: 'bool', value: true } };
   writeFileSync(file, `\uFEFF${JSON.stringify(typed)}`);
   const secrets = new SecretsHost(join(folder, 'secrets.json'), join(folder, 'secrets.key'));
   await hideTypedSecrets(new PreferencesHost(file), secrets);

@@ -72,18 +72,20 @@ onLinux('a slip goes whole to the printer with these numbers; one that takes not
 
 onLinux('on Windows, a slip goes to the printer of this name, by the script that can reach it', async () => {
   const folder = temporaryFolder();
-  // In place of the shell: it knows two printers, of which one is jammed.
-  const names = Buffer.from('POS-80 小票\nXP-365B').toString('base64');
-  const shell = `#!/bin/sh\ncase "$*" in *"-Printer XP-365B"*) exit 4;; *"-Printer POS-80 小票 -File "*) for file; do :; done; cp "$file" '${folder}/printed';; *) echo ${names};; esac`;
+  // In place of the shell: it knows three printers, of which one is jammed, and one has Windows never answer.
+  const names = Buffer.from('POS-80 小票\nXP-365B\nHung').toString('base64');
+  const shell = `#!/bin/sh\ncase "$*" in *"-Printer XP-365B"*) exit 4;; *"-Printer Hung"*) exec sleep 60;; *"-Printer POS-80 小票 -File "*) for file; do :; done; cp "$file" '${folder}/printed';; *) echo ${names};; esac`;
   writeFileSync(join(folder, 'powershell.exe'), shell, { mode: 0o755 });
   vi.stubEnv('PATH', folder + delimiter + process.env.PATH);
   onTestFinished(() => void vi.unstubAllEnvs());
   const printers = new WindowsPrinterHost();
-  const [receipts, labels] = await printers.list();
+  const [receipts, labels, hung] = await printers.list();
   expect([receipts!.name, labels!.name]).toEqual(['POS-80 小票', 'XP-365B']);
   const data = Buffer.from([0x1b, 0x40, 0, 0xff]);
   expect(await new WindowsPrinterHost().print({ ...receipts!, data })).toBe(true);
   expect(readFileSync(join(folder, 'printed')).equals(data)).toBe(true);
   await expect(printers.print({ ...labels!, data })).rejects.toMatchObject({ code: 'SEND_TIMEOUT' });
+  const impatient = new WindowsPrinterHost(1000);
+  await expect(impatient.print({ ...hung!, data })).rejects.toMatchObject({ code: 'SEND_TIMEOUT' });
   await expect(printers.print({ vid: '0483', pid: '5743', data })).rejects.toMatchObject({ code: 'NO_DEVICE' });
 });

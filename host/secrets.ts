@@ -12,7 +12,7 @@ export async function hideTypedSecrets(preferences: PreferencesPlatform, secrets
   const stored = await preferences.load();
   const typed = typedAsSettings.filter((key) => stored[key]);
   for (const key of typed) {
-    const value: unknown = stored[key]!.value;
+    const { value = stored[key] }: { value?: unknown } = stored[key]!;
     await secrets.set(key, typeof value === 'string' ? value : JSON.stringify(value));
   }
   if (typed.length === 0) return;

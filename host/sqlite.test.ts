@@ -1,6 +1,7 @@
-import { existsSync, readdirSync } from 'node:fs';
+import fs, { existsSync, readdirSync, writeFileSync } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
 import { dirname, join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { DatabaseConnection } from '../src/database/connection';
 import { startTill, temporaryFolder } from '../test/till';
 
@@ -48,3 +49,37 @@ test('no statement leads out of the folder of the databases', async () => {
   expect(existsSync(outside)).toBe(false);
   expect(readdirSync(data)).toEqual(['databases']);
 });
+
+test('a successor that was chosen takes its place, wherever on the way the power fails', async () => {
+  const { machine, data } = await startTill();
+  const folder = join(data, 'databases');
+  const { renameSync } = fs;
+  onTestFinished(() => breakRenaming(renameSync));
+  for (let steps = 0; steps < 4; steps++) {
+    const file = `shop${steps}.db`;
+    for (const [name, text] of [[file, 'damaged'], [`new_${file}`, 'whole']] as const) {
+      const { connection } = await machine.sqlite.open(name);
+      await machine.sqlite.run(connection, [{ sql: 'CREATE TABLE texts (text)' }, { sql: 'INSERT INTO texts VALUES (?)', args: [text] }]);
+      await machine.sqlite.close(connection);
+    }
+    writeFileSync(join(folder, `${file}-wal`), '');
+    let left = steps;
+    breakRenaming((from, to) => {
+      if (!left--) throw new Error('no power');
+      renameSync(from, to);
+    });
+    const failed = await machine.sqlite.setAside(file, `new_${file}`).then(() => false, () => true);
+    expect(failed).toBe(true);
+    breakRenaming(renameSync);
+
+    const { connection } = await machine.sqlite.open(file);
+    expect(await machine.sqlite.run(connection, [{ sql: 'SELECT text FROM texts' }])).toMatchObject([{ rows: [[steps ? 'whole' : 'damaged']] }]);
+    expect(readdirSync(folder).filter((name) => name.startsWith(file) && name.endsWith('.damaged'))).toHaveLength(steps ? 1 : 0);
+    await machine.sqlite.close(connection);
+  }
+});
+
+function breakRenaming(rename: typeof fs.renameSync): void {
+  fs.renameSync = rename;
+  syncBuiltinESMExports();
+}

@@ -2,7 +2,9 @@ import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync } from
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { OpenedDatabase, SqlFailure, SqlitePlatform, SqlResult, SqlStatement, SqlValue } from '../src/platform/sqlite';
-import { patiently } from './files';
+import { Turns } from '../src/utils/turns';
+import { keepNames, patiently } from './files';
+import { findTables } from './found-tables';
 import { HostError } from './host-error';
 
 interface Connection {
@@ -21,6 +23,8 @@ interface Cursor {
 const preparedAtMost = 200;
 /** What belongs to a database: the file itself, and what SQLite keeps beside it. */
 const companions = ['', '-wal', '-shm', '-journal'];
+/** A successor that has been chosen, named after what is to become of its forerunner. */
+const chosen = /^((.+\.db)\.\d+\.damaged)\.successor$/;
 /**
  * What reaches files outside of the till's folder, wherever it stands in a statement: values are bound, so none of the
  * till's own holds these words. Extensions and the writing of the schema itself are off in SQLite already.
@@ -30,6 +34,7 @@ const leadsOut = /\battach\b|\bvacuum\b.*\binto\b|_store_directory/is;
 export class SqliteHost implements SqlitePlatform {
   private readonly connections = new Map<number, Connection>();
   private readonly cursors = new Map<number, Cursor>();
+  private readonly successions = new Turns();
   /** Never that of an earlier machine: what still runs when that has ended must not meet another file. */
   private lastNumber = Date.now();
 
@@ -38,6 +43,7 @@ export class SqliteHost implements SqlitePlatform {
   }
 
   async open(file: string): Promise<OpenedDatabase> {
+    await this.finishSuccession();
     const database = new Database(this.path(file), { timeout: 5000 });
     try {
       database.pragma('journal_mode = WAL');
@@ -114,12 +120,14 @@ export class SqliteHost implements SqlitePlatform {
   }
 
   async list(): Promise<{ file: string; size: number }[]> {
+    await this.finishSuccession();
     return readdirSync(this.folder)
       .filter((file) => file.endsWith('.db'))
       .map((file) => ({ file, size: statSync(join(this.folder, file)).size }));
   }
 
   async size(file: string): Promise<number> {
+    await this.finishSuccession();
     const path = this.path(file);
     return existsSync(path) ? statSync(path).size : 0;
   }
@@ -129,13 +137,37 @@ export class SqliteHost implements SqlitePlatform {
     for (const companion of companions) await patiently(() => rmSync(path + companion, { force: true }));
   }
 
+  async copyFound(file: string, copy: string): Promise<void> {
+    const target = this.closedPath(copy);
+    await this.remove(copy);
+    findTables(this.closedPath(file), target);
+  }
+
   async setAside(file: string, successor: string): Promise<string> {
     const path = this.closedPath(file);
     const next = this.closedPath(successor);
+    // Whoever still reads rows would hold the file in its place, on Windows.
+    for (const [cursor, { database }] of this.cursors) if (database.name === path) await this.closeCursor(cursor);
+    if (existsSync(`${next}-wal`)) throw new HostError('DATABASE_OPEN', `${successor} is not whole yet`);
     const name = `${file}.${new Date().toISOString().replace(/\D/g, '').slice(0, 14)}.damaged`;
-    for (const companion of companions) if (existsSync(path + companion)) await patiently(() => renameSync(path + companion, join(this.folder, name + companion)));
-    for (const companion of companions) if (existsSync(next + companion)) await patiently(() => renameSync(next + companion, path + companion));
+    await patiently(() => renameSync(next, join(this.folder, `${name}.successor`)));
+    await keepNames(this.folder);
+    await this.finishSuccession();
     return name;
+  }
+
+  /** Once a successor is chosen, it takes the place of its forerunner, however often the power fails on the way. */
+  private finishSuccession(): Promise<void> {
+    return this.successions.take(async () => {
+      for (const successor of readdirSync(this.folder)) {
+        const [, name, file] = chosen.exec(successor) ?? [];
+        if (!name || !file) continue;
+        const path = this.closedPath(file);
+        for (const companion of companions) if (existsSync(path + companion)) await patiently(() => renameSync(path + companion, join(this.folder, name + companion)));
+        await patiently(() => renameSync(join(this.folder, successor), path));
+        await keepNames(this.folder);
+      }
+    });
   }
 
   /** The page has gone: what it had begun and not committed is rolled back. */

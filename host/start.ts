@@ -131,6 +131,8 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => v
 // npm ends only its own shell when it is told to end; that shell's death tells the till.
 const parent = process.ppid;
 if (process.env.npm_lifecycle_event) setInterval(() => process.ppid !== parent && void stop(0), 500).unref();
+// Whoever has started it may no longer listen to what it says.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => undefined);
 // A fault in one place must not end the sale that is under way in another.
 process.on('uncaughtException', (error) => console.log(`❌ ${error.stack ?? error.message}`));
 

@@ -35,6 +35,11 @@ browserTest('a product, a category and a member that are added while selling are
   await pause();
   for (const key of '13912345678') await button(key).click();
   await dialog.getByLabel('卡号').focus();
+  // Cut short, the card would find nobody.
+  await scanCode(page, 'VIP000300000000000000');
+  await button('保存会员').click();
+  await page.getByText('卡号最多 20 个字符').waitFor();
+  await dialog.getByLabel('手机号').focus();
   await scanCode(page, 'VIP0003');
   await dialog.getByRole('switch').click();
   await button('保存会员').dblclick();

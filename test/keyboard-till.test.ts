@@ -45,7 +45,7 @@ browserTest('a day at the keyboard till: scan, quantity, price, member, hold, pa
   await scan(`66${String(member.phone)}12345`);
   await sees('确认余额支付');
   await press('Enter');
-  await expect.poll(orders, { timeout: 75_000 }).toMatchObject([
+  await expect.poll(orders).toMatchObject([
     { payment_method: 'cash', final_amount: 8, change_amount: 2 },
     { payment_method: 'balance', member_no: member.member_no, order_no: expect.stringMatching(/^KB\d+$/) },
   ]);

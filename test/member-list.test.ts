@@ -45,6 +45,10 @@ browserTest('members ticked on several pages change together, and what an accoun
   await question.getByText('余额：¥15.50').waitFor();
   expect(await question.textContent()).toContain('欠款：¥3.00');
   expect(await question.textContent()).not.toContain('积分');
+  demo.control.fail({ status: 200, body: { success: false, message: '次卡未用完' } }, { action: 'delete', times: 1 });
+  await question.getByRole('button', { name: '删除' }).click();
+  await page.getByText('删除失败: 次卡未用完').waitFor();
+  await rows.filter({ hasText: names[0] }).getByRole('button', { name: '删除' }).click();
   await question.getByRole('button', { name: '删除' }).click();
   await page.getByText('删除成功').waitFor();
   expect(stored.find({ phone: names[0] })).toBeUndefined();

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { statSync } from 'node:fs';
+import { statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { pathToFileURL } from 'node:url';
@@ -26,6 +26,8 @@ browserTest('one command brings up the whole till, and its end leaves nothing ru
     address = /^ready (\S+)/m.exec(String(line))?.[1];
     if (address) break;
   }
+  // Whoever listened has gone, and there is something to say: the settings are damaged.
+  writeFileSync(join(folder, 'data/demo/preferences.json'), '{');
   const page = await (await openContext()).newPage();
   await page.goto(pathToFileURL(join(folder, 'data/demo/open.html')).href);
   await page.locator('[name=phone]').waitFor();

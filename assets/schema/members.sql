@@ -241,7 +241,7 @@ CREATE TABLE IF NOT EXISTS member_transactions (
   operator_name TEXT DEFAULT NULL,
   created_at TEXT DEFAULT (datetime('now', 'localtime'))
 );
-CREATE INDEX IF NOT EXISTS idx_member_transactions_member ON member_transactions(member_id);
+CREATE INDEX IF NOT EXISTS idx_member_transactions_member ON member_transactions(member_id, order_no);
 CREATE INDEX IF NOT EXISTS idx_member_transactions_merchant ON member_transactions(merchant_id);
 
 CREATE TABLE IF NOT EXISTS member_recharge_config (

@@ -12,7 +12,11 @@ export const stationRoutes: Routes = {
   [`POST ${losses} report_alerts`]: {
     answer({ shop, body: { alerts } }) {
       const records = shop.records('loss_alerts');
-      for (const alert of rowsOf(alerts)) if (!records.find({ trace_no: alert.trace_no })) records.add(alert);
+      for (const alert of rowsOf(alerts)) {
+        const known = records.find({ trace_no: alert.trace_no });
+        if (known) records.change(known, alert);
+        else records.add(alert);
+      }
       return { success: true, data: { failed: [] } };
     },
   },

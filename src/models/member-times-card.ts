@@ -1,4 +1,5 @@
 import { S } from '../l10n/localization-service';
+import { localDateText } from '../utils/local-time';
 import { dateTime, given, integer, type JsonRecord, text } from './read-json';
 
 /** A card with a number of visits, that a member has bought. */
@@ -39,6 +40,12 @@ const isExpired = ({ expiryDate }: Pick<MemberTimesCard, 'expiryDate'>): boolean
   return expiry !== null && Date.now() > expiry.getTime();
 };
 
+/** What was counted then says nothing of today. */
+function isFormerDay(value: unknown): boolean {
+  const time = dateTime(value);
+  return time !== null && localDateText(time) < localDateText();
+}
+
 export const MemberTimesCard = {
   /** From a row of `member_times_cards`, alone or joined with what it is one of, or from the server. Older files hold 0 where a column says nothing. */
   fromJson(map: JsonRecord): MemberTimesCard {
@@ -59,7 +66,7 @@ export const MemberTimesCard = {
       validityType: text(map.validity_type) ?? 'from_purchase',
       validityDays: integer(map.validity_days),
       dailyUseLimit: integer(map.daily_use_limit) ?? 0,
-      todayUsed: integer(map.today_used) || integer(map.daily_used_count) || 0,
+      todayUsed: isFormerDay(map.last_used_date) ? 0 : integer(map.today_used) || integer(map.daily_used_count) || 0,
       applicableProducts: text(map.applicable_products),
       status: statusOf(map.status),
       isRefunded: Boolean(map.is_refunded),

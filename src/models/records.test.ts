@@ -61,6 +61,13 @@ test.each([
   expect(MemberTimesCard.isExpired({ expiryDate })).toBe(isExpired);
 });
 
+test('a times card that was used up for its day can be used on the next', () => {
+  vi.setSystemTime(new Date('2026-03-02T08:00'));
+  onTestFinished(() => void vi.useRealTimers());
+  const usedAt = (last_used_date: string) => MemberTimesCard.fromJson({ today_used: 2, last_used_date }).todayUsed;
+  expect([usedAt('2026-03-02 07:00:00'), usedAt('2026-03-01 22:00:00')]).toEqual([2, 0]);
+});
+
 test('an order holds whole cents, and comes back with its lines', () => {
   const line = OrderItem.create({ productId: 3, productName: '苹果', price: 3.333, quantity: 1.2345, subtotal: 4.115, isGift: true });
   const order = Order.create({ orderNo: 'A1', totalAmount: 10.005, finalAmount: 2.675, paidAmount: 2.68, paymentMethod: 'cash', status: 'paid', items: [line], scanAmount: undefined, createdAt: new Date('2026-03-01T08:00:00.700') });

@@ -45,9 +45,11 @@ export interface SqlitePlatform {
   size(file: string): Promise<number>;
   /** Deletes a database that is not open, with its companion files. */
   remove(file: string): Promise<void>;
+  /** Copies a database that no longer opens, with those of its tables that are found in it; neither is open. */
+  copyFound(file: string, copy: string): Promise<void>;
   /**
    * Gives a database that is not open, with its companion files, a dated name under which only people look for it; answers
-   * that name. Its successor, not open either, takes its place.
+   * that name. Its successor, not open either, takes its place: at the latest when somebody next asks for a database.
    */
   setAside(file: string, successor: string): Promise<string>;
 }

@@ -5,7 +5,7 @@ type Names<T> = Readonly<Record<keyof T, true>>;
 
 /** What the page may call: every method of every capability, and nothing else that the host's classes have. */
 export const calls: { readonly [Capability in keyof Capabilities]: Names<Capabilities[Capability]> } = {
-  sqlite: { open: true, close: true, run: true, attempt: true, openCursor: true, fetch: true, closeCursor: true, list: true, size: true, remove: true, setAside: true },
+  sqlite: { open: true, close: true, run: true, attempt: true, openCursor: true, fetch: true, closeCursor: true, list: true, size: true, remove: true, copyFound: true, setAside: true },
   files: {
     readText: true, readBytes: true, writeText: true, writeBytes: true, appendText: true,
     status: true, list: true, makeFolder: true, remove: true, move: true, copy: true, md5: true,

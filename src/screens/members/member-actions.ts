@@ -48,7 +48,7 @@ export async function switchMember(member: Member): Promise<void> {
 export async function removeMember(member: Member): Promise<void> {
   if (!shared(PermissionService).canDeleteMember) return tillMessages.noPermission('member_management.delete');
   if (member.id === null) return;
-  const failed = (reason = ''): void => MessageBar.show(`${S('member_management.delete_failed')}${reason && `: ${reason}`}`, { kind: 'error' });
+  const failed = (reason: string): void => MessageBar.show(`${S('member_management.delete_failed')}${reason && `: ${reason}`}`, { kind: 'error' });
   let left: string[];
   try {
     left = holdingsOf(await asKnownByServer(member));
@@ -60,8 +60,9 @@ export async function removeMember(member: Member): Promise<void> {
     ? { title: `⚠️ ${S('member_management.warning_title')}`, content: warning }
     : { title: S('member_management.confirm_delete'), content: S('member_management.confirm_delete_member', { name: member.name }) };
   if (!(await confirm({ ...question, yes: S('member_management.delete'), danger: true }))) return;
-  if (await deleteMember(member.id)) MessageBar.show(S('member_management.delete_success'), { kind: 'success' });
-  else failed();
+  const refused = await deleteMember(member.id);
+  if (refused === null) MessageBar.show(S('member_management.delete_success'), { kind: 'success' });
+  else failed(refused);
 }
 
 export async function registerFace(member: Member): Promise<void> {

@@ -33,7 +33,7 @@ export const DetailActions = observer(function DetailActions({ state, order }: {
     { label: 'order_management.payment_records', Icon: ReceiptIcon, isAllowed: canViewOrderDetail, right: 'rights.view_order', run: async () => (await import('../../widgets/orders/payment-records-dialog')).showPaymentRecords(order) },
     { label: 'order_management.refund_records', Icon: HistoryIcon, isAllowed: canViewOrderDetail, right: 'rights.view_order', run: async () => (await import('../../widgets/orders/refunds/refund-records-dialog')).showRefundRecords(order.id!) },
     { label: 'order_management.refund', Icon: UndoIcon, isAllowed: canRefund, right: 'rights.refund', run: refund },
-    { label: 'order_management.print_receipt', Icon: PrinterIcon, isAllowed: canPrintOrder, right: 'rights.print_order', run: () => void reprintReceipt(order, state), isMain: true },
+    { label: 'order_management.print_receipt', Icon: PrinterIcon, isAllowed: canPrintOrder, right: 'rights.print_order', run: () => reprintReceipt(order, state), isMain: true },
   ];
   return (
     <footer className={styles.actions}>

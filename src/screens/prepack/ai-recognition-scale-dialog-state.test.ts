@@ -144,11 +144,12 @@ test('each print has the data of its own tap, though the printer is slow; an emp
 
 test('a pack that is still being laid down is labelled with the weight at which it comes to rest', async () => {
   await addGoods({ unit_name: 'kg' });
-  registerShared(TillScale, { weight: 0.5, weightAtRest: vi.fn().mockResolvedValueOnce(0.8).mockResolvedValue(null) } as unknown as TillScale);
+  // The first tap is followed by another before that.
+  registerShared(TillScale, { weight: 0.5, weightAtRest: vi.fn().mockResolvedValueOnce(undefined).mockResolvedValueOnce(0.8).mockResolvedValue(null) } as unknown as TillScale);
   const state = openStation();
-  for (let tap = 0; tap < 2; tap++) await state.handleProductTap(goods());
+  for (let tap = 0; tap < 3; tap++) await state.handleProductTap(goods());
   await vi.waitUntil(() => labels.length);
-  expect([labels.map(({ weight }) => weight), told()]).toEqual([['0.800'], 'cashier.weight_moves']);
+  expect([labels.map(({ weight }) => weight), told(), navigator().top]).toEqual([['0.800'], 'cashier.weight_moves', undefined]);
 });
 
 test('locked goods are printed as often as was asked for, until they are unlocked', async () => {

@@ -197,11 +197,11 @@ export class AiRecognitionScaleDialogState {
     this.search.write('');
   }
 
-  /** With what lies on the scale, once it lies still. Null where the cashier was told why there is none, or has left. */
+  /** With what lies on the scale, once it lies still. Null where the cashier was told why there is none, has tapped anew, or has left. */
   private async labelOf(product: Product): Promise<LabelFields | null> {
     const isWeighed = goodsKind(product) === 'weighed';
     const weight = isWeighed ? await shared(TillScale).weightAtRest() : this.currentWeight;
-    if (!this.isOpen) return null;
+    if (!this.isOpen || weight === undefined) return null;
     if (isWeighed && !(weight && weight > 0)) {
       if (weight === null) this.tell('cashier.weight_moves', {}, true);
       else void warnOfNoWeight();

@@ -8,7 +8,7 @@ import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
-import { Wheel } from '../../widgets/kit/wheel';
+import { WaitingDialog } from '../../widgets/kit/waiting-dialog';
 import { notice } from '../../widgets/shell/layers/confirm';
 import { DialogFrame } from '../../widgets/shell/layers/dialog-frame';
 import { BroomIcon, WarningIcon } from '../../widgets/shell/icons';
@@ -53,7 +53,7 @@ function isBusy(): boolean {
 /** The pages of whoever works here end before, and write what they still have to. */
 async function clear(depth: Depth): Promise<readonly OpenBusiness[]> {
   if (shared(AuthService).isLoggedIn) navigator().replaceAll('/login');
-  const clearing = navigator().openDialog(ClearingDialog, {}, { dismissible: false });
+  const clearing = navigator().openDialog(WaitingDialog, { title: S('clear.title') }, { dismissible: false });
   try {
     await pause(100);
     return await clearLocalData({ keepSettings: depth === 'data' });
@@ -61,13 +61,6 @@ async function clear(depth: Depth): Promise<readonly OpenBusiness[]> {
     clearing.close();
   }
 }
-
-const ClearingDialog = () => (
-  <div className={styles.clearing}>
-    <Wheel size={48} />
-    {S('common.please_wait')}
-  </div>
-);
 
 const tellOfOpen = (open: readonly OpenBusiness[]): Promise<void> => notice({ title: S('login.open_title'), icon: <RedWarning />, content: <LogInFirst open={open} /> });
 

@@ -9,10 +9,9 @@ import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
-import { Wheel } from '../../widgets/kit/wheel';
+import { WaitingDialog } from '../../widgets/kit/waiting-dialog';
 import { confirm } from '../../widgets/shell/layers/confirm';
 import { navigator } from '../../widgets/shell/layers/navigator';
-import styles from './close-program.module.css';
 import { closingSteps } from './closing-steps';
 import { leaveFor } from './still-page';
 
@@ -30,7 +29,7 @@ export async function closeProgram({ locks = false } = {}): Promise<void> {
     return continueShift();
   }
   const farewell = S('shell.closed');
-  navigator().openDialog(ClosingDialog, {}, { dismissible: false });
+  navigator().openDialog(WaitingDialog, { title: S('shift_handover.closing_app') }, { dismissible: false });
   // The dialog must be seen before the work begins.
   await pause(100);
   if (locks) await rememberLocked().catch((error: unknown) => debugLog(`❌ 锁定收银台失败: ${errorText(error)}`));
@@ -43,11 +42,3 @@ export async function closeProgram({ locks = false } = {}): Promise<void> {
 
 /** Leaves the login screen as the only way back into the till. */
 export const lockTill = (): void => navigator().replaceAll('/login', { isLockScreen: true });
-
-const ClosingDialog = () => (
-  <div className={styles.card}>
-    <Wheel size={48} />
-    <strong>{S('shift_handover.closing_app')}</strong>
-    {S('common.please_wait')}
-  </div>
-);

@@ -4,7 +4,7 @@ import { shared } from '../../utils/registry';
 import { blockedReason } from '../members/card-validity';
 import { withGroupPrice } from '../members/terms/group-price-login';
 import { MemberLevelService, readMemberLevels } from '../members/terms/member-level-service';
-import { usableCoupons } from '../members/member-lookups';
+import { getMemberByCardNo, usableCoupons } from '../members/member-lookups';
 import { keepMember } from '../members/server-member';
 import { setting } from '../shell/stored-settings';
 import type { SaleAction } from './sale-actions';
@@ -26,13 +26,19 @@ export async function chooseMember(service: SaleService, chosen: Member, action:
   const member = tillRules[till].memberPrices && setting('group_price_enabled') ? await withGroupPrice(chosen) : chosen;
   if ('refused' in member) return member.refused;
   void keepMember(member);
-  const level = member.levelId ? await shared(MemberLevelService).getMemberLevelById(member.levelId) : null;
+  const level = await levelOf(member);
   const terms = level ?? ((await hasLevels()) ? null : withoutLevels);
   // Whom the server has found comes without.
   const coupons = member.coupons ?? (member.id ? await usableCoupons(member.id) : []);
   if (choice !== latest || service.sale.id !== id) return '';
   service.change(action, (sale) => ({ ...sale, member: { ...withLevel(member, level), coupons }, level: terms }));
   return null;
+}
+
+/** Where the server names none that is known here, the till's copy has the one that its download gave. */
+async function levelOf({ levelId, memberNo }: Member): Promise<MemberLevel | null> {
+  const find = async (id: number | null | undefined) => (id ? shared(MemberLevelService).getMemberLevelById(id) : null);
+  return (await find(levelId)) ?? find((await getMemberByCardNo(memberNo ?? ''))?.levelId);
 }
 
 /** A shop without levels charges every member alike: its member prices, and nothing else. */
@@ -45,7 +51,7 @@ function withLevel(member: Member, level: MemberLevel | null): Member {
   const isBarred = member.groupPriceState !== 'NONE' && !member.groupPriceCanEnjoy;
   if (!level || isBarred) return member;
   const { levelName, discountRate, enableMemberPrice } = member;
-  return { ...member, levelName: levelName ?? level.levelName, discountRate: discountRate ?? level.discountRate / 100, enableMemberPrice: enableMemberPrice ?? level.enableMemberPrice };
+  return { ...member, levelId: level.id, levelName: levelName ?? level.levelName, discountRate: discountRate ?? level.discountRate / 100, enableMemberPrice: enableMemberPrice ?? level.enableMemberPrice };
 }
 
 export function removeMember(service: SaleService): void {

@@ -141,11 +141,12 @@ test('the pole shows what is due, then the change for a while; a trader’s also
   const { products, service } = await openTill();
   let bytes = '';
   let isPluggedIn = true;
+  let isOpen = false;
   const write = async ({ data }: { data: Uint8Array }): Promise<void> => {
-    if (!isPluggedIn) throw new Error('unplugged');
+    if (!isPluggedIn || !isOpen) throw new Error('unplugged');
     bytes += String.fromCharCode(...data).replaceAll('\x1B', '^');
   };
-  platform.serial = { ...platform.serial, open: async () => isPluggedIn, write, close: async () => undefined };
+  platform.serial = { ...platform.serial, open: async () => (isOpen = isPluggedIn), write, close: async () => undefined };
   const scale = observable({ weight: 0 });
   registerShared(TillScale, scale as unknown as TillScale);
   /** The light and the number of the last figure. */
@@ -183,4 +184,8 @@ test('the pole shows what is due, then the change for a while; a trader’s also
   expect(await pole.showTotal(4)).toBe(true);
   expect(bytes.endsWith('\x0C4.00\r')).toBe(true);
   expect(log.mock.calls.filter(([line]) => String(line).includes('客显屏'))).toHaveLength(1);
+
+  isOpen = false;
+  expect(await pole.showTotal(5)).toBe(true);
+  expect(bytes.endsWith('\x0C5.00\r')).toBe(true);
 });

@@ -63,12 +63,14 @@ export class LedDisplayService {
 
   /** Displays that miss an amount now and then are too slow for two commands at once, or know none of them. */
   private write(...commands: readonly (readonly number[])[]): Promise<boolean> {
-    return this.inTurn(async () => {
+    const sendAll = async (): Promise<boolean> => {
       if (this.lost) await this.begin(this.lost);
       let isSent = false;
       for (const command of setting('led_display_protocol') === '标准' ? [commands.flat()] : commands) isSent = await this.send(command);
       return isSent;
-    }, '客显屏发送失败');
+    };
+    // That the line was pulled out for a moment shows with this figure, which may be the only one of its sale.
+    return this.inTurn(() => sendAll().catch(sendAll), '客显屏发送失败');
   }
 
   private async begin(line: Line): Promise<boolean> {

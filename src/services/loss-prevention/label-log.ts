@@ -99,11 +99,12 @@ export async function settle(txn: Executor, code: string, station: number | null
     return { type: 'voidedLabel', message: '已作废的标签被结算' };
   }
   const isStale = !!label.print_date && label.print_date !== localDateText();
-  // The server has heard that they are missing, or is about to.
-  const wasOvertime = label.status === labelStatus.overtime;
-  await write({ ...settled, status: labelStatus.settled, ...((isStale || wasOvertime) && { upload_status: 1 }) });
+  await write({ ...settled, status: labelStatus.settled, ...((isStale || wasMissed(label)) && { upload_status: 1 }) });
   return isStale ? { type: 'staleLabel', message: `隔日标签结算，打印于 ${monthAndDay(label.print_time)}` } : { type: 'ok', message: '' };
 }
+
+/** The server has heard that they are missing, or is about to, also where staff put them back on the shelf. */
+const wasMissed = ({ status }: LabelRow): boolean => status === labelStatus.overtime || status === labelStatus.backOnShelf;
 
 const monthAndDay = (time: number): string => `${new Date(time).getMonth() + 1}月${new Date(time).getDate()}日`;
 
@@ -114,10 +115,9 @@ export async function settleElsewhere(txn: Executor, traceNo: string, station: n
   const label = await findLabel(txn, traceNo);
   if (!label || label.status === labelStatus.settled || label.settle_time === time) return false;
   const settled = { settle_time: time, settle_device: station, scan_count: label.scan_count + 1 };
-  const wasOvertime = label.status === labelStatus.overtime;
   const isVoided = label.status === labelStatus.voided;
-  await txn.update(table, { ...settled, ...(!isVoided && { status: labelStatus.settled }), ...((isVoided || wasOvertime) && { upload_status: 1 }) }, 'trace_no = ?', [traceNo]);
-  return wasOvertime;
+  await txn.update(table, { ...settled, ...(!isVoided && { status: labelStatus.settled }), ...((isVoided || wasMissed(label)) && { upload_status: 1 }) }, 'trace_no = ?', [traceNo]);
+  return wasMissed(label);
 }
 
 export const voidElsewhere = (txn: Executor, traceNo: string): Promise<number> => txn.update(table, { status: labelStatus.voided }, 'trace_no = ? AND status = ?', [traceNo, labelStatus.printed]);

@@ -74,12 +74,18 @@ test('alarms that the server refuses are sent again, and what became of them', a
   expect(control.shop().records('loss_alerts').all()).toMatchObject([{ trace_no: `${barcode}070500001`, alert_type: 5 }]);
 });
 
-test('goods that are paid for after their alarm are no loss at the server either', async () => {
-  const { labels } = await openStation();
-  await labels.recordPrint(`${barcode}070500001`, goods);
-  await database().update('label_print_log', { status: 2, upload_status: 2 }, '1', []);
-  await labels.settleLabel(`${barcode}070500001`, 7);
-  expect([await stored('status'), await stored('upload_status')]).toEqual([[1], [1]]);
+test('goods that are paid for after their alarm are no loss at the server either, also once they were put back on the shelf', async () => {
+  const { control, labels } = await openStation();
+  const sync = shared(LossPreventionSyncService);
+  const codes = [`${barcode}070500001`, `${barcode}070500002`];
+  for (const code of codes) await labels.recordPrint(code, goods);
+  await database().update('label_print_log', { status: 2, upload_status: 1 }, '1', []);
+  await labels.handleOvertime(codes[1]!, 4);
+  expect(await sync.uploadAlerts()).toBe(2);
+  for (const code of codes) await labels.settleLabel(code, 7);
+  expect(await sync.uploadAlerts()).toBe(2);
+  const paid = { settle_time: expect.any(Number) as number };
+  expect(control.shop().records('loss_alerts').all()).toMatchObject([paid, paid]);
 });
 
 test('what was odd at a checkout reaches the server, though this till judges no labels', async () => {

@@ -131,7 +131,7 @@ export async function timesCardUsesOf({ id }: Owner): Promise<TimesCardUse[]> {
   const rows = await database().query(
     `SELECT COALESCE(kind.card_name, card.card_name, card.card_no) AS card_name, used.product_name, used.times_used, COALESCE(used.consumption_date, used.created_at) AS time
      FROM times_card_consumption used LEFT JOIN member_times_cards card ON card.id = used.member_times_card_id ${withKind}
-     WHERE used.member_id = ? ORDER BY time DESC, used.id DESC LIMIT 50`,
+     WHERE used.member_id = ? ORDER BY replace(time, 'T', ' ') DESC, used.id DESC LIMIT 50`,
     [currentId('members', id)],
   );
   return readList(rows, readUse, '次卡使用记录');

@@ -155,6 +155,9 @@ test('whom the server has found buys on the terms of the level', async () => {
   await chooseMember(shared(SaleService), found[0]!);
   const [level] = await database().query('SELECT discount_rate FROM member_levels WHERE id = ?', [Number(level_id)]);
   expect([fromServer, shared(SaleService).sale.member!.discountRate]).toEqual([true, Number(level!.discount_rate) / 100]);
+  // Where it names none, the download has found one for the till's copy.
+  await chooseMember(shared(SaleService), { ...found[0]!, levelId: null });
+  expect(shared(SaleService).sale.member).toMatchObject({ levelId: level_id, discountRate: Number(level!.discount_rate) / 100 });
 });
 
 test('a member whose group is still verified pays the shelf\'s price, until the cashier vouches', async () => {
@@ -176,6 +179,7 @@ test('in a shop without levels members pay its member prices, unless they are ba
   const service = shared(SaleService);
   const pays = async (buyer: Member): Promise<number> => (await chooseMember(service, buyer), service.sale.lines[0]!.price);
   service.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, Product.create({ id: 1, name: '茶', price: 10, memberPrice: 8 })) }));
+  await database().update('members', { level_id: null }, 'id = ?', [member.id]);
   expect(await pays(member)).toBe(10);
   await database().delete('member_levels', '1');
   expect([await pays(member), await pays({ ...member, enableMemberPrice: 0 })]).toEqual([8, 10]);

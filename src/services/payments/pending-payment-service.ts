@@ -95,10 +95,11 @@ export class PendingPaymentService {
 
   /** Waits for the customer once more, as patiently as the first time. */
   async waitOn(payOrderNo: string, place: ChargingPlace): Promise<PendingPayment | null> {
+    const { session } = this;
     const payment = await shared(OpenPayments).change(payOrderNo, (before) => (isOpen(before) ? { status: 'querying' } : null));
     if (!payment) return null;
     await this.step(payOrderNo, (signal) => this.ask(payOrderNo, paymentWaits(payment.channel as ChannelKey, place), signal));
-    return this.standing(payment);
+    return this.standing(payment, session);
   }
 
   /** Asks at once, and once, and tries what has to be done next. Answers how the payment stands by then. */
@@ -181,12 +182,13 @@ export class PendingPaymentService {
 
   /**
    * The cashier has handed the money back in cash, or has seen that none ever came. Where `inCash`, and the channel has given
-   * it back meanwhile, this answers the entry of the cash that the customer has got on top: see `noteTakenBack`.
+   * it back meanwhile, this answers the entry of the cash that the customer has got on top: see `noteTakenBack`. `wasTaken`:
+   * whether the money had come when that was said; where it has only come since, nothing is settled.
    */
-  async returnedByHand(payOrderNo: string, { inCash = true } = {}): Promise<number | null> {
+  async returnedByHand(payOrderNo: string, { inCash = true, wasTaken }: { inCash?: boolean; wasTaken?: boolean } = {}): Promise<number | null> {
     let settled: Promise<number | null> = Promise.resolve(null);
     // A refund that is on its way is heard out first.
-    await this.step(payOrderNo, async () => void (await (settled = this.settleByHand(payOrderNo, inCash))));
+    await this.step(payOrderNo, async () => void (await (settled = this.settleByHand(payOrderNo, inCash, wasTaken))));
     return settled;
   }
 
@@ -198,8 +200,9 @@ export class PendingPaymentService {
     });
   }
 
-  private async settleByHand(payOrderNo: string, inCash: boolean): Promise<number | null> {
+  private async settleByHand(payOrderNo: string, inCash: boolean, wasTaken?: boolean): Promise<number | null> {
     const payment = shared(OpenPayments).find(payOrderNo);
+    if (payment && payment.taken !== (wasTaken ?? payment.taken)) return null;
     const hasArrived = inCash && payment?.status === 'returning' && !isByHand(payment) && (await this.givenBack.hasArrived(this.channelOf(payment), payment));
     if (hasArrived) await shared(OpenPayments).change(payOrderNo, () => ({ status: 'cancelled', message: '已撤销' }));
     const ended = await endByHand(payOrderNo);
@@ -232,6 +235,12 @@ export class PendingPaymentService {
     this.unconfirmed.clear();
     this.session = {};
     shared(OpenPayments).leave();
+  }
+
+  /** Answers, whenever it is asked, whether the login of this moment is still on. */
+  rememberLogin(): () => boolean {
+    const { session } = this;
+    return () => session === this.session;
   }
 
   dispose(): void {
@@ -401,7 +410,7 @@ export class PendingPaymentService {
   }
 
   /** What is booked and was never on the list has left it. Of what a session has left undecided, the next one hears. */
-  private standing(payment: PendingPayment, session = this.session): PendingPayment {
+  private standing(payment: PendingPayment, session: object): PendingPayment {
     if (session !== this.session) return payment;
     return shared(OpenPayments).find(payment.payOrderNo) ?? { ...payment, status: 'confirmed', taken: true };
   }

@@ -4,6 +4,7 @@ import { observable } from 'mobx';
 import { platform } from '../../platform';
 import { fileUrl, folders } from '../../platform/files';
 import { debugLog } from '../../utils/debug-logger';
+import { Turns } from '../../utils/turns';
 import { fetchPicture, shrinkPicture } from './picture-file';
 
 const folder = `${folders.documents}/images`;
@@ -128,8 +129,11 @@ async function removeHuge(path: string): Promise<boolean> {
   return false;
 }
 
+/** One after another: unpacked, several large ones are more than a small till has room for. */
+const shrinking = new Turns();
+
 async function shrinkFile(path: string): Promise<void> {
   const picture = await (await fetch(fileUrl(path))).blob();
-  const small = await shrinkPicture(picture);
+  const small = await shrinking.take(() => shrinkPicture(picture));
   if (small !== picture) await platform.files.writeBytes(path, new Uint8Array(await small.arrayBuffer()));
 }

@@ -48,8 +48,16 @@ test('orders to be picked follow a download; what was done with them here stays 
   there('orders').change(paid, { payment_status: 'sorting_completed' });
   const third = there('orders').add({ ...usual, order_no: 'S3' });
   await service.downloadSortingPendingOrders(await begin());
+  // An answer that was overtaken by a newer one says nothing.
+  let arrive!: () => void;
+  control.fail({ until: new Promise<void>((resolve) => (arrive = resolve)) }, { action: 'sorting_pending', times: 1 });
+  const asked = control.requests.length;
+  const overtaken = service.downloadSortingPendingOrders(await begin());
+  await expect.poll(() => control.requests.slice(asked).find(({ action }) => action === 'sorting_pending')?.answer).toBeTruthy();
   there('orders').change(third, { items: [{ ...usual.items[0]!, quantity: 4 }] });
   await service.downloadSortingPendingOrders(await begin());
+  arrive();
+  await overtaken;
   expect(await all("SELECT order_no, sorting_status, quantity FROM orders JOIN order_items ON order_id = orders.id WHERE order_no IN ('S2', 'S3')")).toEqual([
     { order_no: 'S2', sorting_status: 'unlisted', quantity: 2.5 },
     { order_no: 'S3', sorting_status: 'pending', quantity: 4 },

@@ -5,8 +5,10 @@ import { download, openShop } from '../../../test/shop';
 import { localFrom } from '../../database/adopt-server-id';
 import { database } from '../../database/database-helper';
 import { shared } from '../../utils/registry';
+import { MemberService } from '../members/member-service';
 import { AuthService } from '../session/auth-service';
 import { NetworkManager } from '../sync/network-manager';
+import { SyncManager } from '../sync/sync-manager';
 import { SyncRun } from '../sync/sync-run';
 import { PushedProducts } from './pushed-products';
 import { WebSocketService } from './web-socket-service';
@@ -90,6 +92,24 @@ test('what was sold or changed here after it was told keeps that; a price that c
   await expect.poll(downloads).toBe(fetched + 1);
 });
 
+test('what was written while the clock was ahead does not pass for newer than all that is told until then', async () => {
+  const [apple] = there('products').all() as [Known];
+  const run = SyncRun.forCurrentMerchant()!;
+  await run.begin();
+  const push = (retail_price: number) => shared(PushedProducts).add(run, { id: apple.id, retail_price });
+  const price = () => one('SELECT retail_price FROM products WHERE id = ?', apple.id);
+  push(7);
+  await expect.poll(price).toEqual({ retail_price: 7 });
+  await database().update('products', { retail_price: 2 }, 'id = ?', [apple.id]);
+  await database().execute('UPDATE own_writes_push SET written_at = written_at + 3600000');
+  const fetched = downloads();
+  push(8);
+  await expect.poll(downloads).toBe(fetched + 1);
+  await expect.poll(() => shared(SyncManager).state).toBe('idle');
+  push(9);
+  await expect.poll(price).toEqual({ retail_price: 9 });
+});
+
 test('what is known here under another number gets the one that the server tells', async () => {
   const made = await database().insert('products', { merchant_id, product_name: '瓜子', barcode: '6901', status: 1, unit: '斤', unit_name: '斤' });
   const card = await database().insert('members', { merchant_id, member_no: 'M9', phone: '13100000009', status: 1 });
@@ -117,8 +137,11 @@ test("a member whose money has moved here keeps it; only a card number has the m
   tell('members:updated', { member_no: other.member_no });
   await expect.poll(() => balance(other.id)).toEqual({ yuan: 777 });
   expect(await balance(paid.id)).toEqual(before);
+  const { changes } = shared(MemberService);
   tell('members:deleted', { member_no: other.member_no });
   await expect.poll(() => balance(other.id)).toBeUndefined();
+  // Of any member would empty a list that somebody has searched.
+  await expect.poll(() => shared(MemberService).changes > changes && shared(MemberService).changedCardNo).toBe(other.member_no);
 });
 
 test('of members told by their card alone everything comes: a new one has prices, a known one the new name', async () => {

@@ -54,7 +54,8 @@ export async function membersDeleted({ data, run }: Push): Promise<void> {
     await txn.delete('members', 'id = ?', [known.id]);
     await txn.delete('member_faces', 'member_id = ?', [known.id]);
   });
-  shared(MemberService).notifySingleMemberChanged(null);
+  // Whom somebody has found at this till stays in sight.
+  shared(MemberService).notifySingleMemberChanged(card);
 }
 
 async function findMember({ connection, merchantId }: SyncRun, card: string): Promise<{ id: number; phone: string | null } | undefined> {

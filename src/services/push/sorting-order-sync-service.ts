@@ -24,9 +24,13 @@ const pageSize = 50;
 export class SortingOrderSyncService {
   /** As the server last told them: whoever picks asks often, and most have not changed. */
   private readonly told = new Map<string, string>();
+  /** By their numbers, the newest question, and the newest whose answer is here: on a slow line they overtake each other. */
+  private asked = 0;
+  private answered = 0;
 
   async downloadSortingPendingOrders(run: SyncRun): Promise<SortingDownload> {
     let downloaded = 0;
+    const question = ++this.asked;
     try {
       const gone = new Set(await waitingHere(run));
       const totals = new Set<number>();
@@ -34,6 +38,8 @@ export class SortingOrderSyncService {
         const path = `/backend/merchant-backend/api/orders.php?action=sorting_pending&page=${page}&page_size=${pageSize}`;
         const { verdict, body, message } = await askServer(run, { method: 'GET', path, timeouts: { receive: 60_000, send: 60_000 }, keepsLogin: true });
         if (verdict !== 'accepted') return { success: false, downloaded, message: message || '下载失败' };
+        if (question < this.answered) return { success: true, downloaded, message: '下载完成' };
+        this.answered = question;
         const data = objectOf(body.data) ?? {};
         const orders = objectsOf(data.orders);
         for (const order of orders) {

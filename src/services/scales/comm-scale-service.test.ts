@@ -63,8 +63,14 @@ test('a scale that goes on talking without telling a weight weighs nothing', asy
   const scale = shared(CommScaleService, 'ai');
   await scale.open(9600, port, '托利多');
   await expect.poll(() => scale.weight).toBe(1.25);
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5000 });
-  onTestFinished(() => void vi.useRealTimers());
+  // The machine's clock is set back meanwhile.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 3_600_000 });
+  const now = performance.now.bind(performance);
+  const later = vi.spyOn(performance, 'now').mockImplementation(() => now() + 5000);
+  onTestFinished(() => {
+    vi.useRealTimers();
+    later.mockRestore();
+  });
   await expect.poll(() => scale.weight).toBe(0);
   expect(scale.isConnected).toBe(true);
 });

@@ -98,7 +98,7 @@ export class CommScaleService {
         this.tryLater(request);
         return false;
       }
-      this.lastHeard = Date.now();
+      this.lastHeard = performance.now();
       this.isConnected = true;
       this.errorMessage = null;
       this.watch = setInterval(() => this.listen(request), 1000);
@@ -118,7 +118,7 @@ export class CommScaleService {
 
   private hear(request: number, weights: readonly number[]): void {
     if (request !== this.request) return;
-    this.lastHeard = Date.now();
+    this.lastHeard = performance.now();
     const weight = weights.at(-1);
     if (weight === undefined) return;
     this.lastWeighed = this.lastHeard;
@@ -134,7 +134,7 @@ export class CommScaleService {
   }
 
   private listen(request: number): void {
-    const now = Date.now();
+    const now = performance.now();
     if (now - this.lastWeighed >= silentAfter) this.forget();
     if (now - this.lastHeard >= lostAfter) this.lose(request);
   }

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { compareStructural, makeAutoObservable } from 'mobx';
 import { S } from '../../l10n/localization-service';
 import { platform } from '../../platform';
 import { real, text } from '../../models/read-json';
@@ -19,12 +19,13 @@ export class QihuaScaleService {
   hasWeight = false;
   private stop: (() => void) | null = null;
   private line = '';
-  /** Some programs tell changes alone, and are silent while goods lie still. */
+  /** Some programs tell changes alone, also that a weight has become stable, and are silent while goods lie still. */
   private tellsAlways = false;
+  private last: unknown;
   private silence: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
-    makeAutoObservable<this, 'stop' | 'line' | 'tellsAlways' | 'silence'>(this, { stop: false, line: false, tellsAlways: false, silence: false }, { autoBind: true, deep: false });
+    makeAutoObservable<this, 'stop' | 'line' | 'tellsAlways' | 'last' | 'silence'>(this, { stop: false, line: false, tellsAlways: false, last: false, silence: false }, { autoBind: true, deep: false });
   }
 
   async open(baudRate: number, port: string): Promise<boolean> {
@@ -73,7 +74,8 @@ export class QihuaScaleService {
     const reading = real(map?.weight);
     if (reading === null) return;
     const weight = toKilograms(reading, text(map?.unit)) * (map?.sign === '-' ? -1 : 1);
-    this.tellsAlways ||= this.hasWeight && weight === this.weight;
+    this.tellsAlways ||= this.hasWeight && compareStructural(told, this.last);
+    this.last = told;
     this.hasWeight = true;
     this.weight = weight;
     clearTimeout(this.silence);

@@ -37,13 +37,13 @@ test('a built-in scale that falls silent weighs nothing, unless it tells changes
   const listen = vi.spyOn(platform, 'on');
   const scale = shared(QihuaScaleService);
   await scale.open(9600, '');
-  const hear = (weight: number): void => (listen.mock.lastCall![1] as (reading: unknown) => void)({ weight, unit: 'kg' });
+  const hear = (reading: object): void => (listen.mock.lastCall![1] as (reading: unknown) => void)({ unit: 'kg', stable: true, ...reading });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
-  const afterSilence = (...weights: number[]): number => {
-    weights.forEach(hear);
+  const afterSilence = (...readings: object[]): number => {
+    readings.forEach(hear);
     vi.advanceTimersByTime(5000);
     return scale.weight;
   };
-  expect([afterSilence(0.8, 1.25), afterSilence(1.25), afterSilence(0.8)]).toEqual([1.25, 0, 0]);
+  expect([afterSilence({ weight: 1.25, stable: false }, { weight: 1.25 }), afterSilence({ weight: 1.25 }), afterSilence({ weight: 0.8 })]).toEqual([1.25, 0, 0]);
 });

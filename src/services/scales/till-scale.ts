@@ -61,11 +61,13 @@ export class TillScale {
   private readonly turns = new Turns();
   /** The last two readings that differed, and when something moved there. */
   private moved = { weight: 0, before: 0, at: -Infinity };
+  /** How often somebody has asked for a weight at rest. */
+  private questions = 0;
   private readonly ends: readonly (() => void)[];
   private isEnded = false;
 
   constructor() {
-    makeAutoObservable<this, 'turns' | 'moved' | 'ends' | 'isEnded' | 'openings'>(this, { turns: false, moved: false, ends: false, isEnded: false, openings: false }, { autoBind: true });
+    makeAutoObservable<this, 'turns' | 'moved' | 'questions' | 'ends' | 'isEnded' | 'openings'>(this, { turns: false, moved: false, questions: false, ends: false, isEnded: false, openings: false }, { autoBind: true });
     this.ends = [reaction(chosenScale, (settings) => this.follow(settings), { equals: compareStructural, fireImmediately: true }), reaction(() => this.weight, this.notice)];
   }
 
@@ -79,12 +81,17 @@ export class TillScale {
     return this.isEnabled ? this.scale.weight : 0;
   }
 
-  /** The same, once it lies still: a bag that is being set down weighs less. Null where it does not come to rest. */
-  async weightAtRest(): Promise<number | null> {
+  /**
+   * The same, once it lies still: a bag that is being set down weighs less. Null where it does not come to rest, undefined
+   * where somebody has asked anew meanwhile: a load is what was tapped last.
+   */
+  async weightAtRest(): Promise<number | null | undefined> {
+    const question = ++this.questions;
     const until = performance.now() + patience;
     for (let left; (left = this.moved.at + restAfter - performance.now()) > 0; ) {
       if (performance.now() >= until) return null;
       await pause(left);
+      if (question !== this.questions) return undefined;
     }
     return this.weight;
   }

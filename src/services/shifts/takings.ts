@@ -77,7 +77,7 @@ export async function markTakings(txn: Executor, { shiftId }: OneShift): Promise
 export async function readOpenCash(executor: Executor): Promise<number> {
   const [open] = await executor.query<{ yuan: number }>(
     `SELECT TOTAL(CASE WHEN amount > 0 THEN amount WHEN purpose ->> '$.move.kind' = 'change' THEN purpose ->> '$.move.amount' END) AS yuan
-     FROM pending_payments WHERE method = 'cash' AND status NOT IN ('confirmed', 'failed', 'cancelled') AND order_no NOT IN (SELECT move_no FROM member_moves WHERE state = 'done')`,
+     FROM pending_payments WHERE method = 'cash' AND status NOT IN ('confirmed', 'failed', 'cancelled') AND NOT EXISTS (SELECT 1 FROM member_moves WHERE move_no = order_no AND +state = 'done')`,
   );
   return Money.yuanToCents(open!.yuan);
 }

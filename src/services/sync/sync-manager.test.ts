@@ -46,6 +46,8 @@ test('one run at a time, whoever stands in line; a reset ends the run, which the
   await expect(first).rejects.toThrow('同步已中止');
   expect(await Promise.all(waiting)).toEqual([{ result: 'second' }, { result: 'third' }]);
   expect(steps).toEqual(['first', 'second', 'third']);
+  // What the cashier has asked for meanwhile is not lost.
+  await expect.poll(() => asked('get_levels').length).toBe(1);
 });
 
 test('what is queued is sent soon, in one run; what comes meanwhile, and what the server announces, follows it', async () => {
@@ -101,7 +103,41 @@ test('the server comes back, and gets what was sold meanwhile', async () => {
   await expect.poll(() => control.timesApplied('create', { order_no: 'A1' })).toBe(1);
 });
 
+test('what a short silence of the server has left behind follows soon, without another change', async () => {
+  // A till that has everything catches up with nothing at its start.
+  await manager.syncDownload();
+  manager.dispose();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  await manager.initialize();
+  control.fail('drop');
+  await database().addToSyncQueue('orders', 1, 'INSERT', { order_no: 'A1' });
+  vi.advanceTimersByTime(500);
+  await expect.poll(() => manager.state).toBe('error');
+  control.heal();
+  expect(shared(NetworkManager).isOnline).toBe(true);
+  vi.advanceTimersByTime(10_000);
+  await expect.poll(() => control.timesApplied('create', { order_no: 'A1' })).toBe(1);
+});
+
+test('what waits for something that the server refuses is not tried again and again', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  await database().addToSyncQueue('product_categories', 1_000_000_001, 'INSERT', { id: 1_000_000_001, name: '水果' });
+  await database().execute("UPDATE sync_queue SET status = 3, sync_status = 'failed', retry_count = 5, error_message = '不要', last_error = '不要'");
+  await database().addToSyncQueue('products', 7, 'UPDATE', { id: 7, category_id: 1_000_000_001 });
+  vi.advanceTimersByTime(500);
+  await expect.poll(() => [manager.state, manager.pendingCount, manager.failedCount]).toEqual(['partialSuccess', 1, 1]);
+  const states: string[] = [];
+  onTestFinished(autorun(() => states.push(manager.state)));
+  vi.advanceTimersByTime(10_000);
+  for (let turn = 0; turn < 5; turn++) await database().query('SELECT 1');
+  expect(states).not.toContain('syncing');
+});
+
 test('a token that no longer holds ends the run, and asks for a new login', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
   await database().addToSyncQueue('product_units', 1, 'INSERT', { name: '扎' });
   await database().addToSyncQueue('product_units', 2, 'INSERT', { name: '捆' });
   control.expireTokens();
@@ -111,6 +147,9 @@ test('a token that no longer holds ends the run, and asks for a new login', asyn
   expect(await shared(StorageService).isLoginExpired()).toBe(true);
   const untried = { last_attempt_at: null, retry_count: 0 };
   expect(await database().query('SELECT last_attempt_at, retry_count FROM sync_queue')).toEqual([untried, untried]);
+  // Until then nothing is tried, and nothing flickers on screen.
+  vi.advanceTimersByTime(5000);
+  expect([manager.state, vi.getTimerCount()]).toEqual(['idle', 0]);
 });
 
 test('the exchange that a cashier watches is a success only when everything got through', async () => {
@@ -153,6 +192,15 @@ test('whoever waits for a run waits as long as it gets on, and is told how', asy
   await expect.poll(() => manager.isBusy).toBe(true);
   expect(await manager.exclusive('full', async () => 0, { wait: 100 })).toEqual({ refusal: 'busy' });
   await slow;
+});
+
+test('another merchant does not wait for an answer about the former one', async () => {
+  control.fail({ delay: 600_000 }, { action: 'add-unit' });
+  await database().addToSyncQueue('product_units', 1, 'INSERT', { name: '扎' });
+  const former = manager.syncUpload();
+  await expect.poll(() => asked('add-unit').length).toBe(1);
+  await database().switchToMerchant(100002);
+  expect([await manager.exclusive('full', async () => 'begun', { wait: 5000 }), await former]).toEqual([{ result: 'begun' }, false]);
 });
 
 test('a sync that the cashier asks for tries again what had failed, and is incomplete as long as it fails', async () => {

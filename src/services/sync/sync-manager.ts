@@ -5,6 +5,7 @@ import { debugLog } from '../../utils/debug-logger';
 import { pause } from '../../utils/pause';
 import { findShared, shared } from '../../utils/registry';
 import { OrderService } from '../orders/order-service';
+import { StorageService } from '../session/storage-service';
 import { DataSyncService, type SyncOutcome } from './data-sync-service';
 import { dataSyncTypes, type SyncProgress } from './data-sync-type';
 import { hasCompleteData } from './download/completeness';
@@ -40,6 +41,8 @@ const reconcileEvery = 180_000;
 /** A burst of changes leads to one upload. */
 const newTaskDelay = 500;
 const catchUpDelay = 10_000;
+/** What a run has left behind is tried again after this time, and then ever later, until that is left to the steady uploads. */
+const firstPatience = 10_000;
 const shownFor: Readonly<Record<'success' | 'partialSuccess' | 'error', number>> = { success: 500, partialSuccess: 500, error: 3000 };
 
 const temporaryErrors = ['timeout', 'connection', 'socket', 'network', '503', '502', '504', '服务器繁忙', '请稍后重试'];
@@ -63,12 +66,13 @@ export class SyncManager {
   /** What was asked for while a run was under way, and follows it. */
   private readonly wanted = new Set<'upload' | 'download'>();
   private readonly timers = new Map<string, ReturnType<typeof setTimeout>>();
+  private patience = firstPatience;
   private stopListening: (() => void) | null = null;
 
   constructor() {
-    makeAutoObservable<this, 'run' | 'ended' | 'wanted' | 'timers' | 'stopListening'>(
+    makeAutoObservable<this, 'run' | 'ended' | 'wanted' | 'timers' | 'patience' | 'stopListening'>(
       this,
-      { run: false, ended: false, wanted: false, timers: false, stopListening: false },
+      { run: false, ended: false, wanted: false, timers: false, patience: false, stopListening: false },
       { deep: false, autoBind: true },
     );
   }
@@ -103,7 +107,10 @@ export class SyncManager {
   /** Everything in both directions: the queue, orders that never arrived, then the server's data. */
   async syncAll(options?: DownloadOptions): Promise<boolean> {
     const work = (run: SyncRun): Promise<SyncOutcome> => this.exchange(run, options);
-    return (await this.attempt('full', work, () => this.after('retry', 5000, () => this.isOnline && !this.isBusy && void this.syncAll(options)))) === 'done';
+    const begun = await this.attempt('full', work, () => this.after('retry', 5000, () => this.isOnline && !this.isBusy && void this.syncAll(options)));
+    // Somebody has asked for it; where the till only catches up, the run that is under way does the same.
+    if (begun === 'busy' && !options?.onlyNews) this.wanted.add('download');
+    return begun === 'done';
   }
 
   /** The server has announced that its data changed. */
@@ -124,6 +131,8 @@ export class SyncManager {
    */
   async exclusive<T>(operation: SyncOperationName, work: (run: SyncRun) => Promise<T>, { wait = 0, meanwhile }: Waiting = {}): Promise<{ result: T } | { refusal: SyncRefusal }> {
     let movedAt = performance.now();
+    // One that still waits for an answer about another merchant's data has nothing left to do.
+    if (this.run && this.run.merchantId !== database().currentMerchantIdInt) this.run.cancel();
     while (this.run) {
       const left = movedAt + wait - performance.now();
       if (left <= 0) return { refusal: 'busy' };
@@ -158,6 +167,12 @@ export class SyncManager {
       this.show(outcome);
       free();
       if (this.wanted.size) this.after('wanted', 100, this.followUp);
+      // A login that has ended sends nothing, and the next one begins anew.
+      const isLeft = (outcome === 'error' || this.pendingCount > 0) && !shared(StorageService).needsLogin;
+      if (isLeft && this.patience < uploadEvery) {
+        this.after('left behind', this.patience, this.tryAgain);
+        this.patience *= 2;
+      }
     }
   }
 
@@ -242,6 +257,11 @@ export class SyncManager {
     if (this.pendingCount > 0) await this.syncUpload();
   }
 
+  /** What only waits for something that the server refuses would wait again. */
+  private async tryAgain(): Promise<void> {
+    if (await shared(SyncQueueService).hasTriedInVain()) await this.followUp();
+  }
+
   private async followUp(): Promise<void> {
     const wanted = new Set(this.wanted);
     this.wanted.clear();
@@ -251,6 +271,7 @@ export class SyncManager {
   }
 
   private onNewTask(): void {
+    this.patience = firstPatience;
     this.after('new task', newTaskDelay, async () => {
       await this.updateCounts();
       if (this.pendingCount > 0) await this.syncUpload();

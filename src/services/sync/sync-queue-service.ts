@@ -35,6 +35,12 @@ export class SyncQueueService {
     return (await this.getStatusCounts()).pending;
   }
 
+  /** Whether a change that waits was sent before, or could not be. */
+  async hasTriedInVain(): Promise<boolean> {
+    const sql = 'SELECT 1 FROM sync_queue WHERE status = ? AND (retry_count > 0 OR last_attempt_at IS NOT NULL) LIMIT 1';
+    return (await tolerant([], () => database().query(sql, [syncTaskStatus.pending.value]))).length > 0;
+  }
+
   /** The order has reached the server by another road. */
   removeTaskByOrderNo(orderNo: string, executor: Executor = database()): Promise<number> {
     return tolerant(0, () => executor.delete('sync_queue', "table_name = 'orders' AND operation = 'INSERT' AND instr(data, ?) > 0", [`"order_no":${JSON.stringify(orderNo)}`]));

@@ -15,6 +15,8 @@ type Answer = (keyword: string) => string | Promise<string>;
 
 const yuan = (amount: number): string => `${Money.format(amount)}元`;
 const whole = (amount: number): string => String(Math.trunc(amount) || 0);
+/** Less than one of something was sold all the same. */
+const soldCount = (quantity: number): string => (quantity < 1 ? String(Number(quantity.toFixed(3))) : whole(quantity));
 const costOf = ({ costPrice }: Product): number => costPrice ?? 0;
 const today = () => ({ from: dayjs().startOf('day').toDate(), until: dayjs().startOf('day').add(1, 'day').toDate() });
 
@@ -63,15 +65,15 @@ async function salesOf(product: Product, period = today()): Promise<Pick<SoldGoo
 
 async function soldQuantity(product: Product): Promise<string> {
   const { quantity } = await salesOf(product);
-  if (quantity > 0) return `${product.name}今天卖了${whole(quantity)}${soldUnit(product)}`;
+  if (quantity > 0) return `${product.name}今天卖了${soldCount(quantity)}${soldUnit(product)}`;
   const ever = await salesOf(product, { from: new Date(0), until: today().until });
-  return ever.quantity > 0 ? `${product.name}今天没有销售，累计销售${whole(ever.quantity)}${soldUnit(product)}` : `${product.name}暂无销售记录`;
+  return ever.quantity > 0 ? `${product.name}今天没有销售，累计销售${soldCount(ever.quantity)}${soldUnit(product)}` : `${product.name}暂无销售记录`;
 }
 
 async function profitOfProduct(product: Product): Promise<string> {
   const { quantity, sales, cost } = await salesOf(product);
   if (quantity <= 0) return `${product.name}今天没有销售`;
-  const sold = `${product.name}今天卖了${whole(quantity)}${soldUnit(product)}，销售额${Money.display(sales)}元，`;
+  const sold = `${product.name}今天卖了${soldCount(quantity)}${soldUnit(product)}，销售额${Money.display(sales)}元，`;
   return cost > 0 ? `${sold}毛利${Money.display(sales - cost)}元，毛利率${marginOf({ sales, cost }).toFixed(1)}%` : `${sold}进价未填写无法计算毛利`;
 }
 
@@ -122,7 +124,7 @@ const soldToday = async (by: 'product' | 'category') => (await readSoldGoods(tod
 
 async function bestSellers(): Promise<string> {
   const sold = (await soldToday('product')).sort((one, other) => other.quantity - one.quantity).slice(0, 3);
-  return sold.length ? `今天销量最高的是${sold.map(({ name, quantity }) => `${name}卖了${whole(quantity)}`).join('，')}` : '今天暂无销售数据';
+  return sold.length ? `今天销量最高的是${sold.map(({ name, quantity }) => `${name}卖了${soldCount(quantity)}`).join('，')}` : '今天暂无销售数据';
 }
 
 async function summary(by: 'product' | 'category'): Promise<string> {
@@ -130,7 +132,7 @@ async function summary(by: 'product' | 'category'): Promise<string> {
   if (!sold.length) return '今天暂无销售';
   const amount = (cents: number): string => `${Math.round(cents / 100)}元`;
   if (by === 'category') return `今日分类汇总：${sold.map(({ name, sales }) => `${name}${amount(sales)}`).join('，')}`;
-  return `今日单品汇总：${sold.map(({ name, quantity, sales }) => `${name}卖了${whole(quantity)}个，${amount(sales)}`).join('；')}`;
+  return `今日单品汇总：${sold.map(({ name, quantity, sales }) => `${name}卖了${soldCount(quantity)}个，${amount(sales)}`).join('；')}`;
 }
 
 async function takings(): Promise<string> {

@@ -67,13 +67,14 @@ test('what is asked at the end of a session, or while another records, gets no a
 test('questions are answered from the books', async () => {
   // All of it came back.
   await database().insert('order_items', { order_id: 1, merchant_id: 1, product_id: 2, product_name: '苹果醋', quantity: 3, refunded_quantity: 3, subtotal: 9 });
+  await database().insert('order_items', { order_id: 1, merchant_id: 1, product_id: 3, product_name: '散装枣', quantity: 0.4, subtotal: 2 });
   const answers = {
     '测试果还有多少库存': '测试果库存为-2斤（负库存）',
     '测试果毛利多少': '测试果毛利1.00元，毛利率25.0%',
     '测试果卖了多少': '测试果今天卖了2斤',
     '测试果今天赚了多少': '测试果今天卖了2斤，销售额10.00元，毛利0.80元，毛利率8.0%',
     '今天毛利多少': '今天毛利0.80元，毛利率8.0%',
-    '今天热销什么': '今天销量最高的是测试果卖了2',
+    '今天热销什么': '今天销量最高的是测试果卖了2，散装枣卖了0.4',
     '火星果的售价': '没有找到"火星果"相关的商品',
     '天气怎么样': '抱歉，我没有理解您的问题',
   };

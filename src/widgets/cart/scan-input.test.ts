@@ -26,11 +26,11 @@ test('a scan counts by itself, whatever stood in the field before', () => {
   expect(input.take()).toBe(link);
 });
 
-test('a scanner that stutters loses nothing', () => {
+test('a scanner that stutters, or is slow over the air, loses nothing', () => {
   const { input, type, wait } = typist();
   type('12', 300);
   wait(300);
-  type('690123', 10);
+  type('690123', 60);
   wait(150);
   type('4567892', 10);
   expect(input.take()).toBe('6901234567892');

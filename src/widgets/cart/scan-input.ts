@@ -1,10 +1,6 @@
 import { makeAutoObservable } from 'mobx';
-import { handPause } from '../shell/keys/key-pace';
+import { KeyPace } from '../shell/keys/key-pace';
 
-/** Milliseconds between two keys of a scanner that does not stutter; nobody types so fast for long. */
-const scannerGap = 50;
-/** So many quick keys, and more of them than others, are a scanner's. */
-const fewestQuickKeys = 3;
 /** As long as this, a scan counts by itself, whatever stood in the field before. */
 const shortestScan = 8;
 
@@ -15,13 +11,12 @@ const shortestScan = 8;
 export class ScanInput {
   /** What the search field shows. */
   text = '';
-  /** Typed since a hand has rested last. */
+  /** Typed since a hand has rested last, and how fast. */
   private burst = '';
-  private quickKeys = 0;
-  private lastKeyAt = 0;
+  private pace = new KeyPace();
 
   constructor(private readonly now: () => number = () => performance.now()) {
-    makeAutoObservable<this, 'burst' | 'quickKeys' | 'lastKeyAt' | 'now'>(this, { burst: false, quickKeys: false, lastKeyAt: false, now: false }, { autoBind: true });
+    makeAutoObservable<this, 'burst' | 'pace' | 'now'>(this, { burst: false, pace: false, now: false }, { autoBind: true });
   }
 
   /** Takes a character or a backspace; false for every other key. */
@@ -32,13 +27,9 @@ export class ScanInput {
       return true;
     }
     if (key.length !== 1 || (key === ' ' && !this.text)) return false;
-    const now = this.now();
-    const gap = now - this.lastKeyAt;
-    if (gap > handPause) this.endBurst();
-    else if (gap <= scannerGap) this.quickKeys += 1;
-    this.burst += key;
+    this.pace.press({ key, repeat: false, timeStamp: this.now() });
+    this.burst = this.pace.isAfterPause ? key : this.burst + key;
     this.text += key;
-    this.lastKeyAt = now;
     return true;
   }
 
@@ -52,11 +43,10 @@ export class ScanInput {
 
   /** Only what a scanner has typed, which leaves the field; empty where a hand did. */
   takeScan(): string {
-    const { burst, quickKeys, text } = this;
-    const isScanned = quickKeys >= fewestQuickKeys && quickKeys * 2 >= burst.length;
-    if (isScanned) this.text = text.slice(0, -burst.length);
+    const { burst, text, pace: { isScan } } = this;
+    if (isScan) this.text = text.slice(0, -burst.length);
     this.endBurst();
-    return isScanned ? burst : '';
+    return isScan ? burst : '';
   }
 
   /** What stands there from now on, whoever wrote it. */
@@ -71,6 +61,6 @@ export class ScanInput {
 
   private endBurst(): void {
     this.burst = '';
-    this.quickKeys = 0;
+    this.pace = new KeyPace();
   }
 }

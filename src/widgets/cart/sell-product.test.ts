@@ -66,6 +66,16 @@ test('a bag that is being set down is charged at the weight at which it comes to
   expect(sold()).toEqual([0.5, 0.5, 0.5]);
 });
 
+test('of two products that are tapped while a bag is being set down, the last one is sold', async () => {
+  put(0.15);
+  void tapProduct(saleAt('touch'), apples);
+  await wait(200);
+  put(0.9);
+  void tapProduct(saleAt('touch'), Product.create({ ...apples, id: 2, name: '梨' }));
+  await wait(400);
+  expect(saleAt('touch').sale.lines.map(({ product, quantity }) => [product.name, quantity])).toEqual([['梨', 0.9]]);
+});
+
 test('a cart that is held, or taken back, waits for what was tapped or shown right before', async () => {
   const service = saleAt('touch');
   void navigator().push('/pos');

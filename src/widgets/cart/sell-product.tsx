@@ -32,9 +32,11 @@ let lastLoad = { kilograms: 0, at: -Infinity };
 export async function sellLoad(service: SaleService, sell: (kilograms: number) => boolean): Promise<number | null> {
   const { id } = service.sale;
   const tappedAt = performance.now();
+  // Somebody has named it: until it lies still, nobody else does.
+  shared(Placement).takeNothing();
   const kilograms = await lookUpsOf(service).during(shared(TillScale).weightAtRest());
   // It must not land in the next customer's cart.
-  if (service.sale.id !== id) return null;
+  if (service.sale.id !== id || kilograms === undefined) return null;
   if (!kilograms || kilograms < 0) {
     tillMessages.error(S(kilograms === null ? 'cashier.weight_moves' : 'cashier.no_weight'));
     return null;

@@ -27,3 +27,13 @@ test.each(['listed', 'chosen'])('a code that is typed while the order before is 
   await collected;
   expect([state.code, state.waiting.answer![0]]).toEqual(['42', second]);
 });
+
+test('a code that is scanned before the list has come is found in it, however long the server looks for it', async () => {
+  const control = await openShop();
+  const code = String(control.shop().records('miniprogram_orders').find({ status: 1 })!.pickup_code);
+  control.fail({ delay: 600_000 }, { action: 'get_by_pickup_code' });
+  const state = new PickupState('touch');
+  void state.find(code);
+  await expect.poll(() => state.selected?.pickupCode).toBe(code);
+  expect(state.search.isLoading).toBe(false);
+});

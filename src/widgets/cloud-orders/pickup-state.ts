@@ -30,8 +30,11 @@ export class PickupState {
     void this.load();
   }
 
-  load(): Promise<void> {
-    return this.waiting.ask(() => shared(MiniprogramOrderService).getPendingPickupOrders());
+  async load(): Promise<void> {
+    await this.waiting.ask(() => shared(MiniprogramOrderService).getPendingPickupOrders());
+    // The code of one of them may have been scanned before they came.
+    const { listed } = this;
+    if (this.search.isLoading && listed) this.select(listed);
   }
 
   type(digits: string): void {
@@ -57,15 +60,18 @@ export class PickupState {
 
   async find(code = this.code): Promise<void> {
     if (!code) return void Object.assign(this, { selected: null, fault: S('pickup.type_code') });
-    const listed = this.waiting.answer?.find(({ pickupCode }) => pickupCode === code);
-    if (listed) return this.select(listed);
     Object.assign(this, { code, selected: null, fault: '' });
+    if (this.listed) return this.select(this.listed);
     const question = this.search.ask(() => shared(MiniprogramOrderService).getOrderByPickupCode(code));
     await question;
     // A later question, or a chosen order, has taken its place.
     if (this.code !== code || this.selected || this.search.isLoading) return;
     const { answer, error } = this.search;
     runInAction(() => Object.assign(this, { selected: answer, fault: answer ? '' : error ? `${S('common.load_failed')}: ${error instanceof Error ? error.message : ''}` : S('pickup.not_found') }));
+  }
+
+  private get listed(): MiniprogramOrder | undefined {
+    return this.waiting.answer?.find(({ pickupCode }) => pickupCode === this.code);
   }
 
   /** The cashier hears how it ended, also once the dialog is closed. */

@@ -17,6 +17,7 @@ import type { TableColumn } from '../kit/virtual-table';
 import { SearchIcon } from '../shell/icons';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import { ask, type DialogProps } from '../shell/layers/navigator';
+import { Words } from './inventory-list';
 import styles from './product-select-dialog.module.css';
 
 /** A product as the server knows it, for a line of a document. */
@@ -95,7 +96,7 @@ const column = (key: keyof PickedProduct, title: string, width: string, more: Pa
 
 const columnsOf = (): readonly TableColumn<Row>[] => [
   column('code', 'PLU', '80px'),
-  column('name', S('inventory.product_name'), '3fr'),
+  column('name', S('inventory.product_name'), '3fr', { cell: ({ product }) => <Words>{product!.name || '-'}</Words> }),
   column('barcode', S('inventory.barcode'), '152px'),
   column('stock', S('inventory.stock'), '88px', { align: 'end', cell: ({ product }) => shortNumber(product!.stock) }),
   column('unit', S('inventory.unit'), '64px'),

@@ -1,9 +1,11 @@
-import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { KeyboardIcon } from '../shell/icons';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import { ask, type DialogProps } from '../shell/layers/navigator';
 import { Dropdown, type DropdownChoice } from './dropdown';
+import { Latest } from './latest';
 import styles from './pick-dialog.module.css';
 import { SearchField } from './section-bar';
 import { Tick } from './tick';
@@ -11,13 +13,11 @@ import { TickList } from './tick-list';
 import { TouchButton } from './touch-button';
 import { VirtualKeyboardManager } from './virtual-keyboard';
 
-type Found<Row> = readonly Row[] | Promise<readonly Row[]>;
-
 export interface PickQuestion<Row> {
   title: string;
   searchHint: string;
   /** What a search finds, here or in the database; everything for an empty text. All of it may be long: only what is in sight is drawn. */
-  find: (text: string, group: string) => Found<Row>;
+  find: (text: string, group: string) => readonly Row[] | Promise<readonly Row[]>;
   /** What the rows can be narrowed down to; the first is chosen at the start. */
   groups?: readonly DropdownChoice<string>[];
   /** Whether all that is shown can be ticked at once. */
@@ -40,12 +40,16 @@ export interface PickQuestion<Row> {
 /** Some rows of a long list, searched and ticked; what is ticked outlasts the search. Nothing where it is dismissed. */
 export const pickSome = <Row,>(question: PickQuestion<Row>): Promise<readonly Row[] | undefined> => ask(PickDialog<Row>, question, { name: 'PickDialog' });
 
-function PickDialog<Row>({ title, searchHint, find, groups, ticksAll, keyOf, name, note, end, ticked, confirmLabel = S('common.confirm'), hint, empty = S('common.no_data'), close }: PickQuestion<Row> & DialogProps<readonly Row[]>) {
+const PickDialog = observer(function PickDialog<Row>({ title, searchHint, find, groups, ticksAll, keyOf, name, note, end, ticked, confirmLabel = S('common.confirm'), hint, empty = S('common.no_data'), close }: PickQuestion<Row> & DialogProps<readonly Row[]>) {
   const [text, setText] = useState('');
   const [chosen, setChosen] = useState(() => new Map(ticked?.map((row) => [keyOf(row), row])));
   const [group, setGroup] = useState(groups?.[0]?.value ?? '');
-  const found = useAnswer(useMemo(() => find(text.trim(), group), [find, text, group]));
-  const rows = found ?? [];
+  const [found] = useState(() => new Latest<readonly Row[]>());
+  useEffect(() => {
+    void found.ask(() => find(text.trim(), group));
+    return () => found.dispose();
+  }, [found, find, text, group]);
+  const rows = found.answer ?? [];
   const search = useRef<HTMLDivElement>(null);
   useEffect(() => VirtualKeyboardManager.hide, []);
   const toggle = (row: Row): void => {
@@ -85,20 +89,9 @@ function PickDialog<Row>({ title, searchHint, find, groups, ticksAll, keyOf, nam
             </small>
           </button>
         )}
-        <TickList rows={rows} keyOf={keyOf} name={name} note={note} end={end} isTicked={(row) => chosen.has(keyOf(row))} onToggle={toggle} empty={found && empty} />
+        <TickList rows={rows} keyOf={keyOf} name={name} note={note} end={end} isTicked={(row) => chosen.has(keyOf(row))} onToggle={toggle} empty={found.error ? S('common.load_failed') : found.answer && empty} />
         {hint && <small>{hint}</small>}
       </div>
     </DialogFrame>
   );
-}
-
-/** Null until the first search has answered; later ones leave the former rows in sight meanwhile. */
-function useAnswer<Row>(found: Found<Row>): readonly Row[] | null {
-  const [answer, setAnswer] = useState<readonly Row[] | null>(null);
-  useEffect(() => {
-    let isWanted = true;
-    if (found instanceof Promise) void found.then((rows) => isWanted && setAnswer(rows));
-    return () => void (isWanted = false);
-  }, [found]);
-  return found instanceof Promise ? answer : found;
-}
+}) as <Row>(props: PickQuestion<Row> & DialogProps<readonly Row[]>) => ReactNode;

@@ -4,6 +4,8 @@ import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import type { Member } from '../../models/member';
 import { MemberLevel } from '../../models/member-level';
+import { codeSources } from '../../services/cart/code-sources';
+import { readCode } from '../../services/cart/scanned-code';
 import { createMember, isCardTaken } from '../../services/members/new-member';
 import { getMemberByPhone } from '../../services/members/member-lookups';
 import { registerFace } from '../../services/members/register-face';
@@ -16,6 +18,7 @@ import { sha256 } from '../../utils/sha256';
 import { NumberKeyboard } from '../kit/number-keyboard';
 import { TouchButton } from '../kit/touch-button';
 import { DayPicker } from '../kit/day-picker';
+import { refuseScan } from '../shell/keys/refuse-scan';
 import { allowSystemKeyboard } from '../shell/keys/system-keyboard-gate';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import type { DialogProps } from '../shell/layers/navigator';
@@ -28,14 +31,14 @@ interface Field {
   hint: TextKey;
   /** So many digits, and nothing else. */
   digits?: number;
-  /** So many characters of any kind. */
-  most?: number;
 }
+
+const longestCardNo = 20;
 
 const fields = {
   phone: { label: 'member_management.phone_label_input', hint: 'member_management.phone_hint', digits: 11 },
   name: { label: 'member_management.name_label_input', hint: 'member_management.name_hint' },
-  cardNo: { label: 'member_management.card_no_label_input', hint: 'member_management.card_no_hint', most: 20 },
+  cardNo: { label: 'member_management.card_no_label_input', hint: 'member_management.card_no_hint' },
   // As many as a member is asked for.
   password: { label: 'member_management.password_label', hint: 'member_management.password_hint', digits: 6 },
   address: { label: 'member_management.address_label_input', hint: 'member_management.address_hint' },
@@ -64,14 +67,18 @@ export function AddMemberDialog({ close }: DialogProps<Member>) {
     });
   }, []);
 
-  const write = (name: FieldName, text: string): void => {
-    const { digits, most = digits ?? Infinity }: Field = fields[name];
-    if (text.length <= most && (!digits || /^\d*$/.test(text))) setEntry({ ...entry, [name]: text });
+  const write = (name: FieldName, typed: string): void => {
+    const { digits }: Field = fields[name];
+    // Scanners know no wide letters and digits.
+    const text = digits || name === 'cardNo' ? typed.normalize('NFKC') : typed;
+    if (!digits || (text.length <= digits && /^\d*$/.test(text))) setEntry({ ...entry, [name]: text });
   };
 
   /** Answers why not, in words for the cashier. */
   const findFault = async ({ phone, cardNo, password }: Entry): Promise<string | null> => {
     if (phone && phone.length < 11) return S('member_management.validation_phone_format');
+    // Cut short, it would find nobody.
+    if (cardNo.length > longestCardNo) return S('member_management.card_no_too_long', { most: longestCardNo });
     if (hasPassword && password.length !== 6) return S('member_management.validation_password_format');
     if (phone && (await getMemberByPhone(phone))) return S('member_management.validation_phone_exists');
     return cardNo && (await isCardTaken(cardNo)) ? S('member_management.validation_card_exists') : null;
@@ -95,6 +102,13 @@ export function AddMemberDialog({ close }: DialogProps<Member>) {
     isSaving.current = true;
     await store().catch((error: unknown) => CenteredToast.error(`${S('member_management.member_create_failed')}: ${errorText(error)}`));
     isSaving.current = false;
+  };
+
+  /** Goods that go past the scanner, and a customer's payment code, are no card. */
+  const takeCard = (cardNo: string): void => {
+    const { kind } = readCode(cardNo, codeSources('touch'));
+    if (kind === 'unknown' || kind === 'member') setEntry((now) => ({ ...now, cardNo }));
+    else refuseScan();
   };
 
   const field = (name: FieldName) => {
@@ -126,7 +140,7 @@ export function AddMemberDialog({ close }: DialogProps<Member>) {
     </>
   );
   return (
-    <DialogFrame title={S('member_management.add_member_title')} width={980} actions={actions} onClose={() => close()}>
+    <DialogFrame title={S('member_management.add_member_title')} width={980} actions={actions} onClose={() => close()} scans={takeCard}>
       <div className={styles.panels}>
         <div className={styles.fields}>
           {field('phone')}

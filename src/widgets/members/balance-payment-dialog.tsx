@@ -62,7 +62,7 @@ export const BalancePaymentDialog = observer(function BalancePaymentDialog({ mem
       <div className={styles.member}>
         <b>
           {member.name}
-          {level && <small>{level.levelName}</small>}
+          {level?.levelName && <small>{level.levelName}</small>}
         </b>
         <span>{member.phone}</span>
         <div className={styles.figures}>

@@ -43,7 +43,7 @@ export const PointsPaymentDialog = observer(function PointsPaymentDialog({ membe
       <div className={styles.member}>
         <b>
           {member.name}
-          {level && <small>{level.levelName}</small>}
+          {level?.levelName && <small>{level.levelName}</small>}
         </b>
         <span>
           {member.phone} · {S('dialogs.points_payment.available_points')}: {Math.floor(member.points)}

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { download, openShop } from '../../../test/shop';
 import { SaleService } from '../../services/cart/sale-service';
 import { getMemberByCardNo } from '../../services/members/member-lookups';
+import { saveMember } from '../../services/members/save-member';
 import { letPass } from '../../services/members/terms/group-price-login';
 import { saveSettings } from '../../services/shell/stored-settings';
 import { NetworkManager } from '../../services/sync/network-manager';
@@ -35,4 +36,13 @@ test('neither a top-up nor a look at the card changes on which terms the member 
   navigator().top!.close();
   await looked;
   expect(terms()).toEqual(['VALID', 1]);
+
+  // A card that was cancelled there leaves the sale.
+  const cancelled = showMemberOfSale(service, service.sale.member!);
+  await expect.poll(() => navigator().top?.name).toBe('MemberDetailDialog');
+  const { member } = service.sale;
+  expect(await saveMember({ ...member!, status: 0 }, member)).toBeNull();
+  navigator().top!.close();
+  await cancelled;
+  expect(service.sale.member).toBeNull();
 });

@@ -1,7 +1,7 @@
 import { Member } from '../../models/member';
 import type { SaleService } from '../../services/cart/sale-service';
 import { ask } from '../shell/layers/navigator';
-import { takeMember } from './choose-member';
+import { leaveMember, takeMember } from './choose-member';
 import { showMemberDetail } from './member-detail/show-member-detail';
 import { QuickRechargeDialog } from './quick-recharge-dialog';
 
@@ -22,9 +22,11 @@ export async function showMemberOfSale(service: SaleService, member: Member): Pr
   const { id } = service.sale;
   const now = await showMemberDetail(member);
   const { member: former } = service.sale;
-  const isStillHere = now !== null && service.sale.id === id && former?.memberNo === now.memberNo;
+  const isStillHere = service.sale.id === id && former !== null && former.memberNo === member.memberNo;
+  if (!isStillHere || service.refusal('memberFollows')) return now;
   // Whom the cashier has let pass stays so; whoever was barred may have joined the group since.
-  const judged = now && former?.groupPriceCanEnjoy ? Member.judgedLike(now, former) : now;
-  if (isStillHere && judged && !service.refusal('memberFollows')) await takeMember(service, judged, 'memberFollows');
+  if (now) await takeMember(service, former.groupPriceCanEnjoy ? Member.judgedLike(now, former) : now, 'memberFollows');
+  // A cancelled card has no terms any longer. Whom this till doesn't keep can't be looked up.
+  else if (member.id !== null && former.memberNo) await leaveMember(service);
   return now;
 }

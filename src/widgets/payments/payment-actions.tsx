@@ -10,6 +10,7 @@ import { cashOwed, isByHand, OpenPayments } from '../../services/payments/open-p
 import { actionsFor, type PaymentAction } from '../../services/payments/payment-list';
 import { newsOf, type PaymentNews } from '../../services/payments/payment-news';
 import { PendingPaymentService } from '../../services/payments/pending-payment-service';
+import { tell } from '../../services/shell/notices';
 import { Money } from '../../utils/money';
 import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
@@ -29,7 +30,19 @@ const actionLabels: Readonly<Record<Exclude<PaymentAction, 'settle'>, TextKey>> 
 };
 const actionKinds = { ask: 'primary', undo: 'danger', confirm: 'go', book: 'go', settle: undefined, remove: undefined } as const;
 
-const actions: Readonly<Record<PaymentAction, (payment: PendingPayment, onOrderCreated: () => void) => Promise<void>>> = { ask: query, undo: cancel, confirm: confirmByHand, book: bookNow, settle, remove };
+/** Where somebody looks at the payments. */
+interface Desk {
+  /** Something was stored from there. */
+  onOrderCreated: () => void;
+  /** Channels can take their time: whoever sells by then is told in passing, and asked nothing. */
+  isInSight: () => boolean;
+  /** How a payment stands after the login, nobody here knows. */
+  isSameLogin: () => boolean;
+  /** Yuan. Who is told in passing must not take it for what the next customer pays. */
+  amount: number;
+}
+
+const actions: Readonly<Record<PaymentAction, (payment: PendingPayment, desk: Desk) => Promise<void>>> = { ask: query, undo: cancel, confirm: confirmByHand, book: bookNow, settle, remove };
 
 /** What somebody has done where the money cannot go back by itself. */
 function settlementOf(payment: PendingPayment): 'handed_back' | 'looked_after' | 'not_paid' {
@@ -43,14 +56,18 @@ function labelOf(action: PaymentAction, payment: PendingPayment): TextKey {
 }
 
 /** What a person can do about a payment on the list. */
-export const PaymentActions = ({ payment, onOrderCreated }: { payment: PendingPayment; onOrderCreated: () => void }) =>
+export const PaymentActions = ({ payment, desk }: { payment: PendingPayment; desk: Pick<Desk, 'onOrderCreated' | 'isInSight'> }) =>
   actionsFor(payment).map((action) => (
-    <TouchButton key={action} kind={actionKinds[action]} onClick={() => actions[action](payment, onOrderCreated)}>
+    <TouchButton key={action} kind={actionKinds[action]} onClick={() => actions[action](payment, { ...desk, isSameLogin: shared(PendingPaymentService).rememberLogin(), amount: payment.amount })}>
       {S(labelOf(action, payment))}
     </TouchButton>
   ));
 
-const result = (isGood: boolean, title: TextKey, content: string): Promise<void> => notice({ title: S(title), content, icon: isGood ? <CheckCircleIcon size={28} /> : <ErrorIcon size={28} /> });
+async function result({ isInSight, isSameLogin, amount }: Desk, isGood: boolean, title: TextKey, content: string): Promise<void> {
+  if (!isSameLogin()) return;
+  if (isInSight()) await notice({ title: S(title), content, icon: isGood ? <CheckCircleIcon size={28} /> : <ErrorIcon size={28} /> });
+  else tell(`${S('dialogs.pending_payments.title')}${amount > 0 ? ` ¥${Money.format(amount)}` : ''} · ${S(title)}: ${content}`, { kind: isGood ? 'success' : 'warning', seconds: 10 });
+}
 
 /** The money has come, and what it was for is not in the books yet. */
 async function whyNotBooked({ purpose }: PendingPayment, message: string): Promise<string> {
@@ -61,50 +78,50 @@ async function whyNotBooked({ purpose }: PendingPayment, message: string): Promi
 }
 
 /** Whatever was asked or decided: the payment can have gone on meanwhile, and is told of as it stands. */
-async function tellNews(payment: PendingPayment, news: PaymentNews, onOrderCreated: () => void): Promise<void> {
+async function tellNews(payment: PendingPayment, news: PaymentNews, desk: Desk): Promise<void> {
   const { payOrderNo, purpose } = payment;
   const { status, orderNo, taken, message } = news;
   const payments = shared(PendingPaymentService);
   switch (status) {
     case 'confirmed': {
-      onOrderCreated();
+      desk.onOrderCreated();
       const booked = purpose.kind === 'member' ? S('dialogs.pending_payments.credited') : orderNo && S('payments.order_made', { number: orderNo });
-      return result(true, 'dialogs.pending_payments.payment_success', booked || S('payments.paid'));
+      return result(desk, true, 'dialogs.pending_payments.payment_success', booked || S('payments.paid'));
     }
     case 'paid': {
       const why = await whyNotBooked(payment, message);
-      return result(why === S('payments.part_paid'), 'dialogs.pending_payments.payment_success', why);
+      return result(desk, why === S('payments.part_paid'), 'dialogs.pending_payments.payment_success', why);
     }
     case 'returning': {
-      if (!taken) return result(true, 'payments.being_cancelled', S('payments.may_still_come'));
+      if (!taken) return result(desk, true, 'payments.being_cancelled', S('payments.may_still_come'));
       const isUnderWay = payments.isGivingBack(payOrderNo);
-      return result(isUnderWay, 'payments.status.returning', isUnderWay ? S('payments.going_back') : inOwnWords(message));
+      return result(desk, isUnderWay, 'payments.status.returning', isUnderWay ? S('payments.going_back') : inOwnWords(message));
     }
     case 'cancelled':
-      return result(true, 'dialogs.pending_payments.cancel_success', S(taken ? 'payments.given_back' : 'payments.nothing_taken'));
+      return result(desk, true, 'dialogs.pending_payments.cancel_success', S(taken ? 'payments.given_back' : 'payments.nothing_taken'));
     case 'failed':
-      return result(true, 'dialogs.pending_payments.query_complete', inOwnWords(message) || S('payments.not_paid'));
+      return result(desk, true, 'dialogs.pending_payments.query_complete', inOwnWords(message) || S('payments.not_paid'));
     default: {
       const isAwaited = payments.unconfirmed.has(payOrderNo);
-      return result(isAwaited, isAwaited ? 'dialogs.pending_payments.query_complete' : 'dialogs.pending_payments.query_failed', isAwaited ? S('payments.still_waiting') : inOwnWords(message));
+      return result(desk, isAwaited, isAwaited ? 'dialogs.pending_payments.query_complete' : 'dialogs.pending_payments.query_failed', isAwaited ? S('payments.still_waiting') : inOwnWords(message));
     }
   }
 }
 
-async function query(payment: PendingPayment, onOrderCreated: () => void): Promise<void> {
-  return tellNews(payment, await shared(PendingPaymentService).query(payment.payOrderNo), onOrderCreated);
+async function query(payment: PendingPayment, desk: Desk): Promise<void> {
+  return tellNews(payment, await shared(PendingPaymentService).query(payment.payOrderNo), desk);
 }
 
 /** Where the figures of a card do not tell whether money was credited, somebody has to look there. */
-async function isFoundThere({ payOrderNo }: PendingPayment, wasMade: boolean): Promise<boolean> {
-  if (!(await isUndecided(payOrderNo))) return false;
+async function isFoundThere({ payOrderNo }: PendingPayment, wasMade: boolean, { isInSight }: Desk): Promise<boolean> {
+  if (!(await isUndecided(payOrderNo)) || !isInSight()) return false;
   const question = wasMade ? 'payments.is_there' : 'payments.is_not_there';
   if (!(await confirm({ title: S('payments.check_account'), content: S(question), yes: S(`${question}_yes`), danger: !wasMade }, { dismissible: false }))) return false;
   await decideMove(payOrderNo, wasMade);
   return true;
 }
 
-async function cancel(payment: PendingPayment, onOrderCreated: () => void): Promise<void> {
+async function cancel(payment: PendingPayment, desk: Desk): Promise<void> {
   const { payOrderNo } = payment;
   const content = (
     <>
@@ -115,38 +132,43 @@ async function cancel(payment: PendingPayment, onOrderCreated: () => void): Prom
   const title = S('dialogs.pending_payments.confirm_cancel');
   if (!(await confirm({ title, content, yes: title, danger: true }, { dismissible: false }))) return;
   const undo = (): Promise<boolean> => shared(PendingPaymentService).undo(payOrderNo, { isCustomerHere: false });
-  const isFree = (await undo()) || ((await isFoundThere(payment, false)) && (await undo()));
+  const isFree = (await undo()) || ((await isFoundThere(payment, false, desk)) && (await undo()));
   const standing = (): PendingPayment | undefined => shared(OpenPayments).find(payOrderNo);
   const now = standing();
   // Whoever undoes it here has the customer's cash to give back.
-  if (now?.status === 'returning' && isByHand(now) && cashOwed(now) > 0) return settle(now);
+  if (now?.status === 'returning' && isByHand(now) && cashOwed(now) > 0) return settle(now, desk);
   if (isFree) await when(() => standing()?.status !== 'returning', { timeout: closedWithin }).catch(() => undefined);
   const news = await newsOf(payOrderNo);
-  if (isFree || news.status === 'confirmed') return tellNews(payment, news, onOrderCreated);
-  return result(false, 'dialogs.pending_payments.cancel_failed', inOwnWords(news.message));
+  if (isFree || news.status === 'confirmed') return tellNews(payment, news, desk);
+  return result(desk, false, 'dialogs.pending_payments.cancel_failed', inOwnWords(news.message));
 }
 
-async function confirmByHand(payment: PendingPayment, onOrderCreated: () => void): Promise<void> {
+async function confirmByHand(payment: PendingPayment, desk: Desk): Promise<void> {
   const title = S('dialogs.pending_payments.confirm_received');
   const content = `${title} ¥${payment.amount.toFixed(2)} ${S('dialogs.pending_payments.payment_suffix')}`;
   if (!(await confirm({ title, content, yes: S('dialogs.pending_payments.confirm_payment') }, { dismissible: false }))) return;
   await shared(PendingPaymentService).confirmByHand(payment.payOrderNo);
-  await tellNews(payment, await newsOf(payment.payOrderNo), onOrderCreated);
+  await tellNews(payment, await newsOf(payment.payOrderNo), desk);
 }
 
-async function bookNow(payment: PendingPayment, onOrderCreated: () => void): Promise<void> {
+async function bookNow(payment: PendingPayment, desk: Desk): Promise<void> {
   const book = (): Promise<boolean> => shared(PendingPaymentService).bookAgain(payment.payOrderNo);
-  if (!(await book()) && (await isFoundThere(payment, true))) await book();
-  await tellNews(payment, await newsOf(payment.payOrderNo), onOrderCreated);
+  if (!(await book()) && (await isFoundThere(payment, true, desk))) await book();
+  await tellNews(payment, await newsOf(payment.payOrderNo), desk);
 }
 
-async function settle(payment: PendingPayment): Promise<void> {
+async function settle(payment: PendingPayment, desk: Desk): Promise<void> {
   const { payOrderNo, memberCardNo } = payment;
   const payments = shared(PendingPaymentService);
   // The channel may have given it back since it was last asked, or still wait for the customer.
   const news = (!payment.taken || payments.isGivingBack(payOrderNo)) && (await Promise.race([payments.query(payOrderNo), pause(closedWithin)]));
-  if (news && (news.status !== 'returning' || payments.unconfirmed.has(payOrderNo))) return tellNews(payment, news, () => undefined);
+  if (news && (news.status !== 'returning' || payments.unconfirmed.has(payOrderNo))) return tellNews(payment, news, desk);
   const settlement = settlementOf(payment);
+  const tellStanding = async (): Promise<void> => tellNews(payment, await newsOf(payOrderNo), desk);
+  const { taken: wasTaken } = payment;
+  // The money has only come with that question: what nobody had paid is something else than what must go back.
+  if (shared(OpenPayments).find(payOrderNo)?.taken !== wasTaken) return tellStanding();
+  if (!desk.isInSight()) return;
   const amount = Money.format(cashOwed(payment) || payment.amount);
   const inCash = settlement === 'handed_back';
   const isUnsure = inCash && payments.isGivingBack(payOrderNo);
@@ -159,8 +181,8 @@ async function settle(payment: PendingPayment): Promise<void> {
   const isSettled = await confirm({ title: S(`dialogs.pending_payments.${settlement}`), content, danger: isUnsure, ...(isUnsure && { yes: S('payments.not_received'), no: S('payments.received') }) });
   if (isUnsure && isSettled === false) return payments.refundSeen(payOrderNo);
   if (!isSettled) return;
-  const givenTwice = await payments.returnedByHand(payOrderNo, { inCash });
-  if (givenTwice === null) return;
+  const givenTwice = await payments.returnedByHand(payOrderNo, { inCash, wasTaken });
+  if (givenTwice === null) return shared(OpenPayments).find(payOrderNo)?.status === 'returning' ? tellStanding() : undefined;
   const wasTakenBack = await confirm({ title: S('payments.given_twice'), content: S('payments.take_back', { amount }), yes: S('payments.taken_back'), no: S('payments.customer_gone') }, { dismissible: false });
   if (wasTakenBack) await noteTakenBack(givenTwice);
 }

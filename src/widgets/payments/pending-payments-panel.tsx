@@ -1,6 +1,6 @@
 import { reaction } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
+import { type ComponentProps, useEffect, useState } from 'react';
 import { inOwnWords } from '../../l10n/known-phrases';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
@@ -14,6 +14,7 @@ import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { shared } from '../../utils/registry';
 import { CheckCircleIcon, WarningIcon } from '../shell/icons';
+import { useInSight } from '../shell/layers/page-shown';
 import { PaymentActions } from './payment-actions';
 import { lookOf } from './payment-look';
 import styles from './pending-payments-panel.module.css';
@@ -63,6 +64,7 @@ function useEnded(isWanted: boolean, from?: string, until?: string): readonly Pe
 /** All that a person must see. It follows by itself. */
 export const PendingPaymentsPanel = observer(function PendingPaymentsPanel({ onOrderCreated, onCountChanged, startDate, endDate }: PendingPaymentsPanelProps) {
   const [showAll, setShowAll] = useState(false);
+  const isInSight = useInSight();
   const open = paymentsToSee();
   const ended = useEnded(showAll, startDate, endDate);
   // One that ends in this moment is read before the till has noticed.
@@ -86,7 +88,7 @@ export const PendingPaymentsPanel = observer(function PendingPaymentsPanel({ onO
         </p>
       )}
       {shown.map((payment) => (
-        <PaymentCard key={payment.payOrderNo} payment={payment} onOrderCreated={onOrderCreated} />
+        <PaymentCard key={payment.payOrderNo} payment={payment} desk={{ onOrderCreated, isInSight }} />
       ))}
     </section>
   );
@@ -99,7 +101,7 @@ function worthOf({ amount, purpose }: PendingPayment): string {
   return moveRules[kind].figure === 'points' ? `${S('checkout.points')} ${moved}` : `¥${moved.toFixed(2)}`;
 }
 
-const PaymentCard = observer(function PaymentCard({ payment, onOrderCreated }: { payment: PendingPayment; onOrderCreated: () => void }) {
+const PaymentCard = observer(function PaymentCard({ payment, desk }: ComponentProps<typeof PaymentActions>) {
   const { payOrderNo, method, amount, status, reason, message, createdAt, channel, taken } = payment;
   const { color, Icon } = lookOf(method);
   const channelName = channel && (channelNames[channel as ChannelKey] ?? channel);
@@ -120,7 +122,7 @@ const PaymentCard = observer(function PaymentCard({ payment, onOrderCreated }: {
         <i data-status={status}>{S(status === 'returning' && !taken ? 'payments.being_cancelled' : `payments.status.${status}`)}</i>
       </span>
       <span className={styles.buttons}>
-        <PaymentActions payment={payment} onOrderCreated={onOrderCreated} />
+        <PaymentActions payment={payment} desk={desk} />
       </span>
     </article>
   );

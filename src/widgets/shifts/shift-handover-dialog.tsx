@@ -23,17 +23,19 @@ const Dialog = observer(function ShiftHandoverDialog({ close }: DialogProps<'exi
   };
   return (
     <DialogFrame title={S('shift_handover.title')} width={900} height={650} onConfirm={() => void handOver()} onClose={() => close()}>
-      {state.shift ? <OpenShift state={state} shift={state.shift} handOver={handOver} lock={() => close('lock')} /> : <Coming state={state} />}
+      {state.shift ? <OpenShift state={state} shift={state.shift} handOver={handOver} lock={() => close('lock')} /> : <Coming state={state} lock={() => close('lock')} />}
     </DialogFrame>
   );
 });
 
-const Coming = observer(function Coming({ state }: { state: ShiftHandoverState }) {
+const Coming = observer(function Coming({ state, lock }: { state: ShiftHandoverState; lock: () => void }) {
   if (!state.error) return <div className={styles.coming}><Wheel size={40} /></div>;
   return (
     <div className={styles.coming} role="alert">
       {S('common.load_failed')}: {errorText(state.error)}
       <TouchButton icon={<RefreshIcon />} onClick={state.load}>{S('common.retry')}</TouchButton>
+      {/* A damaged file is mended by whoever unlocks the till. */}
+      <TouchButton icon={<LockIcon size={22} />} onClick={lock}>{S('shift_handover.lock_screen')}</TouchButton>
     </div>
   );
 });

@@ -51,7 +51,7 @@ export async function reuploadOrders(): Promise<void> {
 async function send(range: OrderRange, progress: ReuploadProgress): Promise<ReuploadResult> {
   const failed = (error: string): ReuploadResult => ({ total: 0, success: 0, duplicate: 0, failed: 0, failed_orders: [], error });
   try {
-    const work = shared(SyncManager).exclusive('orders', (run) => shared(OrderService).reuploadOrdersByDateRange(run, range, (...step) => progress.show(...step)));
+    const work = shared(SyncManager).exclusive('orders', (run) => shared(OrderService).reuploadOrdersByDateRange(run, range, (...step) => progress.show(...step)), { wait: 60_000 });
     const outcome = await work;
     return 'refusal' in outcome ? failed(S(refusals[outcome.refusal])) : outcome.result;
   } catch (error) {

@@ -4,6 +4,7 @@ import { type Member, normalizeGender } from '../../../models/member';
 import { shared } from '../../../utils/registry';
 import { NotAllowed } from '../../session/not-allowed';
 import { PermissionService } from '../../session/permission-service';
+import { later } from '../../shell/later';
 import { type JobStep, LongJob } from '../../shell/long-job';
 import { getMemberByCardNo, getMemberByPhone } from '../member-lookups';
 import { addMember } from '../new-member';
@@ -58,7 +59,10 @@ export class MemberImportService {
     if (!canAddMember) throw new NotAllowed('rights.add_members');
     if (updatesKnown && !canEditMember) throw new NotAllowed('rights.edit_members');
     const { fates } = this;
+    let news: Promise<unknown> | undefined;
     const step: JobStep<ImportMemberRow> = async ([row], run) => {
+      await (news ??= fetchNews());
+      run.check();
       const known = await findKnown(row!);
       run.check();
       const fate = await bringIn(row!, known, updatesKnown);
@@ -71,6 +75,12 @@ export class MemberImportService {
   dispose(): void {
     this.job.dispose();
   }
+}
+
+/** Another till may have brought in the same sheet, or this one without an answer: nobody gets a second account, balance and all. */
+async function fetchNews(): Promise<void> {
+  const { SyncManager } = await later.sync();
+  await shared(SyncManager).syncDownload({ wait: 120_000 });
 }
 
 type Known = Member | null | { reason: string };

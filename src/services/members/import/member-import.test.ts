@@ -12,7 +12,7 @@ import { readServerTable, readSheetRows } from './member-sheet';
 const heads = ['序号', '赠送余额', '会员卡号', '姓名(必填)', '手机号码', '会员等级', '余额*', '积分', '生日'];
 
 test('columns are known by their heads, whole names first', () => {
-  const cells = ['1', '5', '9001', '热依罕', '13812345678', '金卡会员', '100', '7', '1990-05-01'];
+  const cells = ['1', '5', '９００１', '热依罕', '13812345678', '金卡会员', '100', '7', '1990-05-01'];
   const row = { rowNumber: 3, cardNo: '9001', name: '热依罕', phone: '13812345678', levelName: '金卡会员', balance: '100', points: '7', birthday: '1990-05-01', remarks: '' };
   expect(readSheetRows([heads, ['', ' '], cells])).toMatchObject([row]);
   expect(readServerTable([], [heads, cells], {})).toMatchObject([{ ...row, rowNumber: 2 }]);
@@ -73,6 +73,24 @@ test('new members come in with their money, known ones keep theirs, and no card 
   await work.start({ updatesKnown: false });
   expect([work.count('added'), members.size - count]).toEqual([2, 2]);
   expect(await database().query("SELECT principal_balance FROM members WHERE phone = '13812345678'")).toEqual([{ principal_balance: 88.5 }]);
+});
+
+test('a sheet that another till has brought in, or this one without an answer, makes no second accounts', async () => {
+  const { control, members, work } = await openImport([
+    ['13812345678', '', '别处导入的', '', '100', ''],
+    ['13812345679', '', '没有回音', '', '100', ''],
+  ]);
+  // This server tells members apart by nothing.
+  const add = (phone: string) => members.add({ phone, member_no: phone.slice(-6), member_name: '会员', principal_balance: 100, status: 1 });
+  add('13812345678');
+  control.fail('drop', { action: 'add' });
+  control.fail('drop', { action: 'list' });
+  await work.start({ updatesKnown: false });
+  expect([work.count('skipped'), work.job.failures.length]).toEqual([1, 1]);
+  control.heal();
+  add('13812345679');
+  await work.start({ updatesKnown: false });
+  expect([work.count('skipped'), work.count('added'), work.job.failures.length]).toEqual([2, 0, 0]);
 });
 
 test('whoever may only add members brings in no money', async () => {

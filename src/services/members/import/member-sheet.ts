@@ -33,10 +33,14 @@ const columnsOf = (headers: readonly string[]): Columns => matchHeaders(headers.
 /** The rows of a sheet below its head; blank ones are left out. */
 export const readSheetRows = ([headers = [], ...rows]: Table): SheetRow[] => rowsOf(rows, columnsOf(headers));
 
+/** Numbers can be written in wide digits, which no scanner knows. */
+const read = (field: MemberField, text: string): string => (numbers.has(field) ? text.normalize('NFKC') : text);
+const numbers: ReadonlySet<MemberField> = new Set(['cardNo', 'phone', 'balance', 'points', 'birthday']);
+
 function rowsOf(rows: Table, columns: Columns): SheetRow[] {
   return rows.flatMap((cells, place) => {
     if (!cells.some((cell) => cell.trim())) return [];
-    const texts = (Object.keys(fieldNames) as MemberField[]).map((field) => [field, cells[columns[field] ?? -1]?.trim() ?? '']);
+    const texts = (Object.keys(fieldNames) as MemberField[]).map((field) => [field, read(field, cells[columns[field] ?? -1]?.trim() ?? '')]);
     return [{ ...(Object.fromEntries(texts) as Record<MemberField, string>), rowNumber: place + 2 }];
   });
 }

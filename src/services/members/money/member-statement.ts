@@ -83,7 +83,9 @@ export async function getMemberTransactions(memberId: number): Promise<Statement
 
 async function read({ table, where, columns }: Source, memberId: number): Promise<StatementEntry[]> {
   try {
-    const rows = await database().query<Row>(`SELECT ${columns} FROM ${table} WHERE ${where} AND ${database().getMerchantIdWhereClause()} ORDER BY ${newest} LIMIT ${mostRead}`, [currentId('members', memberId), ...database().getMerchantIdWhereArgs()]);
+    // The newest are chosen first: what an order or a refund adds is sought among all that its customer owed.
+    const chosen = `SELECT * FROM ${table} WHERE ${where} AND ${database().getMerchantIdWhereClause()} ORDER BY ${newest} LIMIT ${mostRead}`;
+    const rows = await database().query<Row>(`SELECT ${columns} FROM (${chosen}) AS ${table}`, [currentId('members', memberId), ...database().getMerchantIdWhereArgs()]);
     return rows as unknown as StatementEntry[];
   } catch (error) {
     debugLog(`⚠️ ${table} 表查询失败: ${String(error)}`);

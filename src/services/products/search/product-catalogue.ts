@@ -1,5 +1,6 @@
 import { makeAutoObservable, observableRef } from 'mobx';
 import type { DatabaseConnection } from '../../../database/connection';
+import { DatabaseError } from '../../../database/database-error';
 import { currentId, database } from '../../../database/database-helper';
 import { places, type Statement } from '../../../database/executor';
 import { Product } from '../../../models/product';
@@ -162,7 +163,8 @@ export class ProductCatalogue {
       this.timer = undefined;
       this.load().catch((error: unknown) => {
         debugLog(`⚠️ 商品目录更新失败: ${String(error)}`);
-        this.followAfter(retryAfter);
+        // A damaged file stays damaged: to read it again and again would slow each sale.
+        if (!(error instanceof DatabaseError && error.trouble === 'damaged')) this.followAfter(retryAfter);
       });
     }, milliseconds);
   }

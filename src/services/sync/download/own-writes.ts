@@ -58,9 +58,9 @@ export class OwnWrites {
     return new Map(rows.map(({ id, ...written }) => [id, written]));
   }
 
-  /** What was written before this moment concerns nobody any more. */
+  /** What was written before this moment concerns nobody any more. A time far ahead of it is that of a clock which was set back since. */
   async forget(moment: number): Promise<void> {
-    await this.connection.execute(`DELETE FROM ${this.notes} WHERE written_at < ?`, [moment]);
+    await this.connection.execute(`DELETE FROM ${this.notes} WHERE written_at NOT BETWEEN ? AND ?`, [moment, moment + 60_000]);
   }
 
   async end(): Promise<void> {

@@ -165,6 +165,11 @@ test('what the shop knows counts at once, however long another code is looked up
   navigator().top!.close('冻干草莓');
   await looking;
   expect([form.lines.map(({ name }) => name), form.sought]).toEqual([[apple().product_name, '冻干草莓'], []]);
+  // Whoever has left the document may sell by then.
+  const late = form.takeCode('6921000177811');
+  form.dispose();
+  await late;
+  expect(navigator().top?.kind).not.toBe('dialog');
 });
 
 test('a stocktake that is saved with an expired login comes back as it was counted, once its writer has logged in', async () => {

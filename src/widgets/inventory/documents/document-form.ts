@@ -51,8 +51,8 @@ export interface FormRule<Head extends object, Line extends FormLine> {
   complete?(lines: readonly Line[], record: JsonRecord): Promise<readonly Line[]>;
   ofProduct(product: Product, code: string): Line;
   ofPicked(product: PickedProduct): Line;
-  /** A code that nobody sells here: what it becomes, or null after its fate was told. */
-  ofUnknown(code: string): Promise<Line | null> | Line | null;
+  /** A code that nobody sells here: what it becomes, or null after its fate was told. While the form `isOpen`, it may ask. */
+  ofUnknown(code: string, isOpen: () => boolean): Promise<Line | null> | Line | null;
   /** Why a code that has its line already doesn't count once more; it does when absent. */
   again?: string;
   /** Title of the picker. */
@@ -349,7 +349,7 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   /** Goods that were made a moment ago are in the database alone. */
   private async lookUp(code: string): Promise<void> {
     if (this.takeKnown(code, await getProductByBarcode(code))) return;
-    const added = await this.rule.ofUnknown(code);
+    const added = await this.rule.ofUnknown(code, () => !this.isClosed);
     if (added) this.add(added);
   }
 

@@ -16,5 +16,5 @@ export async function logInAgain(typed: DocumentData): Promise<void> {
   if (!(await confirm({ title: S('inventory.login_ended'), content: S('inventory.login_question', { name: calledOf(typed.type) }), yes: S('login.again_now') }))) return;
   navigator().replaceAll('/login', { isLockScreen: true });
   await when(() => !awaitsLogin() && auth.currentMerchantIdStr === shop && shared(PermissionService).hasPosPermission(...documentKinds[typed.type].right.right));
-  await reopenDocument({ no: '', kind: '', data: typed });
+  await reopenDocument({ data: typed });
 }

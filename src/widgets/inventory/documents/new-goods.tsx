@@ -17,9 +17,10 @@ export interface NewGoods extends FormLine {
   knownPrice: number;
 }
 
-/** Goods that this shop has never sold: named by the library that all shops share, else by whoever scans them; null where nobody does. */
-export async function newGoods(barcode: string, foundText: string): Promise<NewGoods | null> {
+/** Goods that this shop has never sold: named by the library that all shops share, else by whoever scans them, while their document `isOpen`; null where nobody does. */
+export async function newGoods(barcode: string, foundText: string, isOpen: () => boolean): Promise<NewGoods | null> {
   const known = await shared(CentralBarcodeService).queryByBarcode(barcode);
+  if (!known && !isOpen()) return null;
   const name = known ? (known.product_name ?? '') : await ask(NameDialog, { barcode });
   if (name === undefined) return null;
   if (known) ToastUtils.info(foundText);

@@ -13,7 +13,7 @@ const dialogs: Readonly<Record<DocumentType, () => Promise<(props: DocumentProps
 };
 
 /** A document that did not arrive, as it was typed. */
-export async function reopenDocument({ data }: ServerChange): Promise<void> {
+export async function reopenDocument({ data }: Pick<ServerChange, 'data'>): Promise<void> {
   const { type, stored, body, here } = data as DocumentData;
   const edit = await dialogs[type]();
   const record = stored && { id: stored.id, [documentKinds[type].keys.number[0]!]: stored.number };

@@ -72,11 +72,11 @@ export const inboundRule = (prices: SupplierPrices): FormRule<InboundHead, Inbou
     complete,
     ofProduct,
     ofPicked: (product) => priced(pickedLine(product, prices.of(product.productId) ?? product.costPrice), product.retailPrice),
-    async ofUnknown(code) {
+    async ofUnknown(code, isOpen) {
       // Off sale, but no stranger.
       const known = await productWith(code);
       if (known) return ofProduct(known, code);
-      const goods = await newGoods(code, S('documents.inbound.found'));
+      const goods = await newGoods(code, S('documents.inbound.found'), isOpen);
       return goods && priced(goods, goods.knownPrice);
     },
     get picking() {

@@ -47,11 +47,11 @@ export const returnRule: FormRule<ReturnHead, ReturnLine> = {
   ofStored: (line) => returned(storedLine(line)),
   ofProduct,
   ofPicked: (product) => returned(pickedLine(product, product.costPrice)),
-  async ofUnknown(code) {
+  async ofUnknown(code, isOpen) {
     // What goes back is often off sale by then: the stock is still that product's.
     const known = await productWith(code);
     if (known) return ofProduct(known, code);
-    const goods = await newGoods(code, S('documents.return.found'));
+    const goods = await newGoods(code, S('documents.return.found'), isOpen);
     return goods && returned(goods);
   },
   get picking() {

@@ -41,10 +41,10 @@ export const orderRule: FormRule<OrderHead, OrderLine> = {
   ofStored: (line) => ({ ...storedLine(line), knownPrice: 0 }),
   ofProduct,
   ofPicked: (product) => ({ ...pickedLine(product, product.price), knownPrice: 0 }),
-  async ofUnknown(code) {
+  async ofUnknown(code, isOpen) {
     // Off sale, but no stranger.
     const known = await productWith(code);
-    return known ? ofProduct(known, code) : newGoods(code, S('inventory.barcode_found_enter_price'));
+    return known ? ofProduct(known, code) : newGoods(code, S('inventory.barcode_found_enter_price'), isOpen);
   },
   get picking() {
     return S('wholesale.select_wholesale_product');

@@ -47,11 +47,11 @@ export const returnRule: FormRule<ReturnHead, ReturnLine> = {
   ofStored: (line) => lineOf(storedLine(line), line.formerQuantity),
   ofProduct,
   ofPicked: (product) => lineOf(pickedLine(product, product.price), 1),
-  async ofUnknown(code) {
+  async ofUnknown(code, isOpen) {
     // Off sale, but no stranger.
     const known = await productWith(code);
     if (known) return ofProduct(known, code);
-    const goods = await newGoods(code, S('inventory.barcode_found_enter_price'));
+    const goods = await newGoods(code, S('inventory.barcode_found_enter_price'), isOpen);
     return goods && lineOf(goods, 0);
   },
   get picking() {

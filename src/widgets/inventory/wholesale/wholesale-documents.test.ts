@@ -112,7 +112,7 @@ test('an order of which somebody says that it never arrived stands there again a
   form.setLine(form.lines[0]!.key, { quantity: '2.5', price: '8' });
   form.set({ customer, date: '2026-12-01', remark: '早上送' });
   const body = orderRule.body(form);
-  void reopenDocument({ no: '1', kind: 'addDocument', data: { type: 'wholesale_order', stored: null, body, here: {} } });
+  void reopenDocument({ data: { type: 'wholesale_order', stored: null, body, here: {} } });
   await vi.waitFor(() => expect(navigator().top?.kind).toBe('dialog'), 10_000);
   const { sent } = navigator().top!.asked!.props as { sent: JsonRecord };
   const again = new DocumentForm(orderRule, null, { onSaved: () => undefined, close: () => undefined, sent });

@@ -119,6 +119,10 @@ function Counts({ rows }: { rows: readonly ImportMemberRow[] }) {
   );
 }
 
+/** Who puts them right brings the same file in again: an import knows these heads whatever the till's language. */
+const failureColumns = ['行号', '卡号', '姓名', '手机号', '等级', '余额', '积分', '错误原因'];
+const moreColumns = { 性别: 'gender', 生日: 'birthday', 地址: 'address', 备注: 'remarks' } as const;
+
 /** How it ended, and what is still to be put right. */
 const Result = observer(function Result() {
   const members = shared(MemberImportService);
@@ -126,9 +130,9 @@ const Result = observer(function Result() {
   const [updated, skipped] = [members.count('updated'), members.count('skipped')];
   const saveFailed = async (): Promise<void> => {
     try {
-      const heads = (['import_row_number', 'card_no_label', 'name_label_input', 'phone_label_input', 'member_level_title'] as const).map((name) => S(`member_management.${name}`));
-      const lines = failures.map(({ item, reason }) => [String(item.rowNumber), item.cardNo, item.name, item.phone, item.levelName, item.balance, item.points, reason]);
-      await saveWorkbook(`${S('member_management.import_failed_sheet')}.xlsx`, [[...heads, S('member.balance'), S('member.points'), S('member_management.import_reason')], ...lines]);
+      const besides = Object.entries(moreColumns).filter(([, field]) => failures.some(({ item }) => item[field]));
+      const lines = failures.map(({ item, reason }) => [String(item.rowNumber), item.cardNo, item.name, item.phone, item.levelName, item.balance, item.points, reason, ...besides.map(([, field]) => item[field])]);
+      await saveWorkbook(`${S('member_management.import_failed_sheet')}.xlsx`, [[...failureColumns, ...besides.map(([head]) => head)], ...lines]);
     } catch (error) {
       MessageBar.show(`${S('member_management.import_failed')}: ${errorText(error)}`, { kind: 'error' });
     }

@@ -61,7 +61,7 @@ export const MemberHead = observer(function MemberHead({ profile }: { profile: M
         </TouchButton>
         <b className={styles.discount}>{rate > 0 && rate < 1 ? S('member_management.discount_text', { rate: (rate * 10).toFixed(1) }) : S('member_management.no_discount_text')}</b>
       </div>
-      <div className={styles.line}>
+      <div className={`${styles.line} ${styles.holdings}`}>
         <div className={styles.figures}>
           <Figure label="member_management.stat_balance" color="in">
             {Money.format(member.balance)}

@@ -5,6 +5,7 @@ import { S } from '../../../l10n/localization-service';
 import type { TextKey } from '../../../l10n/text-keys';
 import { dateTime } from '../../../models/read-json';
 import { cardEnd, extendedCard } from '../../../services/members/card-validity';
+import { readDay } from '../../../services/members/import/check-rows';
 import { isPhone } from '../../../services/members/member-records';
 import { PermissionService } from '../../../services/session/permission-service';
 import { localDateText } from '../../../utils/local-time';
@@ -91,11 +92,12 @@ export const ProfileFields = observer(function ProfileFields({ profile, onSelect
           w={undefined}
           size="md"
           disabled={isSaving}
-          placeholder={S('member_management.select_date')}
+          // Some shops have written "5月12日".
+          placeholder={entry.birthday || S('member_management.select_date')}
           valueFormat="YYYY-MM-DD"
           minDate="1900-01-01"
           defaultDate="1990-01-01"
-          value={dateTime(entry.birthday)}
+          value={dateTime(entry.birthday) ?? dateTime(readDay(entry.birthday))}
           onPick={(day) => set({ birthday: localDateText(day) })}
         />
       </Fact>

@@ -1,5 +1,5 @@
 import type { Member } from '../../../models/member';
-import { getMemberById } from '../../../services/members/member-lookups';
+import { getMemberByCardNo, getMemberById } from '../../../services/members/member-lookups';
 import { currentId } from '../../../database/database-helper';
 import { ask } from '../../shell/layers/navigator';
 
@@ -12,5 +12,7 @@ import { ask } from '../../shell/layers/navigator';
 export async function showMemberDetail(member: Member): Promise<Member | null> {
   const { MemberDetailDialog } = await import('./member-detail-dialog');
   await ask(MemberDetailDialog, { member }, { dismissible: false, name: 'MemberDetailDialog' });
-  return member.id === null ? null : getMemberById(currentId('members', member.id));
+  if (member.id === null) return null;
+  // The till's copy may still lack the server's number.
+  return (await getMemberById(currentId('members', member.id))) ?? getMemberByCardNo(member.memberNo ?? '');
 }

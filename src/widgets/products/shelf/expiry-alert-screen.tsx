@@ -93,7 +93,7 @@ const columnsOf = (looks: Readonly<Record<ExpiryStatus, Look>>, process: (batch:
   },
   { key: 'batch_no', title: S('expiry_alert.col_batch_no'), width: '106px', cell: (row) => <small className={styles.broken}>{row.batch_no ?? '-'}</small> },
   { key: 'production_date', title: S('expiry_alert.col_production_date'), width: '106px', cell: (row) => shortDate(row.production_date) },
-  { key: 'shelf_life', title: S('expiry_alert.col_shelf_life'), width: '64px', cell: (row) => <bdi>{`${row.shelf_life ?? 0} ${S('expiry_alert.day')}`}</bdi> },
+  { key: 'shelf_life', title: S('expiry_alert.col_shelf_life'), width: '64px', cell: (row) => <bdi className={styles.broken}>{`${row.shelf_life ?? 0} ${S('expiry_alert.day')}`}</bdi> },
   { key: 'expiry_date', title: S('expiry_alert.col_expiry_date'), width: '114px', cell: (row) => <strong style={{ color: looks[row.status_type].ink }}>{shortDate(row.expiry_date)}</strong> },
   {
     key: 'status',

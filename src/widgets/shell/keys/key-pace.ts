@@ -3,7 +3,7 @@ import { pause } from '../../../utils/pause';
 /** Milliseconds. Nobody types two keys so close, one after another; a scanner always does. */
 export const scannerGap = 80;
 /** Milliseconds. Only a hand rests so long; a scanner that stutters goes on with the same code. */
-export const handPause = 300;
+const handPause = 300;
 /** Fingers overlap now and then; so many quick keys, and more of them than others, are a scanner's. */
 const fewestKeys = 3;
 
@@ -39,9 +39,14 @@ export class KeyPace {
     this.lastKey = key;
   }
 
-  /** Whether it does belong to one: an Enter then only ends the code, and confirms nothing. */
+  /** Whether a scanner has typed since the last pause. */
+  get isScan(): boolean {
+    return this.quickKeys >= fewestKeys && this.quickKeys > this.slowKeys;
+  }
+
+  /** Whether the last key belongs to its code: an Enter then only ends it, and confirms nothing. */
   get isScanning(): boolean {
-    return this.isQuick && this.quickKeys >= fewestKeys && this.quickKeys > this.slowKeys;
+    return this.isQuick && this.isScan;
   }
 
   /** Waits until no scanner is typing. */

@@ -77,6 +77,9 @@ test('Enter confirms what somebody has typed and read, and nothing else', () => 
   // There it begins another line.
   expect(press(['Enter'], { target: { tagName: 'TEXTAREA' } })).toEqual(['Enter']);
   expect(dialog.done).toHaveLength(1);
+  // Of several choices, the one that was tapped has nothing left to press.
+  press(['Enter'], { target: { tagName: 'BUTTON', matches: () => true } });
+  expect(dialog.done).toHaveLength(2);
 
   const dangerous = openDialog({ danger: true });
   press(['1', 'Enter']);

@@ -103,7 +103,10 @@ const isTill = (listeners: readonly Listener[]): boolean => listeners.some(({ ta
 const ask = (listeners: readonly Listener[], event: KeyboardEvent): boolean => listeners.some(({ handle }) => handle?.(event));
 
 /** What Tab has led to: a button is pressed, a tick box stays as it is, a text gets another line. */
-const hasOwnEnter = (target: Element | null): boolean => target?.tagName === 'BUTTON' || target?.tagName === 'TEXTAREA' || (target?.tagName === 'INPUT' && !isTextField(target));
+const hasOwnEnter = (target: Element | null): boolean => (target?.tagName === 'BUTTON' && !isChosen(target)) || target?.tagName === 'TEXTAREA' || (target?.tagName === 'INPUT' && !isTextField(target));
+
+/** One of several, that was tapped just now: pressed again, it would do nothing. */
+const isChosen = (target: Element): boolean => target.matches?.('[role=radio][aria-checked=true]') ?? false;
 
 /** A field whose list has just opened has the kit’s own mark, and is called expanded a moment later only. */
 const isInDropdown = (target: Element | null): boolean => target?.ariaExpanded === 'true' || Boolean(target?.closest?.('[data-expanded], [role=dialog]:not([aria-modal])'));

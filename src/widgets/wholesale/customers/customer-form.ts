@@ -66,11 +66,12 @@ export class CustomerForm {
     let refused: string | null = null;
     const isSaved = await this.form.save(async ({ name, phone, memberNo, birthday, address, remarks, creditLimit, hasPassword, level }) => {
       const { entry } = this.form;
-      const cardNo = memberNo?.trim();
+      // Scanners know no wide letters and digits.
+      const cardNo = memberNo?.normalize('NFKC').trim();
       if (cardNo && (await isCardTaken(cardNo))) return void (refused = S('member_management.validation_card_exists'));
       const changes = given({
         name: name === undefined ? undefined : nameOf(entry),
-        phone: phone?.trim(),
+        phone: phone?.normalize('NFKC').trim(),
         // Balance and debt go by the card: nobody is left without one.
         memberNo: cardNo || undefined,
         birthday,
