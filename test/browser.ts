@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
-import { afterAll, onTestFinished, test } from 'vitest';
+import { afterAll, onTestFailed, onTestFinished, test } from 'vitest';
 import { demoMerchant, type DemoServer, startDemoServer } from '../demo/server';
 import { connectScale, DemoScale } from '../demo/devices/scale';
 import { findBrowser } from '../host/desktop';
@@ -48,6 +48,12 @@ export interface OpenedTill extends ServedTill {
 export async function openTill({ viewport, prepare, ...options }: OpenTillOptions = {}): Promise<OpenedTill> {
   const till = await serveTill(options);
   const page = await (await openContext(viewport)).newPage();
+  // A fault that shows once in hundreds of runs has to tell where it stood.
+  const said: string[] = [];
+  const note = (line: string): void => void said.push(`${new Date().toISOString().slice(11, -1)} ${line}`);
+  page.on('console', (message) => note(message.text()));
+  page.on('framenavigated', (frame) => note(`→ ${frame.url()}`));
+  onTestFailed(() => console.log(said.slice(-30).join('\n')));
   await prepare?.(page);
   await page.goto(till.address, { waitUntil: 'commit' });
   return { page, ...till };

@@ -120,6 +120,35 @@ test('what a short silence of the server has left behind follows soon, without a
   await expect.poll(() => control.timesApplied('create', { order_no: 'A1' })).toBe(1);
 });
 
+test('a server that is busy for some minutes makes no change fail for good', async () => {
+  await manager.syncDownload();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  control.fail({ status: 200, body: { success: false, message: '系统繁忙，请稍后重试' } }, { action: 'add-unit' });
+  await database().addToSyncQueue('product_units', 1, 'INSERT', { name: '扎' });
+  for (const [index, wait] of [500, 10_000, 20_000, 40_000].entries()) {
+    vi.advanceTimersByTime(wait);
+    await expect.poll(() => [asked('add-unit').length, manager.isBusy]).toEqual([index + 1, false]);
+  }
+  vi.advanceTimersByTime(80_000);
+  for (let turn = 0; turn < 5; turn++) await database().query('SELECT 1');
+  expect([manager.isBusy, await database().query('SELECT status, retry_count, last_error FROM sync_queue')]).toEqual([false, [{ status: 0, retry_count: 4, last_error: null }]]);
+});
+
+test('a manager that has ended begins nothing more, also where a run was under way', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  control.fail({ delay: 600_000 }, { action: 'add-unit' });
+  await database().addToSyncQueue('product_units', 1, 'INSERT', { name: '扎' });
+  vi.advanceTimersByTime(500);
+  await expect.poll(() => asked('add-unit').length).toBe(1);
+  manager.dispose();
+  await expect.poll(() => manager.isBusy).toBe(false);
+  vi.advanceTimersByTime(10_000);
+  for (let turn = 0; turn < 5; turn++) await database().query('SELECT 1');
+  expect(manager.isBusy).toBe(false);
+});
+
 test('what waits for something that the server refuses is not tried again and again', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
@@ -194,12 +223,15 @@ test('whoever waits for a run waits as long as it gets on, and is told how', asy
   await slow;
 });
 
-test('another merchant does not wait for an answer about the former one', async () => {
+test.each([
+  ['another merchant', [100002]],
+  ['whoever comes back from another merchant', [100002, Number(demoMerchant.merchantId)]],
+])('%s does not wait for an answer about data that was closed', async (_, merchants) => {
   control.fail({ delay: 600_000 }, { action: 'add-unit' });
   await database().addToSyncQueue('product_units', 1, 'INSERT', { name: '扎' });
   const former = manager.syncUpload();
   await expect.poll(() => asked('add-unit').length).toBe(1);
-  await database().switchToMerchant(100002);
+  for (const merchant of merchants) await database().switchToMerchant(merchant);
   expect([await manager.exclusive('full', async () => 'begun', { wait: 5000 }), await former]).toEqual([{ result: 'begun' }, false]);
 });
 

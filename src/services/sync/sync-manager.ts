@@ -131,8 +131,8 @@ export class SyncManager {
    */
   async exclusive<T>(operation: SyncOperationName, work: (run: SyncRun) => Promise<T>, { wait = 0, meanwhile }: Waiting = {}): Promise<{ result: T } | { refusal: SyncRefusal }> {
     let movedAt = performance.now();
-    // One that still waits for an answer about another merchant's data has nothing left to do.
-    if (this.run && this.run.merchantId !== database().currentMerchantIdInt) this.run.cancel();
+    // One that still waits for an answer about data that was closed since has nothing left to do.
+    if (this.run?.isCutOff) this.run.cancel();
     while (this.run) {
       const left = movedAt + wait - performance.now();
       if (left <= 0) return { refusal: 'busy' };
@@ -167,8 +167,8 @@ export class SyncManager {
       this.show(outcome);
       free();
       if (this.wanted.size) this.after('wanted', 100, this.followUp);
-      // A login that has ended sends nothing, and the next one begins anew.
-      const isLeft = (outcome === 'error' || this.pendingCount > 0) && !shared(StorageService).needsLogin;
+      // After its end the manager begins nothing; a login that has ended sends nothing, and the next one begins anew.
+      const isLeft = this.stopListening && (outcome === 'error' || this.pendingCount > 0) && !shared(StorageService).needsLogin;
       if (isLeft && this.patience < uploadEvery) {
         this.after('left behind', this.patience, this.tryAgain);
         this.patience *= 2;
@@ -259,7 +259,7 @@ export class SyncManager {
 
   /** What only waits for something that the server refuses would wait again. */
   private async tryAgain(): Promise<void> {
-    if (await shared(SyncQueueService).hasTriedInVain()) await this.followUp();
+    if (await shared(SyncQueueService).canTryAgainSoon()) await this.followUp();
   }
 
   private async followUp(): Promise<void> {

@@ -8,6 +8,7 @@ import { parseJson } from '../../utils/json';
 import { shared } from '../../utils/registry';
 import { OperationLogService } from '../logs/operation-log-service';
 import { tableLabel } from './data-sync-type';
+import { failuresAtMost } from './upload/queue-row';
 
 export type StatusCounts = Record<SyncTaskStatus['text'], number>;
 
@@ -35,10 +36,13 @@ export class SyncQueueService {
     return (await this.getStatusCounts()).pending;
   }
 
-  /** Whether a change that waits was sent before, or could not be. */
-  async hasTriedInVain(): Promise<boolean> {
-    const sql = 'SELECT 1 FROM sync_queue WHERE status = ? AND (retry_count > 0 OR last_attempt_at IS NOT NULL) LIMIT 1';
-    return (await tolerant([], () => database().query(sql, [syncTaskStatus.pending.value]))).length > 0;
+  /**
+   * Whether a change that waits was sent before, or could not be, and another failure would not yet be the last of any: a
+   * server that is busy for some minutes has refused nothing for good.
+   */
+  async canTryAgainSoon(): Promise<boolean> {
+    const sql = 'SELECT 1 FROM sync_queue WHERE status = ? AND (retry_count > 0 OR last_attempt_at IS NOT NULL) GROUP BY status HAVING MAX(COALESCE(retry_count, 0)) < ?';
+    return (await tolerant([], () => database().query(sql, [syncTaskStatus.pending.value, failuresAtMost - 1]))).length > 0;
   }
 
   /** The order has reached the server by another road. */

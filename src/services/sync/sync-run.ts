@@ -55,6 +55,11 @@ export class SyncRun {
     return !this.cancelled && !!this.connectionAtStart?.isOpen && database().isInitialized && database().currentMerchantIdInt === this.merchantId;
   }
 
+  /** Whether the file that it began with is no longer the till's: it can only end. */
+  get isCutOff(): boolean {
+    return this.connectionAtStart !== null && !this.isLive;
+  }
+
   /** Ends the run at its next step, and what it is waiting for at once. */
   cancel(): void {
     this.cancelled = true;
