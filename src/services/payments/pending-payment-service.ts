@@ -202,7 +202,7 @@ export class PendingPaymentService {
 
   private async settleByHand(payOrderNo: string, inCash: boolean, wasTaken?: boolean): Promise<number | null> {
     const payment = shared(OpenPayments).find(payOrderNo);
-    if (payment && payment.taken !== (wasTaken ?? payment.taken)) return null;
+    if (payment && wasTaken !== undefined && payment.taken !== wasTaken) return null;
     const hasArrived = inCash && payment?.status === 'returning' && !isByHand(payment) && (await this.givenBack.hasArrived(this.channelOf(payment), payment));
     if (hasArrived) await shared(OpenPayments).change(payOrderNo, () => ({ status: 'cancelled', message: '已撤销' }));
     const ended = await endByHand(payOrderNo);

@@ -6,6 +6,7 @@ import { NotAllowed } from '../../session/not-allowed';
 import { PermissionService } from '../../session/permission-service';
 import { later } from '../../shell/later';
 import { type JobStep, LongJob } from '../../shell/long-job';
+import { hasFetched } from '../../sync/download/completeness';
 import { getMemberByCardNo, getMemberByPhone } from '../member-lookups';
 import { addMember } from '../new-member';
 import { saveMember } from '../save-member';
@@ -59,13 +60,13 @@ export class MemberImportService {
     if (!canAddMember) throw new NotAllowed('rights.add_members');
     if (updatesKnown && !canEditMember) throw new NotAllowed('rights.edit_members');
     const { fates } = this;
-    let news: Promise<unknown> | undefined;
+    let news: Promise<boolean> | undefined;
     const step: JobStep<ImportMemberRow> = async ([row], run) => {
-      await (news ??= fetchNews());
+      const isSure = await (news ??= fetchNews());
       run.check();
       const known = await findKnown(row!);
       run.check();
-      const fate = await bringIn(row!, known, updatesKnown);
+      const fate = known || isSure ? await bringIn(row!, known, updatesKnown) : { reason: S('member_management.import_no_sync') };
       if (typeof fate !== 'string') return [{ item: row!, reason: fate.reason }];
       fates.set(row!, fate);
     };
@@ -77,10 +78,14 @@ export class MemberImportService {
   }
 }
 
-/** Another till may have brought in the same sheet, or this one without an answer: nobody gets a second account, balance and all. */
-async function fetchNews(): Promise<void> {
+/**
+ * Another till may have brought in the same sheet, or this one without an answer: nobody gets a second account, balance and
+ * all. Answers whether the till knows who is a member.
+ */
+async function fetchNews(): Promise<boolean> {
   const { SyncManager } = await later.sync();
   await shared(SyncManager).syncDownload({ wait: 120_000 });
+  return hasFetched('members');
 }
 
 type Known = Member | null | { reason: string };

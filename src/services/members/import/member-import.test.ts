@@ -89,6 +89,11 @@ test('a sheet that another till has brought in, or this one without an answer, m
   expect([work.count('skipped'), work.job.failures.length]).toEqual([1, 1]);
   control.heal();
   add('13812345679');
+  // Nobody tells that this one is there by now.
+  control.fail({ status: 500 }, { when: ({ method, path, action }) => method === 'GET' && path.endsWith('/members.php') && !action });
+  await work.start({ updatesKnown: false });
+  expect(work.job.failures.map(({ reason }) => reason)).toEqual(['无法与服务器核对已有会员，请检查网络后重试']);
+  control.heal();
   await work.start({ updatesKnown: false });
   expect([work.count('skipped'), work.count('added'), work.job.failures.length]).toEqual([2, 0, 0]);
 });
