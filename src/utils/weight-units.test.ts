@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { fromKilograms, isWeightUnit, toKilograms } from './weight-units';
+import { fromKilograms, inOtherUnit, isWeightUnit, toKilograms } from './weight-units';
 
 test.each([
   ['kg', 0.526],
@@ -19,4 +19,11 @@ test.each([
 
 test('goods are sold by weight under some units', () => {
   expect(['Kg', '两', '500g', '个'].map(isWeightUnit)).toEqual([true, true, false, false]);
+});
+
+test('what is kept in another unit is converted between weights only', () => {
+  const sold = { unit: '斤', isWeighed: true };
+  const kept = [{ unit: 'kg', isWeighed: true }, { unit: '公斤', isWeighed: false }, { unit: '件', isWeighed: true }, { unit: '箱', isWeighed: false }];
+  expect(kept.map((to) => inOtherUnit(10, sold, to))).toEqual([5, 5, 5, 10]);
+  expect(inOtherUnit(5, kept[0]!, sold)).toBe(10);
 });

@@ -23,3 +23,15 @@ const rounded = (value: number): number => Math.round(value * 1e6) / 1e6;
 export const toKilograms = (weight: number, unit: string | null | undefined): number => rounded(weight * kilogramsIn(unit));
 
 export const fromKilograms = (weight: number, unit: string | null | undefined): number => rounded(weight / kilogramsIn(unit));
+
+/** In what goods are sold, counted and kept. */
+export interface SoldIn {
+  unit: string | null | undefined;
+  isWeighed: boolean;
+}
+
+const isWeight = ({ unit, isWeighed }: SoldIn): boolean => isWeighed || isWeightUnit(unit?.trim() ?? '');
+
+/** As many of one unit in another, where both are weights: 10 斤 are 5 kg. All else is the same number of either. */
+export const inOtherUnit = (quantity: number, from: SoldIn, to: SoldIn): number =>
+  isWeight(from) && isWeight(to) ? fromKilograms(toKilograms(quantity, from.unit), to.unit) : quantity;

@@ -112,6 +112,11 @@ export class ProductCatalogue {
     return barcodes.oldest(code) ?? extraBarcodes.oldest(code);
   }
 
+  /** In whose stock goods lie: those of a second code in that of their main product, while that is on sale. */
+  holderOf(product: Product): Product {
+    return (product.masterProductBarcode && this.current().barcodes.oldest(product.masterProductBarcode)) || product;
+  }
+
   findByPlu(plu: string): Product | null {
     return this.current().plus.newest(plainPlu(plu)!);
   }

@@ -120,10 +120,10 @@ export class VoiceProductEntry {
     return productId === null ? null : shared(ProductCatalogue).findById(productId);
   }
 
-  /** In whose stock the goods lie: a further barcode has none of its own. */
+  /** In whose stock the goods lie. */
   stockedProduct(item: VoiceProductItem): Product | null {
     const product = this.productOf(item);
-    return (product?.masterProductBarcode && shared(ProductCatalogue).findByBarcode(product.masterProductBarcode)) || product;
+    return product && shared(ProductCatalogue).holderOf(product);
   }
 
   async startRecording(): Promise<void> {
