@@ -9,6 +9,7 @@ export type ShopRecords =
   | 'balance_details'
   | 'coupon_templates'
   | 'coupons'
+  | 'deleted_products'
   | 'group_coupons'
   | 'group_mappings'
   | 'group_records'
@@ -82,6 +83,11 @@ export class Records {
 
   get size(): number {
     return this.rows.size;
+  }
+
+  /** That of the next record: none is given twice. */
+  get nextId(): number {
+    return this.lastId + 1;
   }
 
   all(): Row[] {

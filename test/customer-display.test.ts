@@ -33,3 +33,31 @@ browserTest('customers see their goods and change in a window of their own, whic
   const [next] = await Promise.all([opened(), display.waitForEvent('close'), page.reload()]);
   await next.getByText('欢迎光临').first().waitFor();
 });
+
+/** A browser that names a single screen, until another is switched on. */
+function oneScreen(): void {
+  const own = { availLeft: 0, availTop: 0, availWidth: 1280, availHeight: 800 };
+  const details = Object.assign(new EventTarget(), { screens: [own], currentScreen: own });
+  const watch = details.addEventListener.bind(details);
+  details.addEventListener = (...listener: Parameters<typeof watch>) => {
+    watch(...listener);
+    document.body.dataset.watched = 'yes';
+  };
+  const switchOn = (): void => {
+    details.screens = [own, { ...own, availLeft: 1280 }];
+    details.dispatchEvent(new Event('screenschange'));
+  };
+  Object.assign(window, { getScreenDetails: async () => details, switchOn });
+  navigator.permissions.query = async () => ({ state: 'granted' }) as PermissionStatus;
+}
+
+browserTest('a second screen that is switched on after the login is the customer’s from then on', async () => {
+  const data = temporaryFolder();
+  await new PreferencesHost(join(data, 'preferences.json')).write({ secondary_screen_enabled: { type: 'bool', value: true } });
+  const { page } = await openTill({ data, prepare: (till) => till.addInitScript(oneScreen) });
+  await logIn(page);
+  await page.locator('body[data-watched]').waitFor({ state: 'attached' });
+  expect(page.context().pages()).toHaveLength(1);
+  const [display] = await Promise.all([page.context().waitForEvent('page'), page.evaluate('switchOn()')]);
+  await display.getByText('欢迎光临').first().waitFor();
+});

@@ -44,6 +44,7 @@ browserTest('members ticked on several pages change together, and what an accoun
   const question = page.getByRole('dialog');
   await question.getByText('余额：¥15.50').waitFor();
   expect(await question.textContent()).toContain('欠款：¥3.00');
+  expect(await question.textContent()).toContain(names[0]!);
   expect(await question.textContent()).not.toContain('积分');
   demo.control.fail({ status: 200, body: { success: false, message: '次卡未用完' } }, { action: 'delete', times: 1 });
   await question.getByRole('button', { name: '删除' }).click();

@@ -43,3 +43,24 @@ browserTest('a new times card without an expiry is not made one of 0 days', asyn
   await expect.poll(sent).toMatchObject({ card_name: '洗车卡', total_times: 10 });
   expect(sent()).not.toHaveProperty('validity_days');
 });
+
+browserTest('whoever searches for one more member has given no coupon out yet', async () => {
+  const { page, demo } = await openTill();
+  await logIn(page);
+  const [first, second] = demo.control.shop().records('members').all();
+  const dialog = page.getByRole('dialog');
+  const button = (name: string) => dialog.getByRole('button', { name, exact: true });
+  await page.getByRole('button', { name: '会员', exact: true }).click();
+  await page.getByRole('button', { name: '优惠券', exact: true }).click();
+  await page.getByRole('button', { name: '发放', exact: true }).first().click();
+  await dialog.getByText('指定会员').click();
+  const search = dialog.getByRole('textbox').first();
+  for (const { phone } of [first!, second!]) {
+    await search.fill(String(phone));
+    await page.keyboard.press('Enter');
+    await button('确认').click();
+    await dialog.getByText(String(phone)).click();
+  }
+  await button('确认发放').click();
+  await page.getByText('成功发放给 2 位会员，每人 1 张').waitFor();
+});

@@ -8,7 +8,7 @@ import { temporaryFolder } from './till';
 browserTest('the engine knows goods again in another light, and takes the empty pan for none', async () => {
   const page = await openMachinePage();
   const seen = await page.evaluate(async () => {
-    const { engine, lay, muteScale, teachAll, recogniseAll, recogniseParts, photograph } = await (await (await window.machine).recognition()).openPan();
+    const { engine, lay, muteScale, teach, teachAll, recogniseAll, recogniseParts, photograph } = await (await (await window.machine).recognition()).openPan();
     await engine.begin();
     await teachAll();
     const known = await recogniseAll();
@@ -20,10 +20,14 @@ browserTest('the engine knows goods again in another light, and takes the empty 
     const onEmptyPan = await engine.recognise();
     const knownBesideEmptyPan = await recogniseAll();
     await engine.setRoi({ x: 80, y: 20, width: 460, height: 440 });
-    return { known, cut, parts, isEmptyWithGoods, isEmpty, onEmptyPan, knownBesideEmptyPan, knownInRegion: await recogniseAll() };
+    const knownInRegion = await recogniseAll();
+    lay('cabbage');
+    await teach('lettuce', 'tomatoes');
+    return { known, cut, parts, isEmptyWithGoods, isEmpty, onEmptyPan, knownBesideEmptyPan, knownInRegion, withCodeOfTomatoes: await recogniseAll() };
   });
   const all = ['tomatoes', 'bananas', 'cabbage'];
   expect(seen).toMatchObject({ known: all, parts: ['cabbage'], isEmptyWithGoods: [false, false], isEmpty: true, onEmptyPan: [], knownBesideEmptyPan: all, knownInRegion: all });
+  expect(seen.withCodeOfTomatoes.slice(0, 2)).toEqual(['', 'bananas']);
   // The cabbage alone, with a little around it.
   expect(seen.cut.width).toBeGreaterThan(240);
   expect(seen.cut.width).toBeLessThan(290);

@@ -73,6 +73,55 @@ browserTest('goods on the scale are taught by selling them once, and known from 
   await results.waitFor({ state: 'detached' });
 });
 
+browserTest('goods that were taught are sold by themselves, once; what may have been sold before is only offered', async () => {
+  const data = temporaryFolder();
+  await new PreferencesHost(join(data, 'preferences.json')).write({ ai_auto_add_to_cart: { type: 'bool', value: true }, ai_auto_add_delay: { type: 'int', value: 0 } });
+  const { page, demo } = await openTill({ data, hasPan: true });
+  await logIn(page);
+  const lay = await openCounter(page, demo.url);
+  const results = resultsOn(page);
+  /** The camera goes on seeing the same goods. */
+  const put = async (kilograms: number): Promise<void> => {
+    await fetch(`${demo.url}/counter/scale?load=${kilograms}`, { method: 'POST' });
+    await page.getByText(`${kilograms.toFixed(3)} kg`).first().waitFor();
+  };
+  const sold = (count: number) => expect.poll(() => page.getByRole('listitem').count()).toBe(count);
+  /** Nothing has taken them off the screen. */
+  const offered = async (): Promise<void> => {
+    await results.locator('b', { hasText: '香蕉' }).waitFor();
+    await results.getByRole('button', { name: '关闭' }).click();
+    await put(0);
+  };
+
+  await lay('香蕉');
+  await results.getByText('未识别到商品').waitFor();
+  await searchFor(page, '香蕉', 'XJ');
+  await sold(1);
+  await put(0);
+  await put(2);
+  await sold(2);
+  await put(0);
+  await put(2);
+  await offered();
+
+  // Whoever is searching for them is not overtaken, and goes on.
+  await page.getByRole('button', { name: '快速搜索' }).click();
+  for (const letter of 'XJ') await page.getByRole('button', { name: letter, exact: true }).click();
+  await put(3);
+  await results.waitFor();
+  expect(await results.getByRole('textbox').inputValue()).toBe('XJ');
+  await results.locator('button', { hasText: '香蕉' }).first().click();
+  await sold(3);
+  await put(0);
+
+  const bananas = demo.control.shop().records('products').all().find(({ product_name }) => product_name === '香蕉')!;
+  await scanCode(page, `22${String(bananas.plu_code).padStart(5, '0')}005000`);
+  await sold(4);
+  await put(1);
+  await offered();
+  await sold(4);
+});
+
 browserTest('a camera that the browser reaches shows the pan as well', async () => {
   const data = temporaryFolder();
   await new PreferencesHost(join(data, 'preferences.json')).write({ ai_camera_index: { type: 'string', value: '1' } });

@@ -1,6 +1,10 @@
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { PreferencesHost } from '../host/preferences';
 import { browserTest, logIn, openTill } from './browser';
+import { textPreference } from './keyboard-cashier';
+import { temporaryFolder } from './till';
 
 /** Buttons in sight that are too low for a finger, or reach beyond the screen where nothing scrolls. */
 const misfits = (page: Page): Promise<string[]> =>
@@ -84,4 +88,26 @@ browserTest('the wholesale till fits a scaled and an upright screen', async () =
     await expect.poll(async () => (await goods.boundingBox())?.width).toBeGreaterThan(100);
     expect(await overlaps(page)).toEqual([]);
   }
+});
+
+browserTest('what the till tells stands over the goods, beside no total, however the screen is turned and whichever way is read', async () => {
+  const data = temporaryFolder();
+  const scale = JSON.stringify([{ id: '17', ip1: '127', ip2: '0', ip3: '0', ip4: '1', port: '9' }]);
+  await new PreferencesHost(join(data, 'preferences.json')).write({ barcode_scale_auto_sync: { type: 'bool', value: true }, barcode_scales: textPreference(scale) });
+  const { page } = await openTill({ data });
+  await logIn(page);
+  const notice = page.getByRole('status').locator('div:has(> span)').first();
+  const goods = page.locator('section:has([data-product])').last();
+  const isInside = async (): Promise<boolean> => {
+    const [told, room] = [await notice.boundingBox(), await goods.boundingBox()];
+    return !!told && !!room && told.x >= room.x && told.x + told.width <= room.x + room.width && told.y >= room.y;
+  };
+  for (const viewport of [{ width: 1280, height: 800 }, { width: 768, height: 1024 }, { width: 1024, height: 600 }]) {
+    await page.setViewportSize(viewport);
+    await expect.poll(isInside).toBe(true);
+  }
+  await page.getByRole('button', { name: '简体中文' }).click();
+  await page.getByText('ئۇيغۇرچە').click();
+  await expect.poll(() => page.locator('html').getAttribute('dir')).toBe('rtl');
+  await expect.poll(isInside).toBe(true);
 });

@@ -37,6 +37,6 @@ export async function startTill({ data = temporaryFolder(), server = 'http://127
 
 export function temporaryFolder(): string {
   const folder = mkdtempSync(join(tmpdir(), 'till-'));
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 3 }));
   return folder;
 }

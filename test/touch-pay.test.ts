@@ -32,6 +32,27 @@ browserTest('the touch till takes money: a refused code is told, a double tap ta
   expect(demo.control.trades().map(({ state }) => state)).toEqual(['declined', 'paid']);
 });
 
+browserTest('a member’s pay code is read whole where the scanner stalls in it, or digits were typed before', async () => {
+  const till = await openTill();
+  const { page, demo } = till;
+  const { press, scan } = cashierAt(page);
+  await logIn(page);
+  await page.locator('[data-product]').first().waitFor();
+  await scan(piecesOf(till)[0]!.barcode);
+  await press('Enter');
+  const asked = () => demo.control.requests.filter(({ action }) => action === 'verifyPayCode').map(({ body }) => body.pay_code);
+  const codes = ['661234567890123451', '661234567890123452', '661234567890123453'] as const;
+  for (const [index, [before, rest]] of [['30', codes[0]], [codes[1].slice(0, 5), codes[1].slice(5)], [codes[2].slice(0, 16), codes[2].slice(16)]].entries()) {
+    await page.getByPlaceholder('扫描或输入付款码').waitFor();
+    await page.keyboard.type(before!, { delay: 5 });
+    await page.waitForTimeout(500);
+    await scan(rest);
+    await expect.poll(asked).toEqual(codes.slice(0, index + 1));
+    await page.getByRole('alert').waitFor();
+  }
+  expect(demo.control.trades()).toEqual([]);
+});
+
 browserTest('after a refused code the customer’s next one pays at once, and Enter leads back to the cart', async () => {
   const till = await openTill();
   const { page, demo } = till;

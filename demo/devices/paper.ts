@@ -122,9 +122,18 @@ export class Paper {
 
 const plain = { align: 'left', width: 1, height: 1, bold: false } as const;
 
-/** CODE128 can hold two digits in each sign, behind "{C". */
-const barcode = (kind: number, data: Uint8Array): string =>
-  kind === 73 ? Array.from(data.subarray(2), (pair) => String(pair).padStart(2, '0')).join('') : String.fromCharCode(...data);
+/** In CODE128 each sign is a letter behind "{B", and two digits behind "{C". */
+function barcode(kind: number, data: Uint8Array): string {
+  if (kind !== 73) return String.fromCharCode(...data);
+  let set = 0;
+  let text = '';
+  for (let place = 0; place < data.length; place++) {
+    const sign = data[place]!;
+    if (sign === 0x7b) set = data[++place]!;
+    else text += set === 0x43 ? String(sign).padStart(2, '0') : String.fromCharCode(sign);
+  }
+  return text;
+}
 
 const columnsOf = (text: string): number => [...text].reduce((sum, character) => sum + (character > '\x7f' ? 2 : 1), 0);
 

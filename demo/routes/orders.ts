@@ -28,9 +28,12 @@ export const orderRoutes: Routes = {
       const orders = shop.records('orders');
       const named = Array.isArray(order_ids) ? order_ids.map((id) => orders.get(id)) : [orders.find({ order_no })];
       const known = named.filter((order) => order !== undefined);
-      if (!known.length) return { success: false, message: '订单不存在' };
+      const mall = shop.records('miniprogram_orders');
+      const ordered = mall.find({ order_no });
+      if (!known.length && !ordered) return { success: false, message: '订单不存在' };
       for (const order of known) orders.change(order, { payment_status: status });
-      return { success: true, message: '状态已更新', data: { updated_count: known.length } };
+      if (ordered && status === 'sorting_completed') mall.change(ordered, { sorting_status: 'completed' });
+      return { success: true, message: '状态已更新', data: { updated_count: Math.max(known.length, 1) } };
     },
   },
 };

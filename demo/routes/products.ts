@@ -22,7 +22,7 @@ export const productRoutes: Routes = {
       }),
   },
   [`POST ${api} update`]: changeProduct(),
-  [`POST ${api} delete`]: remove({ records: 'products', what: '商品' }),
+  [`POST ${api} delete`]: deleteProduct(),
 
   'GET /api/merchant/categories': list('product_categories', 'categories'),
   [`POST ${api} add-category`]: add({ ...category, numbers: [['category_name']] }),
@@ -46,21 +46,34 @@ function changeProduct(): Route {
       const product = findProduct(shop, body.id, body.locate_barcode ?? body.barcode);
       if (!product) return { success: false, message: '商品不存在' };
       if (body.barcode !== product.barcode && isTaken(shop, body.barcode)) return { success: false, message: '条码已存在' };
-      const store = (stock: unknown): Fields => {
-        shop.records('products').change(product, { ...storedOf(shop, body), current_stock: stock });
-        return { success: true, message: '商品已更新', data: { id: product.id } };
-      };
-      if (!present(body.stock_change_quantity)) return store(body.current_stock ?? body.stock ?? body.initial_stock ?? product.current_stock);
+      const store = (stock: unknown): Row => shop.records('products').change(product, { ...storedOf(shop, body), current_stock: stock });
+      const answer: Fields = { success: true, message: '商品已更新', data: { id: product.id } };
+      if (!present(body.stock_change_quantity)) {
+        store(body.current_stock ?? body.stock ?? body.initial_stock ?? product.current_stock);
+        return answer;
+      }
       return once(call, () => {
         const { stock_change_type: change_type, stock_change_quantity: quantity, reference_no } = body;
         shop.records('stock_changes').add({ product_id: product.id, change_type, quantity, reference_no });
-        return store(sum(product.current_stock, quantity));
+        tellOfStock(call, store(sum(product.current_stock, quantity)));
+        return answer;
       });
     },
   };
 }
 
-const isTaken = (shop: Shop, barcode: unknown): boolean => present(barcode) && shop.records('products').find({ barcode }) !== undefined;
+/** What is deleted is listed no more, and keeps its barcode all the same. */
+function deleteProduct(): Route {
+  return {
+    answer(call) {
+      const product = call.shop.records('products').get(call.body.id);
+      if (product) call.shop.records('deleted_products').add({ product_name: product.product_name, barcode: product.barcode });
+      return remove({ records: 'products', what: '商品' }).answer(call);
+    },
+  };
+}
+
+const isTaken = (shop: Shop, barcode: unknown): boolean => present(barcode) && (['products', 'deleted_products'] as const).some((kind) => shop.records(kind).find({ barcode }) !== undefined);
 
 /** What somebody searches for, and the category that they look through. */
 const fits =
@@ -84,10 +97,12 @@ export function moveStock({ backend, shop }: Pick<Call, 'backend' | 'shop'>, ite
   for (const item of rowsOf(items)) {
     const product = findProduct(shop, item.product_id, item.barcode);
     if (!product || present(product.master_product_barcode)) continue;
-    const moved = shop.records('products').change(product, { current_stock: sum(product.current_stock, direction * Number(item.quantity)) });
-    backend.push.tell('products:updated', { action: 'updated', product_id: moved.id, product: moved }, shop.id);
+    tellOfStock({ backend, shop }, shop.records('products').change(product, { current_stock: sum(product.current_stock, direction * Number(item.quantity)) }));
   }
 }
+
+const tellOfStock = ({ backend, shop }: Pick<Call, 'backend' | 'shop'>, product: Row): void =>
+  backend.push.tell('products:updated', { action: 'updated', product_id: product.id, product }, shop.id);
 
 /** Without the tails of binary fractions; grams are the smallest that is counted. */
 const sum = (stock: unknown, change: unknown): number => Math.round((Number(stock ?? 0) + Number(change)) * 1000) / 1000;

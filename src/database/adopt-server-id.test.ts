@@ -36,6 +36,18 @@ test("where the server's copy has come already, the two become one, with what is
   expect(await all('SELECT record_id, data_json FROM sync_queue')).toEqual([{ record_id: 70, data_json: '{"id":70,"retail_price":6}' }]);
 });
 
+test.each([
+  ['products', 'product_name', { status: 0, is_absent: 1 }],
+  ['product_categories', 'category_name', { is_deleted: 1 }],
+] as const)('what was deleted, and the server has revived as the new record, is the new one: %s', async (table, name, deleted) => {
+  const id = await database().insert(table, { merchant_id: 12, [name]: '新的' });
+  await database().insert(table, { id: 70, merchant_id: 12, [name]: '旧的', ...deleted });
+  await database().addToSyncQueue(table, 70, 'UPDATE', { id: 70, [name]: '旧的' });
+  await database().transaction('adopt', (txn) => adoptServerId(txn, table, id, 70));
+  const mark = Object.keys(deleted).at(-1)!;
+  expect([await all(`SELECT id, ${name} AS name, status, ${mark} AS mark FROM ${table}`), await all('SELECT id FROM sync_queue')]).toEqual([[{ id: 70, name: '新的', status: 1, mark: 0 }], []]);
+});
+
 test('a new record that has the number of another by chance makes room for it', async () => {
   await database().insert('products', { id: 7, merchant_id: 12, product_name: '茶' });
   await database().insert('products', { id: 8, merchant_id: 12, product_name: '糖' });

@@ -41,7 +41,11 @@ export async function adoptServerId(txn: Transaction, table: string, localId: nu
   if (localId === serverId) return;
   await moveAside(txn, table, serverId);
   const [copy] = await txn.query(`SELECT * FROM ${table} WHERE id = ?`, [serverId]);
-  if (copy) await joinCopy(txn, table, localId, copy);
+  // What was deleted makes room, with all that was still to be said of it: the server has revived it as the new record.
+  if (copy?.is_absent || copy?.is_deleted) {
+    await txn.delete(table, 'id = ?', [serverId]);
+    await txn.delete('sync_queue', 'table_name = ? AND record_id = ?', [table, serverId]);
+  } else if (copy) await joinCopy(txn, table, localId, copy);
   await renumber(txn, table, localId, serverId);
   await rememberNumber(txn, table, localId, serverId);
 }

@@ -1,5 +1,5 @@
 import type { Transaction } from './connection';
-import type { Executor } from './executor';
+import { type Executor, places } from './executor';
 
 const keyOf = (table: string, id: number): string => `${table} ${id}`;
 
@@ -18,6 +18,10 @@ export class RenumberedRecords {
     this.numbers.set(keyOf(table, from), to);
   }
 
+  forget(table: string, ids: readonly number[]): void {
+    for (const id of ids) this.numbers.delete(keyOf(table, id));
+  }
+
   /** A record can have changed its number more than once. */
   currentId(table: string, id: number): number {
     const next = this.numbers.get(keyOf(table, id));
@@ -30,4 +34,10 @@ export async function rememberNumber(txn: Transaction, table: string, from: numb
   await txn.delete('renumbered_records', 'table_name = ? AND old_id IN (?, ?)', [table, from, to]);
   await txn.insert('renumbered_records', { table_name: table, old_id: from, new_id: to });
   txn.afterCommit(({ renumbered }) => renumbered.note(table, from, to));
+}
+
+/** To be called with numbers under which the server has records: one that was another's before is that no longer. */
+export async function endFormerNumbers(txn: Transaction, table: string, ids: readonly number[]): Promise<void> {
+  const ended = await txn.delete('renumbered_records', `table_name = ? AND old_id IN (${places(ids)})`, [table, ...ids]);
+  if (ended) txn.afterCommit(({ renumbered }) => renumbered.forget(table, ids));
 }

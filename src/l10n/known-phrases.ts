@@ -67,6 +67,7 @@ const phrases: Readonly<Record<string, TextKey>> = {
   等待上一次修改的结果: 'phrases.change_before',
   等待库存变动的结果: 'phrases.stock_before',
   '订单号已被云端另一笔订单占用，本单尚未上传': 'phrases.order_number_taken',
+  '条码在后台已被占用，可能属于已删除的商品': 'phrases.barcode_taken',
   支付记录已变更: 'phrases.payment_changed',
   支付记录不存在: 'phrases.payment_gone',
   老板: 'settings.log_owner',

@@ -166,5 +166,5 @@ export const CartItem = {
   },
 
   /** What the goods of a line cost without member, activity or discount; paid options count. */
-  retailCents: ({ product, flavorExtra, quantity }: CartItem): number => Money.subtotalCents(Money.yuanToCents(product.price) + Money.yuanToCents(flavorExtra), quantity),
+  retailCents: ({ product, flavorExtra, quantity }: CartItem): number => Money.subtotalCents(Math.max(0, Money.yuanToCents(product.price) + Money.yuanToCents(flavorExtra)), quantity),
 };

@@ -37,7 +37,7 @@ export const editedTypes = ['discount', 'full_reduction', 'buy_gift', 'member_on
 export type EditedType = (typeof editedTypes)[number];
 
 /** Something for each type that the editor makes, and for some that only older versions or the back office did. */
-export type ByActivityType<Value, Type extends EditedType = EditedType> = Readonly<Record<Type, Value> & Record<string, Value | undefined>>;
+export type ByActivityType<Value, Type extends string = EditedType> = Readonly<Record<Type, Value> & Record<string, Value | undefined>>;
 
 const typeNames: ByActivityType<TextKey> = {
   discount: 'marketing.discount',

@@ -14,7 +14,7 @@ interface WayToPay {
   countedAs: CountedMethod | null;
 }
 
-const waysToPay: Readonly<Record<PaymentMethod, WayToPay>> = {
+const waysToPay = {
   balance: { name: 'dialogs.checkout.member_balance', chinese: '会员余额', movedBy: 'account', countedAs: 'balance' },
   cash: { name: 'dialogs.checkout.cash', chinese: '现金', movedBy: 'hand', countedAs: 'cash' },
   wechat: { name: 'dialogs.checkout.wechat', chinese: '微信', movedBy: 'code', countedAs: 'wechat' },
@@ -26,7 +26,10 @@ const waysToPay: Readonly<Record<PaymentMethod, WayToPay>> = {
   other: { name: 'times_cards.pay_other', chinese: '其他', movedBy: 'hand', countedAs: null },
   points: { name: 'dialogs.checkout.points', chinese: '积分', movedBy: 'account', countedAs: 'points' },
   credit: { name: 'common.on_credit', chinese: '挂账', movedBy: 'account', countedAs: null },
-};
+} as const satisfies Readonly<Record<PaymentMethod, WayToPay>>;
+
+/** Those that no aggregator moves. */
+export type MethodWithoutCode = { [Method in PaymentMethod]: (typeof waysToPay)[Method]['movedBy'] extends 'code' ? never : Method }[PaymentMethod];
 
 /** Where an order keeps what was paid each way: its field, and the column of `orders`. */
 export const orderColumns = {

@@ -1,18 +1,9 @@
 import type { CartItem } from './cart-item';
+import type { EditedType } from './marketing-activity';
 import { integer, type JsonRecord, real, text } from './read-json';
 
-export type PromotionType =
-  | 'discount'
-  | 'member_only'
-  | 'full_reduction'
-  | 'buy_gift'
-  | 'seckill'
-  | 'n_yuan_n_items'
-  | 'n_items_m_yuan'
-  | 'n_items_discount'
-  | 'qty_wholesale'
-  | 'combo'
-  | 'package';
+/** Those that the editor makes, and two that only older versions did. */
+export type PromotionType = EditedType | 'n_yuan_n_items' | 'package';
 
 /** What an activity takes off one line, counted from its retail value. */
 export interface LineShare {

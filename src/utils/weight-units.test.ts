@@ -26,4 +26,6 @@ test('what is kept in another unit is converted between weights only', () => {
   const kept = [{ unit: 'kg', isWeighed: true }, { unit: '公斤', isWeighed: false }, { unit: '件', isWeighed: true }, { unit: '箱', isWeighed: false }];
   expect(kept.map((to) => inOtherUnit(10, sold, to))).toEqual([5, 5, 5, 10]);
   expect(inOtherUnit(5, kept[0]!, sold)).toBe(10);
+  const pound = { unit: 'lb', isWeighed: true };
+  expect(inOtherUnit(1, pound, pound)).toBe(1);
 });

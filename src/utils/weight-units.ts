@@ -34,4 +34,4 @@ const isWeight = ({ unit, isWeighed }: SoldIn): boolean => isWeighed || isWeight
 
 /** As many of one unit in another, where both are weights: 10 斤 are 5 kg. All else is the same number of either. */
 export const inOtherUnit = (quantity: number, from: SoldIn, to: SoldIn): number =>
-  isWeight(from) && isWeight(to) ? fromKilograms(toKilograms(quantity, from.unit), to.unit) : quantity;
+  isWeight(from) && isWeight(to) ? rounded((quantity * kilogramsIn(from.unit)) / kilogramsIn(to.unit)) : quantity;

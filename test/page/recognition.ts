@@ -48,10 +48,12 @@ export async function openPan() {
     draw(name, turn, light);
     Object.assign(scale, { weight: name ? 0.5 : 0, hasReading: true });
   };
+  const teach = (name: string, barcode = name) => engine.learn(Product.create({ name, barcode, price: 1 }));
   lay(null);
   return {
     engine,
     lay,
+    teach,
     /** As before the scale has said anything, whatever lies there. */
     muteScale: () => void Object.assign(scale, { weight: 0, hasReading: false }),
     /** As on a tray, but for a tray of one part. */
@@ -60,7 +62,7 @@ export async function openPan() {
       for (const name of names) {
         lay(name);
         if ((await engine.recognise()).some((offered) => offered.name === name)) throw new Error(`${name}: nobody has taught them`);
-        await engine.learn(Product.create({ name, barcode: name, price: 1 }));
+        await teach(name);
       }
     },
     /** What is offered for each of the goods, in another place and another light. */

@@ -7,6 +7,7 @@ import { takeCode } from '../../widgets/cart/take-code';
 import { LayerContext, useKeys } from '../../widgets/shell/keys/keyboard';
 import { navigator } from '../../widgets/shell/layers/navigator';
 import { usePageShown } from '../../widgets/shell/layers/page-shown';
+import { NoticePlace } from '../../widgets/shell/messages/notice-place';
 import { CartTable } from './cart-table';
 import { Footer } from './footer';
 import { Header } from './header';
@@ -40,6 +41,7 @@ export const KeyboardPOSScreen = observer(function KeyboardPOSScreen() {
       <Header state={state} isOnItsOwn={isOnItsOwn} />
       <CartTable state={state} fontSize={Math.min(40, Math.max(12, isCompact ? cartFontSize - 4 : cartFontSize))} />
       <Footer state={state} />
+      <NoticePlace className={styles.notices} />
     </div>
   );
 });

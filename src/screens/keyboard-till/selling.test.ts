@@ -96,6 +96,8 @@ test('the checkout waits for goods that are looked up, and those that come after
 });
 
 test('the question what new goods are comes before the checkout that waits for their name', async () => {
+  // On a busy machine it can take longer to load than the checkout waits.
+  await import('../../widgets/products/codes/central-barcode-dialog');
   const till = await openTill();
   put(till, line(product(1, 4), 1));
   let answer!: (found: null) => void;

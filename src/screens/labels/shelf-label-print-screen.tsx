@@ -1,6 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { S } from '../../l10n/localization-service';
+import { ScreenSize } from '../../theme/responsive';
+import { shared } from '../../utils/registry';
 import { SearchField } from '../../widgets/kit/section-bar';
 import { TouchButton } from '../../widgets/kit/touch-button';
 import { type TableColumn, VirtualTable } from '../../widgets/kit/virtual-table';
@@ -50,7 +52,7 @@ export const ShelfLabelPrintScreen = observer(function ShelfLabelPrintScreen({ c
 });
 ShelfLabelPrintScreen.displayName = 'ShelfLabelPrintScreen';
 
-/** Beside the documents there is no room for a column of barcodes: they stand below the names. */
+/** Beside the documents, and on an upright tablet, there is no room for a column of barcodes: they stand below the names. */
 const columnsOf = (isNarrow: boolean): readonly TableColumn<Product>[] => [
   {
     key: 'name',
@@ -73,7 +75,7 @@ const GoodsList = observer(function GoodsList({ state }: { state: ShelfLabelStat
   return (
     <section className={styles.goods}>
       <VirtualTable
-        columns={columnsOf(documentSource !== null)}
+        columns={columnsOf(documentSource !== null || shared(ScreenSize).width < 900)}
         rows={goods}
         rowHeight={56}
         isLoading={state.isLoading}

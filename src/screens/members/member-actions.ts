@@ -55,10 +55,11 @@ export async function removeMember(member: Member): Promise<void> {
   } catch (error) {
     return failed(errorText(error));
   }
-  const warning = [S('member_management.delete_warning'), ...left.map((line) => `• ${line}`), '', S('member_management.delete_for_ever')].join('\n');
+  const owner = [member.name, member.phone].filter(Boolean).join(' ');
+  const warning = [owner, S('member_management.delete_warning'), ...left.map((line) => `• ${line}`), '', S('member_management.delete_for_ever')].join('\n');
   const question = left.length
     ? { title: `⚠️ ${S('member_management.warning_title')}`, content: warning }
-    : { title: S('member_management.confirm_delete'), content: S('member_management.confirm_delete_member', { name: member.name }) };
+    : { title: S('member_management.confirm_delete'), content: S('member_management.confirm_delete_member', { name: owner }) };
   if (!(await confirm({ ...question, yes: S('member_management.delete'), danger: true }))) return;
   const refused = await deleteMember(member.id);
   if (refused === null) MessageBar.show(S('member_management.delete_success'), { kind: 'success' });

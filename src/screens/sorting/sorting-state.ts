@@ -24,7 +24,7 @@ import { askOperator } from './ask-operator';
 /** Kilograms; null while the scale is not heard: what lay there may lie there still. */
 const heardWeight = (): number | null => (shared(TillScale).hasReading ? shared(TillScale).weight : null);
 
-const whatIsOrdered = ({ order }: OrderToSort): string => JSON.stringify(order.items.map(({ productId, quantity }) => [productId, quantity]));
+const whatIsOrdered = ({ order }: OrderToSort): string => JSON.stringify(order.items.map(({ productName, quantity }) => [productName, quantity]));
 
 export type SortingDay = 'all' | 'today' | 'yesterday' | 'picked';
 

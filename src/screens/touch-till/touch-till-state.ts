@@ -5,15 +5,20 @@ import type { Product } from '../../models/product';
 import { SaleService } from '../../services/cart/sale-service';
 import { readCategories } from '../../services/products/read-categories';
 import { ProductCatalogue } from '../../services/products/search/product-catalogue';
+import { Placement } from '../../services/recognition/placement';
 import { speakOfSelling } from '../../services/voice/till-voice';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { ScanInput } from '../../widgets/cart/scan-input';
 import { tapProduct } from '../../widgets/cart/sell-product';
 import { startSelling } from '../../widgets/checkout/start-selling';
+import { GoodsSearch } from '../../widgets/recognition/goods-search';
 import { RecognisingTill } from '../../widgets/recognition/recognising-till';
 import { KeyPace } from '../../widgets/shell/keys/key-pace';
 import { openCheckout } from './open-checkout';
+
+/** Goods by weight first, then those by the piece. */
+const groupOf = ({ isWeighed, unit }: Product): number => (isWeighed === 1 ? 0 : unit === '斤' || unit === '个' ? 1 : 2);
 
 /** What the touch till shows besides the sale. */
 export class TouchTillState {
@@ -26,9 +31,10 @@ export class TouchTillState {
   loadError = '';
   isLastOrderShown = false;
   isSearchShown = false;
+  readonly search = new GoodsSearch(groupOf);
 
   constructor() {
-    makeAutoObservable(this, { scan: false, pan: false }, { deep: false, autoBind: true });
+    makeAutoObservable(this, { scan: false, pan: false, search: false }, { deep: false, autoBind: true });
   }
 
   get products(): readonly Product[] {
@@ -44,8 +50,7 @@ export class TouchTillState {
       speakOfSelling(shared(SaleService)),
       database().watch(['product_categories'], () => void this.loadCategories()),
       reaction(() => shared(SaleService).isEmpty, (isEmpty) => !isEmpty && this.showLastOrder(false)),
-      // It has a search of its own.
-      reaction(() => this.pan.isOffering, (isOffering) => isOffering && this.showSearch(false)),
+      reaction(() => this.pan.isOffering, (isOffering) => isOffering && this.leaveSearch()),
       reaction(() => shared(SaleService).lastOrder, (order) => this.showLastOrder(order !== null)),
     ];
     return () => stop.forEach((end) => end());
@@ -75,6 +80,14 @@ export class TouchTillState {
 
   showSearch(shown: boolean): void {
     this.isSearchShown = shown;
+    this.search.write('');
+  }
+
+  /** What lies on the scale has a search of its own: it begins with what was typed here. */
+  private leaveSearch(): void {
+    if (!this.isSearchShown) this.search.write('');
+    if (this.search.text) shared(Placement).takeNothing();
+    this.isSearchShown = false;
   }
 
   private async loadCategories(): Promise<void> {

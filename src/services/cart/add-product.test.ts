@@ -3,7 +3,8 @@ import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
 import { Product } from '../../models/product';
 import { shared } from '../../utils/registry';
-import { sellLabel, sellPiece } from './add-product';
+import { ProductCatalogue } from '../products/search/product-catalogue';
+import { mayBeSold, sellLabel, sellPiece } from './add-product';
 import { type CartEntry, CartEntries } from './cart-entries';
 import { saleAt } from './sale-service';
 
@@ -42,4 +43,17 @@ test('a piece with a number of its own stays a line of its own, and whoever list
 test('a price that has changed since the last piece holds for all of them', () => {
   for (const price of [8.5, 9]) sellPiece(saleAt('touch'), { ...bread, price }, { scanned: true });
   expect(shown()).toEqual([['面包', 2, 18]]);
+});
+
+test.each([
+  [100, 0, true],
+  [0, 0, false],
+  [0, 1, true],
+])('with %d of the main product, which may be oversold: %d, its second code may be sold: %s', async (current_stock, allow_oversell, expected) => {
+  const goods = { merchant_id: 100001, product_name: '苹果' };
+  await database().insert('products', { ...goods, barcode: 'M', current_stock, allow_oversell });
+  // Whatever stands on the second code itself does not count.
+  const id = await database().insert('products', { ...goods, barcode: 'F', master_product_barcode: 'M', current_stock: expected ? 0 : 5, allow_oversell: expected ? 0 : 1 });
+  await shared(ProductCatalogue).load();
+  expect(await mayBeSold(shared(ProductCatalogue).findById(id)!)).toBe(expected);
 });

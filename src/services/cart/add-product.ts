@@ -6,6 +6,7 @@ import { shared } from '../../utils/registry';
 import { fromKilograms } from '../../utils/weight-units';
 import { PackageStockCalculator } from '../products/shelf/package-stock-calculator';
 import { ProductService } from '../products/product-service';
+import { ProductCatalogue } from '../products/search/product-catalogue';
 import { type CartEntry, CartEntries } from './cart-entries';
 import { addPiece, addWeighed, type PieceOrigin } from './cart-lines';
 import type { SaleAction } from './sale-actions';
@@ -19,7 +20,8 @@ const weightUnits = new Set(['kg', 'g', '千克', '公斤', '斤', '克', '两']
 export const isWeighedProduct = ({ isWeighed, unit }: Pick<Product, 'isWeighed' | 'unit'>): boolean => isWeighed === 1 || weightUnits.has(unit?.toLowerCase() ?? '');
 
 /** Whether enough is there of goods that must not be oversold, larger packages included. An error never stops a sale. */
-export async function mayBeSold(product: Product): Promise<boolean> {
+export async function mayBeSold(given: Product): Promise<boolean> {
+  const product = shared(ProductCatalogue).holderOf(given);
   if (product.allowOversell === null || product.allowOversell === 1 || product.stock > 0) return true;
   try {
     return (await new PackageStockCalculator().effectiveSellableStock(product.barcode, findPackageParent, product.stock)) > 0;

@@ -38,7 +38,7 @@ export function changeLine(line: CartItem, change: LineChange, most: number | nu
     case 'subtotal':
       return byHand(line, { price: change.value / line.quantity, subtotal: change.value, discount: 1 });
     case 'discount': {
-      const full = Money.yuanToCents(retail) + Money.yuanToCents(line.flavorExtra);
+      const full = Math.max(0, Money.yuanToCents(retail) + Money.yuanToCents(line.flavorExtra));
       const isDearer = most !== null && Money.discountCents(full, change.value / 100) > Money.yuanToCents(most);
       return byHand(line, isDearer ? { price: most, discount: 1 } : { price: Money.centsToYuan(full), discount: change.value / 100 });
     }
@@ -59,8 +59,8 @@ function byHand(line: CartItem, price: Pick<CartItem, 'price' | 'discount'> & { 
 
 const outOfSet = (line: CartItem): CartItem => (isOfSet(line) ? { ...line, isPromotionLocked: false } : line);
 
-/** The options chosen before are no longer paid. */
+/** The options chosen before are no longer paid. None makes goods cost less than nothing. */
 function withFlavor(line: CartItem, { spec, practice, extraPrice, itemIds, note }: FlavorResult): CartItem {
-  const price = Money.centsToYuan(Money.yuanToCents(line.price) - Money.yuanToCents(line.flavorExtra) + Money.yuanToCents(extraPrice));
+  const price = Money.centsToYuan(Math.max(0, Money.yuanToCents(line.price) - Money.yuanToCents(line.flavorExtra) + Money.yuanToCents(extraPrice)));
   return CartItem.copyWith({ ...line, flavorExtra: extraPrice, flavorItemIds: itemIds, flavorSpec: spec, flavorPractice: practice, note: note || null }, { price });
 }

@@ -26,8 +26,9 @@ export async function chooseMember(service: SaleService, chosen: Member, action:
   const member = tillRules[till].memberPrices && setting('group_price_enabled') ? await withGroupPrice(chosen) : chosen;
   if ('refused' in member) return member.refused;
   void keepMember(member);
-  const level = await levelOf(member);
-  const terms = level ?? ((await hasLevels()) ? null : withoutLevels);
+  const levelIds = await levelIdsOf(member);
+  const level = (await Promise.all(levelIds.map((id) => shared(MemberLevelService).getMemberLevelById(id)))).find((known) => known !== null) ?? null;
+  const terms = level ?? (levelIds.length || (await hasLevels()) ? null : withoutLevels);
   // Whom the server has found comes without.
   const coupons = member.coupons ?? (member.id ? await usableCoupons(member.id) : []);
   if (choice !== latest || service.sale.id !== id) return '';
@@ -36,12 +37,12 @@ export async function chooseMember(service: SaleService, chosen: Member, action:
 }
 
 /** Where the server names none that is known here, the till's copy has the one that its download gave. */
-async function levelOf({ levelId, memberNo }: Member): Promise<MemberLevel | null> {
-  const find = async (id: number | null | undefined) => (id ? shared(MemberLevelService).getMemberLevelById(id) : null);
-  return (await find(levelId)) ?? find((await getMemberByCardNo(memberNo ?? ''))?.levelId);
+async function levelIdsOf({ levelId, memberNo }: Member): Promise<number[]> {
+  const copy = await getMemberByCardNo(memberNo ?? '');
+  return [levelId, copy?.levelId].flatMap((id) => id || []);
 }
 
-/** A shop without levels charges every member alike: its member prices, and nothing else. */
+/** A shop without levels charges every member alike: its member prices, and nothing else. Where a member has one, they have yet to be fetched. */
 const withoutLevels = MemberLevel.fromJson({ level_name: '', enable_member_price: 1 });
 
 const hasLevels = async (): Promise<boolean> => (await readMemberLevels().catch(() => null))?.length !== 0;

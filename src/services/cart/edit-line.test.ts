@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
 import { Member } from '../../models/member';
+import { MemberCoupon } from '../../models/member-coupon';
 import { Product } from '../../models/product';
 import type { Till } from '../../models/sale';
 import { registerShared, shared } from '../../utils/registry';
@@ -83,6 +84,22 @@ test('a cart that is held, taken back or cleared is logged; nothing that has gon
   // A second tap, or a list from before another merchant's login.
   expect([await recallSale(service, held!.sale, tell), service.isEmpty]).toEqual([false, true]);
   expect(await logged()).toEqual(['整单5.0折，优惠¥5.00', '挂单，共1件商品，金额¥10.00', '取单，共1件商品，金额¥10.00', '清空购物车，共1件商品，金额¥9.00']);
+});
+
+test('a member’s sale whose payment has failed is taken back for that member, whoever stands there', async () => {
+  const service = saleAt('wholesale');
+  sellPiece(service, tea);
+  const sellTo = (memberNo: string): void => service.change('member', (sale) => ({ ...sale, member: Member.create({ id: 7, name: '王', memberNo, levelId: null, phone: null }) }));
+  sellTo('66');
+  const coupon = MemberCoupon.fromJson({ id: 3, type: 'cash', discount_value: 2 });
+  service.change('coupon', (sale) => ({ ...sale, coupon }));
+  const { id } = service.sale;
+  await service.setAside();
+  await shared(SaleStore).holdAgain(id);
+  sellTo('88');
+  const [held] = await shared(SaleStore).held('wholesale');
+  expect(await recallSale(service, held!.sale, tell)).toBe(true);
+  expect([service.sale.member?.memberNo, service.sale.coupon?.id]).toEqual(['66', 3]);
 });
 
 test.each([['touch', null], ['wholesale', '王']] as const)('whose a cart is after it was cleared at the %s till', async (till, name) => {

@@ -43,9 +43,9 @@ export async function recallSale(service: SaleService, held: Sale, tell: TellRel
   if (!(await (service.isEmpty ? giveBack(service, tell) : holdSale(service, tell)))) return false;
   // It may have been sold since, or lie in another merchant's file.
   if (!(await shared(SaleStore).find(held.id))) return false;
-  // Whoever has shown the card before buys these goods.
+  // Whoever has shown the card before buys these goods, unless they are a member's already, whose payment has failed.
   const { member, level } = service.sale;
-  service.begin(member && service.isEmpty ? { ...held, member, level, coupon: null } : held);
+  service.begin(member && service.isEmpty && !held.member ? { ...held, member, level } : held);
   await service.save();
   void shared(OperationLogService).logResume(held.lines.length, amountOf(held));
   return true;

@@ -28,6 +28,18 @@ test('a member who comes before or after the goods pays the same, and the next c
   expect(shown(priceLines({ ...after, member: null, level: null }, noActivities))).toEqual(shown(goods));
 });
 
+test.each([
+  ['a discount of the price with it', tea, member, -2, 7.2],
+  ['a discount, and all that it costs extra', tea, member, 2, 11],
+  ['less than the member price', soap, { ...member, discountRate: null }, -1, 3],
+  ['nothing, and never less', tea, member, -12, 0],
+])('where an option changes the price, a member pays %s', (_, product, buyer, extraPrice, price) => {
+  const [line] = addPiece([], product);
+  const wanted = changeLine(line!, { kind: 'flavor', value: { spec: '小杯', practice: null, extraPrice, itemIds: [4], note: '' } });
+  const sale = sold([wanted], { member: buyer, level });
+  expect([sale.lines[0]!.price, totalsOf(sale, []).due]).toEqual([price, Math.round(price * 100)]);
+});
+
 test('what the cashier decided stays when the sale is priced again', () => {
   const lines = addPiece(addPiece(addWeighed([], apples, 2.5), soap), tea);
   const [, second, third] = lines;

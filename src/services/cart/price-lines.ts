@@ -28,8 +28,8 @@ export function priceLines(sale: Sale, activities: Activities): Sale {
   const { memberPrices, promotions: shownIn, gifts } = tillRules[sale.till];
   const terms = memberPrices ? termsOf(sale) : null;
   const listPrice = ({ product }: CartItem): number => listPriceOf(sale.till, product);
-  const listed = joinPieces(sale.lines.filter((line) => !isActivityGift(line)).map((line) => (hasOwnPrice(line) ? line : atPrice(line, listPrice(line)))));
-  const apart = (line: CartItem, quantity: number): number => Money.subtotalCents(Money.yuanToCents(Math.min(listPrice(line), unitPrice(line.product, terms))), quantity);
+  const listed = joinPieces(sale.lines.filter((line) => !isActivityGift(line)).map((line) => (hasOwnPrice(line) ? line : atPrice(line, listPrice(line) + line.flavorExtra))));
+  const apart = (line: CartItem, quantity: number): number => Money.subtotalCents(Money.yuanToCents(Math.min(listPrice(line), unitPrice(line.product, terms, line.flavorExtra))), quantity);
 
   const offer = activities.exclusive(listed, sale.member, apart, shownIn === 'order' ? (result) => belowList(result, listed) : undefined);
   const ids = new Set(listed.map(({ id }) => id));
@@ -77,9 +77,9 @@ function withGifts(priced: readonly CartItem[], results: readonly PromotionResul
 
 const asWanted = (gift: CartItem, { price, note, flavorExtra, flavorItemIds, flavorSpec, flavorPractice }: CartItem): CartItem => ({ ...gift, price, note, flavorExtra, flavorItemIds, flavorSpec, flavorPractice });
 
-/** Takes out what members, activities and sets had made of the price; chosen options are paid on top of any. */
+/** Takes out what members, activities and sets had made of the price. */
 function atPrice(line: CartItem, unit: number): CartItem {
-  const price = Money.centsToYuan(Money.yuanToCents(unit) + Money.yuanToCents(line.flavorExtra));
+  const price = Money.centsToYuan(Math.max(0, Money.yuanToCents(unit)));
   return { ...line, price, subtotal: CartItem.subtotalOf(price, line.quantity, 1), discount: 1, promotionName: null, isPromotionLocked: false };
 }
 
@@ -117,8 +117,9 @@ function priceLine(line: CartItem, terms: MemberTerms | null, offer: PromotionRe
 }
 
 function forMember(line: CartItem, terms: MemberTerms | null): CartItem {
-  const unit = terms ? Math.min(line.price - line.flavorExtra, unitPrice(line.product, terms)) : null;
-  return unit === null || unit + 0.001 > line.price - line.flavorExtra ? line : atPrice(line, unit);
+  if (!terms) return line;
+  const unit = unitPrice(line.product, terms, line.flavorExtra) + Math.max(0, line.flavorExtra);
+  return unit + 0.001 < line.price ? atPrice(line, unit) : line;
 }
 
 function reduced(line: CartItem, off: number, promotionName: string): CartItem {

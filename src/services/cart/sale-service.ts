@@ -1,5 +1,6 @@
 import { compareShallow, makeAutoObservable, reaction } from 'mobx';
 import { DatabaseError } from '../../database/database-error';
+import type { Member } from '../../models/member';
 import type { Order } from '../../models/order';
 import type { PendingPayment } from '../../models/payment-record';
 import { type Rounding, Sale, type Till } from '../../models/sale';
@@ -27,6 +28,9 @@ const saveAfter = 300;
 
 /** "right": the cashier may not. "paying": money moves, or the sale is being stored. "paid": money was taken for what stands. "overpaid": card or codes have paid more than would be due. "prepaid": a coupon has paid for the line. */
 export type RefusalReason = 'right' | 'paying' | 'paid' | 'overpaid' | 'prepaid';
+
+/** What a member's card holds. */
+export type CardFigures = Pick<Member, 'balance' | 'principalBalance' | 'giftBalance' | 'points'>;
 
 export class SaleRefused extends Error {
   override name = 'SaleRefused';
@@ -150,6 +154,15 @@ export class SaleService {
     if (!next.lines.length && this.payments.length > 0) throw new SaleRefused('paid', action);
     this.sale = next;
     this.select(before, edited);
+    this.saveSoon();
+  }
+
+  /** What the member's card holds by now: it prices nothing. Throws `SaleRefused` as `change` does. */
+  changeCard(figures: CardFigures): void {
+    this.check('memberFollows');
+    const { member } = this.sale;
+    if (!member) return;
+    this.sale = { ...this.sale, member: { ...member, ...figures } };
     this.saveSoon();
   }
 

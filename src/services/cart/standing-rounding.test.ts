@@ -1,9 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
+import { Member } from '../../models/member';
 import { Product } from '../../models/product';
 import type { Rounding } from '../../models/sale';
 import { registerShared, shared } from '../../utils/registry';
+import { showFigures } from '../checkout/card-figures';
 import { payInCash } from '../checkout/pay-sale';
 import { OperationLogService } from '../logs/operation-log-service';
 import { AuthService } from '../session/auth-service';
@@ -46,6 +48,17 @@ test('rounding for cash only needs the right, and goes when the customer pays ot
   expect([service.totals.due, dueWith('scan'), dueWith('cash')]).toEqual([1200, 1234, 1200]);
   registerShared(PermissionService, { canRoundOff: false } as PermissionService);
   expect(dueWith('cash')).toBe(1234);
+});
+
+test('what the server tells of a card leaves what the cashier has rounded', async () => {
+  await saveStandingRounding({ enabled: true, mode: 'jiao', cashOnly: true });
+  await database().insert('members', { merchant_id: 100001, member_no: '66', member_name: '王', total_balance: 50, status: 1 });
+  const service = sellAs(true);
+  service.change('memberFollows', (sale) => ({ ...sale, member: Member.create({ id: 1, name: '王', memberNo: '66', levelId: null, phone: null }) }));
+  service.payWith('scan');
+  press(service, 'jiao');
+  await showFigures(service);
+  expect([service.sale.member?.balance, service.totals.due]).toEqual([50, 1200]);
 });
 
 test('what was rounded for cash stands in the operation log, as what the cashier rounds does', async () => {

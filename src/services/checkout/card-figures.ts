@@ -1,12 +1,9 @@
 import { reaction } from 'mobx';
-import type { Member } from '../../models/member';
 import { shared } from '../../utils/registry';
-import { SaleRefused, type SaleService } from '../cart/sale-service';
+import { type CardFigures, SaleRefused, type SaleService } from '../cart/sale-service';
 import { getMemberByCardNo } from '../members/member-lookups';
 import { MemberService } from '../members/member-service';
 import { refreshMembersFromCloud } from '../members/server-member';
-
-type Figures = Partial<Pick<Member, 'balance' | 'principalBalance' | 'giftBalance' | 'points'>>;
 
 const cardOf = ({ sale }: SaleService): string => sale.member?.memberNo?.trim() ?? '';
 
@@ -42,10 +39,10 @@ export function followCard(service: SaleService): () => void {
 }
 
 /** Where the sale may not change now, it is left alone: paying asks for the figures again. */
-function show(service: SaleService, cardNo: string, figures: Figures): void {
+function show(service: SaleService, cardNo: string, figures: CardFigures): void {
   if (cardOf(service) !== cardNo) return;
   try {
-    service.change('memberFollows', (sale) => (sale.member ? { ...sale, member: { ...sale.member, ...figures } } : sale));
+    service.changeCard(figures);
   } catch (error) {
     if (!(error instanceof SaleRefused)) throw error;
   }

@@ -10,6 +10,7 @@ import { paidFromCard } from '../members/terms/paid-from-card';
 import { prepareBalancePayment } from '../members/terms/prepare-balance-payment';
 import { PayerOpenidService } from '../payments/payer-openid-service';
 import { AuthService } from '../session/auth-service';
+import { setting } from '../shell/stored-settings';
 
 /**
  * Who owns a WeChat payment code, with the balance and the terms as the server has them; null where nobody can say.
@@ -23,7 +24,7 @@ export async function memberBehindCode(code: string, { timeout, fetches = false 
   const { memberNo, balance } = member;
   const find = (): Promise<Member | null> => shared(MemberService).getMemberByCardNo(memberNo);
   const known = (await find()) ?? (fetches ? await fetchPayer(member, find) : null);
-  return known && { ...Member.judgedLike(known, member), balance };
+  return known && { ...(setting('group_price_enabled') ? Member.judgedLike(known, member) : known), balance };
 }
 
 /** The server's whole record; where it gives none, what it said of the code's owner has to do. */

@@ -1,4 +1,5 @@
 import { database } from '../../database/database-helper';
+import type { Executor } from '../../database/executor';
 import type { Order } from '../../models/order';
 import type { PaymentRecord, PendingPayment } from '../../models/payment-record';
 import type { Sale } from '../../models/sale';
@@ -80,7 +81,7 @@ const numbersOf = (payments: readonly PaymentRecord[]): string[] => payments.fla
 async function storedBefore({ id }: Sale): Promise<Stored | null> {
   const number = numbers.get(id);
   const order = number && !(await shared(SaleStore).find(id)) ? await shared(OrderService).getOrderByNo(number) : null;
-  return order && { order, moves: [] };
+  return order && { order, moves: await shared(OpenPayments).broughtBy(order.orderNo) };
 }
 
 async function store(sale: Sale, payments: readonly PaymentRecord[]): Promise<Stored> {
@@ -88,14 +89,32 @@ async function store(sale: Sale, payments: readonly PaymentRecord[]): Promise<St
   const pointsEarned = earnedPoints(sold, totalsOf(sold, payments).due, points);
   const order = orderOfSale(sold, payments, { ...facts, pointsEarned });
   numbers.set(sale.id, order.orderNo);
-  const moves: PendingPayment[] = [];
-  await shared(OrderService).addOrder(order, payments, async (txn) => {
+  const wanted = movesOfSale(order, payments, tillRules[sale.till]);
+  let moves: readonly PendingPayment[] = [];
+  await shared(OrderService).addOrder(order, payments, async (txn, id) => {
+    // Sent together: a cheap terminal takes long for each answer.
+    const [isOpen, balance, added] = await Promise.all([
+      shared(SaleStore).remove(sale.id, txn),
+      noteBalance(txn, id, order, depositIn(wanted)),
+      Promise.all(wanted.map((move) => shared(OpenPayments).addWithin(txn, move))),
+    ]);
     // Only where it is still open: not twice, and not in another merchant's file.
-    if (!(await shared(SaleStore).remove(sale.id, txn))) throw new Error(`待结算的单据不存在: ${sale.id}`);
+    if (!isOpen) throw new Error(`待结算的单据不存在: ${sale.id}`);
     await shared(OpenPayments).confirm(txn, numbersOf(payments));
-    for (const move of movesOfSale(order, payments, tillRules[sale.till])) moves.push(await shared(OpenPayments).addWithin(txn, move));
+    order.memberBalanceAfter = balance;
+    moves = added;
   });
   return { order, moves };
+}
+
+/** What the member's card holds after this sale: its cashback is on it by now, the change that stays there (in cents) is on its way. */
+async function noteBalance(txn: Executor, orderId: number, { memberNo, memberBalanceAfter }: Order, deposit: number): Promise<number | null> {
+  if (!memberNo) return memberBalanceAfter;
+  const [noted] = await txn.query<{ balance: number | null }>(
+    'UPDATE orders SET member_balance_after = ROUND(COALESCE((SELECT total_balance FROM members WHERE member_no = ? AND status = 1), member_balance_after) + ?, 2) WHERE id = ? RETURNING member_balance_after AS balance',
+    [memberNo, Money.centsToYuan(deposit), orderId],
+  );
+  return noted!.balance;
 }
 
 /** What the card holds by now: it may have paid a part of this sale. */

@@ -2,11 +2,12 @@ import { S } from '../../l10n/localization-service';
 import type { MiniprogramOrder } from '../../models/miniprogram-order';
 import { shared } from '../../utils/registry';
 import { newMoveNo } from '../members/money/member-figures';
+import { getOrderByNo } from '../orders/order-queries';
 import { leaveUnpicked } from '../orders/sorting-orders';
-import { AuthService } from '../session/auth-service';
 import { changeRules } from '../sync/change-rules';
 import { type ChangeOutcome, sendChange } from '../sync/send-change';
 import { MiniprogramOrderService } from './miniprogram-order-service';
+import { whoHere } from './who-here';
 
 const collected = 2;
 
@@ -15,8 +16,7 @@ export type PickupPlace = 'touch' | 'wholesale';
 
 /** Notes at the server that the customer has the goods, once. */
 export function collectOrder({ orderNo }: Pick<MiniprogramOrder, 'orderNo'>, place: PickupPlace): Promise<ChangeOutcome> {
-  const verifiedBy = shared(AuthService).currentUser?.userName ?? 'POS';
-  return sendChange({ no: newMoveNo('QH'), kind: 'collectOrder', data: { orderNo, verifiedBy, place } });
+  return sendChange({ no: newMoveNo('QH'), kind: 'collectOrder', data: { orderNo, verifiedBy: whoHere(), place } });
 }
 
 const scripts = {
@@ -34,10 +34,14 @@ changeRules.collectOrder = {
     // A customer stands there, and those that wait are few.
     const order = (await service.getPendingPickupOrders()).find(isIt) ?? (await service.readOrders({}, (orders) => orders.some(isIt))).find(isIt);
     if (!order) throw new Error(S('pickup.not_found'));
-    return { status: order.status, verifiedBy: order.verifiedBy };
+    const here = await getOrderByNo(order.orderNo);
+    return { status: order.status, verifiedBy: order.verifiedBy, isRefunded: here?.status === 'refunded' };
   },
-  // Whoever collected it before has the goods.
-  obstacle: ({ status }) => (status === collected ? { refusal: S('pickup.collected_before') } : null),
+  // Whoever collected it before has the goods, and whoever got the money back has no claim to them.
+  obstacle({ status, isRefunded }) {
+    if (status === collected) return { refusal: S('pickup.collected_before') };
+    return isRefunded ? { refusal: S('order_management.order_fully_refunded') } : null;
+  },
   send({ no, data }) {
     const { action, ...script } = scripts[data.place === 'wholesale' ? 'wholesale' : 'touch'];
     return shared(MiniprogramOrderService).ask({ method: 'POST', ...script, query: { action }, body: { order_no: data.orderNo, verified_by: data.verifiedBy }, idempotencyKey: no });

@@ -1,14 +1,16 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { speakChinese } from '../../../test/chinese';
 import { openShop } from '../../../test/shop';
 import { database } from '../../database/database-helper';
 import { shared } from '../../utils/registry';
-import { AuthService } from '../session/auth-service';
+import { LossPreventionService } from '../loss-prevention/loss-prevention-service';
 import { Notices } from '../shell/notices';
+import { changeRules } from '../sync/change-rules';
 import { settleChanges } from '../sync/send-change';
 import { collectOrder } from './collect-order';
 import { MiniprogramOrderService } from './miniprogram-order-service';
 import { redeemCoupon } from './redeem-coupon';
+import { whoHere } from './who-here';
 
 test('what a lost answer hides is found: packages are named, orders handed over, and neither a second time', async () => {
   const control = await openShop();
@@ -27,6 +29,27 @@ test('what a lost answer hides is found: packages are named, orders handed over,
   const [next] = await shared(MiniprogramOrderService).getPendingPickupOrders();
   expect(await collectOrder(next!, 'wholesale')).toMatchObject({ state: 'done' });
   expect(control.shop().records('miniprogram_orders').find({ order_no: next!.orderNo })).toMatchObject({ status: 2, sorting_status: 'completed' });
+});
+
+test('what the same account redeems at another till is not taken for a coupon whose request got lost here', async () => {
+  const control = await openShop();
+  const patience = vi.spyOn(changeRules.redeemCoupon!, 'lostAfter', 'get').mockReturnValue(0);
+  onTestFinished(() => patience.mockRestore());
+  await shared(LossPreventionService).saveDeviceSeq(1);
+  const verified_by = whoHere();
+  await shared(LossPreventionService).saveDeviceSeq(2);
+  const redeemThere = () => Boolean(control.shop().records('group_records').add({ status: 1, origin_code: '90010003', sku_title: '早餐牛奶套餐', verified_by }));
+  control.fail({ status: 504, body: {} }, { action: 'quickVerify', when: redeemThere, times: 1 });
+  expect(await redeemCoupon('https://v.douyin.com/77')).toMatchObject({ state: 'refused' });
+});
+
+test('an order that was refunded here is not handed over as well', async () => {
+  const control = await openShop();
+  speakChinese();
+  const [order] = await shared(MiniprogramOrderService).getPendingPickupOrders();
+  await database().insert('orders', { merchant_id: database().currentMerchantIdInt, order_no: order!.orderNo, payment_status: 'refunded' });
+  expect(await collectOrder(order!, 'touch')).toEqual({ state: 'refused', message: '该订单已全额退款' });
+  expect(control.shop().records('miniprogram_orders').get(order!.id)!.status).toBe(1);
 });
 
 test('a success that names no coupon is looked up, one whose coupons all failed is none, and without a network coupons say that they need one', async () => {
@@ -48,7 +71,7 @@ test('the packages of a coupon that is found redeemed after a start are named un
   const code = '90010002';
   expect(await redeemCoupon(code)).toMatchObject({ state: 'done' });
   // As a till leaves it that lost its power before the answer came.
-  const sent = { code, verifiedBy: shared(AuthService).currentUser?.userName ?? 'POS', choice: null };
+  const sent = { code, verifiedBy: whoHere(), choice: null };
   await database().insert('server_changes', { change_no: 'DY1', kind: 'redeemCoupon', data: JSON.stringify(sent), seen: '{"records":[]}', sent_at: Date.now() });
   expect(await settleChanges()).toEqual([]);
   expect(shared(Notices).current).toMatchObject([{ topic: 'DY1', message: expect.stringContaining('水果双人套餐'), action: {} }]);

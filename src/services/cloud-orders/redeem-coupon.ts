@@ -5,11 +5,11 @@ import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { DeviceService } from '../device/device-service';
 import { newMoveNo } from '../members/money/member-figures';
-import { AuthService } from '../session/auth-service';
 import { changeRules, type ServerChange } from '../sync/change-rules';
 import { type ChangeOutcome, sendChange } from '../sync/send-change';
 import type { ServerAnswer } from '../sync/server-client';
 import { DouyinVerifyService, NoAnswer } from './douyin-verify-service';
+import { whoHere } from './who-here';
 
 /** Which of the coupons behind a scanned code are meant. */
 export interface CouponChoice {
@@ -22,8 +22,7 @@ export interface CouponChoice {
 
 /** Redeems what a code or a link stands for, once. Without a choice the server can answer that there is one to be made. */
 export function redeemCoupon(code: string, choice?: CouponChoice): Promise<ChangeOutcome> {
-  const verifiedBy = shared(AuthService).currentUser?.userName ?? 'POS';
-  return sendChange({ no: newMoveNo('DY'), kind: 'redeemCoupon', data: { code: code.trim(), verifiedBy, choice: choice ?? null } });
+  return sendChange({ no: newMoveNo('DY'), kind: 'redeemCoupon', data: { code: code.trim(), verifiedBy: whoHere(), choice: choice ?? null } });
 }
 
 const choiceOf = ({ data }: ServerChange): CouponChoice | null => data.choice as CouponChoice | null;

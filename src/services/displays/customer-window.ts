@@ -84,9 +84,24 @@ async function openBesideTill(onReady: () => void, isAskedFor: boolean): Promise
   return null;
 }
 
-interface Screens {
+interface Screens extends EventTarget {
   currentScreen: unknown;
   screens: readonly { availLeft: number; availTop: number; availWidth: number; availHeight: number }[];
+}
+
+const browser = globalThis as { getScreenDetails?: () => Promise<Screens> };
+
+/** Where it is not granted already, the browser would ask the cashier. */
+async function screensInSight(): Promise<Screens | undefined> {
+  const { state } = await navigator.permissions.query({ name: 'window-management' as PermissionName });
+  return state === 'granted' ? browser.getScreenDetails?.() : undefined;
+}
+
+/** Tells when a screen is switched on or off, where the browser lets the till see them. Answers how to end that. */
+export async function watchScreens(onChange: () => void): Promise<() => void> {
+  const screens = await screensInSight().catch(() => undefined);
+  screens?.addEventListener('screenschange', onChange);
+  return () => screens?.removeEventListener('screenschange', onChange);
 }
 
 interface Place {
@@ -99,12 +114,10 @@ interface Place {
 /** All of another screen, where there is one and the browser lets the till see it; else a window that can be moved. */
 async function placeOfWindow(): Promise<Place> {
   const beside = { address: displayPage, features: 'popup,width=1024,height=640' };
-  const browser = globalThis as { getScreenDetails?: () => Promise<Screens> };
   try {
-    const { state } = await navigator.permissions.query({ name: 'window-management' as PermissionName });
-    // Where it is not granted already, the browser would ask the cashier.
-    if (state !== 'granted' || !browser.getScreenDetails) return beside;
-    const { screens, currentScreen } = await browser.getScreenDetails();
+    const details = await screensInSight();
+    if (!details) return beside;
+    const { screens, currentScreen } = details;
     const other = screens.find((screen) => screen !== currentScreen);
     if (!other) return { ...beside, coversTill: true };
     const { availLeft: left, availTop: top, availWidth: width, availHeight: height } = other;

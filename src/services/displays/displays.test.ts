@@ -189,3 +189,14 @@ test('the pole shows what is due, then the change for a while; a trader’s also
   expect(await pole.showTotal(5)).toBe(true);
   expect(bytes.endsWith('\x0C5.00\r')).toBe(true);
 });
+
+test('a till whose customer window stays shut asks nobody whether it may see other screens', async () => {
+  await openShop();
+  await saveSettings({ secondary_screen_enabled: true });
+  vi.stubGlobal('navigator', { permissions: { query: async () => ({ state: 'prompt' }) } });
+  // The browser's question stands there until somebody answers it.
+  vi.stubGlobal('getScreenDetails', () => new Promise(() => undefined));
+  onTestFinished(() => void vi.unstubAllGlobals());
+  await shared(SecondaryScreenService).begin();
+  await shared(SecondaryScreenService).close();
+});

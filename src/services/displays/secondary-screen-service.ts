@@ -1,6 +1,6 @@
 import { reaction } from 'mobx';
 import { saveSettings, setting } from '../shell/stored-settings';
-import { type CustomerWindow, openCustomerWindow } from './customer-window';
+import { type CustomerWindow, openCustomerWindow, watchScreens } from './customer-window';
 import { findMemberCode, followMedia, keepToMerchant } from './display-media';
 import { topics } from './what-customers-see';
 import { Turns } from '../../utils/turns';
@@ -48,8 +48,13 @@ export class SecondaryScreenService {
   private open(isAskedFor: boolean): Promise<boolean> {
     return this.turns.take(async () => {
       if (this.window) return true;
+      this.forget();
       this.window = await openCustomerWindow(() => this.tellAll(), isAskedFor);
-      if (!this.window) return false;
+      if (!this.window) {
+        // Its screen may be switched on later than the till.
+        if (!isAskedFor) this.stops = [await watchScreens(() => void this.open(false))];
+        return false;
+      }
       this.stops = topics.map((topic) => reaction(() => JSON.stringify(topic()), (message) => this.window?.send(message)));
       this.tellAll();
       return true;

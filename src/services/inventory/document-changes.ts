@@ -17,6 +17,8 @@ import { InventoryService, RefusedReading } from './inventory-service';
 export interface StoredDocument {
   id: number;
   number: string;
+  /** Its lines as they stood there when somebody began to change them: what others have written since is not written over. */
+  opened?: readonly DocumentLine[];
 }
 
 export interface DocumentData {
@@ -99,10 +101,8 @@ async function lookForSame(change: ServerChange): Promise<JsonRecord> {
 const agree = (one: unknown, other: unknown): boolean => !one || !other || one === other;
 
 function isSame(kind: DocumentKind, stored: JsonRecord, sent: JsonRecord): boolean {
-  const [there, here] = [linesOf(kind, stored), linesOf(kind, sent)];
-  const sameLines = there.length === here.length && there.every((line, index) => isSameLine(line, here[index]!));
   const sameStatus = (statusOf(kind, stored) === 'approved') === (statusOf(kind, sent) === 'approved');
-  return sameLines && sameStatus && agree(partyOf(stored), partyOf(sent)) && agree(text(stored.remark)?.trim(), text(sent.remark)?.trim());
+  return hasSameLines(linesOf(kind, stored), linesOf(kind, sent)) && sameStatus && agree(partyOf(stored), partyOf(sent)) && agree(text(stored.remark)?.trim(), text(sent.remark)?.trim());
 }
 
 /** Whether a text of its head that was to be changed stands there as it stood. */
@@ -111,6 +111,16 @@ const isAsBefore = (before: JsonRecord, now: JsonRecord, sent: JsonRecord): bool
 
 /** A day is one with or without its midnight. */
 const said = (value: unknown): string => (text(value) ?? '').trim().replace(/^(\d{4}-\d\d-\d\d)[ T]00:00.*$/, '$1');
+
+/** In whatever order the server lists them. */
+function hasSameLines(there: readonly DocumentLine[], here: readonly DocumentLine[]): boolean {
+  const unmatched = [...here];
+  const isMatched = (line: DocumentLine): boolean => {
+    const place = unmatched.findIndex((other) => isSameLine(line, other));
+    return place >= 0 && unmatched.splice(place, 1).length > 0;
+  };
+  return there.length === here.length && there.every(isMatched);
+}
 
 const isSameLine = (one: DocumentLine, other: DocumentLine): boolean =>
   (one.productId && other.productId ? one.productId === other.productId : one.name === other.name) && Math.abs(one.quantity - other.quantity) < 0.0005 && Math.abs(one.price - other.price) < 0.005;
@@ -124,6 +134,13 @@ async function stockAwaited(change: ServerChange, lines: JsonRecord): Promise<Ob
   if (kind.type === 'purchase_inbound' || statusOf(kind, dataOf(change).body) !== 'approved') return null;
   const isAwaited = await isStockAwaited(await database().database(), linesOf(kind, lines).flatMap(({ productId }) => productId ?? []));
   return isAwaited ? { refusal: S('inventory.stock_awaited') } : null;
+}
+
+/** Whether somebody else has changed its lines since they were opened here. Those that are being sent may have arrived before. */
+function isChangedElsewhere(change: ServerChange, now: JsonRecord): boolean {
+  const [kind, { stored, body }] = [kindOf(change), dataOf(change)];
+  const there = linesOf(kind, now);
+  return stored?.opened !== undefined && !hasSameLines(there, stored.opened) && !hasSameLines(there, linesOf(kind, body));
 }
 
 const hasNew = (before: unknown, now: unknown): boolean => Array.isArray(now) && now.some((id) => !(Array.isArray(before) && before.includes(id)));
@@ -140,7 +157,11 @@ Object.assign(changeRules, {
   updateDocument: {
     ...common,
     look: detailOf,
-    obstacle: (before, change) => (statusOf(kindOf(change), before) === 'approved' ? { refusal: approvedText(kindOf(change), 'edit') } : stockAwaited(change, dataOf(change).body)),
+    obstacle(before, change) {
+      if (statusOf(kindOf(change), before) === 'approved') return { refusal: approvedText(kindOf(change), 'edit') };
+      if (isChangedElsewhere(change, before)) return { refusal: S('inventory.changed_elsewhere', { name: calledOf(dataOf(change).type) }) };
+      return stockAwaited(change, dataOf(change).body);
+    },
     send: (change) => shared(InventoryService).post(kindOf(change).update, dataOf(change).body, change.no),
     hasHappened(before, now, change) {
       const [kind, { body }] = [kindOf(change), dataOf(change)];

@@ -46,6 +46,8 @@ export interface DocumentKind {
 }
 
 const prices = ['unit_price', 'cost_price', 'price', 'retail_price'];
+/** What the shop itself paid is no customer's price. */
+const customerPrices = ['unit_price', 'price', 'retail_price'];
 const customer = ['wholesaler_name', 'customer_name'];
 
 export const documentKinds: Readonly<Record<DocumentType, DocumentKind>> = {
@@ -82,14 +84,14 @@ export const documentKinds: Readonly<Record<DocumentType, DocumentKind>> = {
     right: { right: ['wholesale', 'order'], name: 'wholesale.add_order' },
     add: 'addWholesaleOrder', update: 'updateWholesaleOrder', remove: 'deleteWholesaleOrder',
     keys: { number: ['wholesale_no', 'order_no'], party: customer, date: ['order_date', 'created_at'], status: ['audit_status', 'payment_status'], total: ['total_amount', 'final_amount'] },
-    line: { quantity: ['quantity'], price: prices, amount: ['total_price', 'subtotal'], formerQuantity: [] },
+    line: { quantity: ['quantity'], price: customerPrices, amount: ['total_price', 'subtotal'], formerQuantity: [] },
   },
   wholesale_return: {
     type: 'wholesale_return', name: '批发退货单', list: 'getWholesaleReturns', detail: 'getWholesaleReturn', key: 'id',
     right: { right: ['wholesale', 'return'], name: 'wholesale.add_return' },
     add: 'addWholesaleReturn', update: 'updateWholesaleReturn', approve: 'approveWholesaleReturn', remove: 'deleteWholesaleReturn',
     keys: { number: ['return_no'], party: customer, date: ['return_date', 'created_at'], status: ['status', 'audit_status'], total: ['return_amount', 'total_amount'] },
-    line: { quantity: ['return_quantity', 'quantity'], price: prices, amount: ['return_amount', 'total_price', 'subtotal'], formerQuantity: ['original_quantity', 'quantity'] },
+    line: { quantity: ['return_quantity', 'quantity'], price: customerPrices, amount: ['return_amount', 'total_price', 'subtotal'], formerQuantity: ['original_quantity', 'quantity'] },
   },
 };
 
@@ -149,8 +151,8 @@ function lineOf({ type, line }: DocumentKind, record: JsonRecord): DocumentLine 
   const price = number(line.price) ?? 0;
   const formerQuantity = number(line.formerQuantity) ?? 0;
   return {
-    // A line that was sent names its product by "id", one that was stored has an id of its own.
-    productId: integer(record.product_id ?? record.id),
+    // A line that was sent names its product by "id", one that was stored has an id of its own: its product may be null.
+    productId: integer(record.product_id === undefined ? record.id : record.product_id),
     name: text(record.product_name) ?? '',
     barcode: text(record.barcode) ?? '',
     code: text(record.product_code) ?? '',

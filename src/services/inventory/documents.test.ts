@@ -1,10 +1,11 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { Control, Fault } from '../../../demo/control';
 import { openShop } from '../../../test/shop';
+import type { JsonRecord } from '../../models/read-json';
 import { shared } from '../../utils/registry';
 import { changeRules } from '../sync/change-rules';
 import { approveDocument, deleteDocument, saveDocument } from './document-changes';
-import { documentKinds, facts, idOf, linesOf, partyOf, statusOf } from './document-kinds';
+import { documentKinds, type DocumentLine, type DocumentType, facts, idOf, linesOf, partyOf, statusOf } from './document-kinds';
 import { InventoryService } from './inventory-service';
 import { type Bill, payBills, readBills, sharesOf } from './pay-bills';
 
@@ -43,6 +44,39 @@ test.each<[Fault | null, string, number]>([
   expect(await approveDocument('4', 'inventory_check', stored)).toMatchObject({ state: 'done' });
 });
 
+test('a delivery whose answer is lost is found again, though the server lists its goods in another order', async () => {
+  const [apple, pear] = [{ product_id: 1, product_name: '苹果', quantity: 2, unit_price: 3 }, { product_id: 3, product_name: '梨', quantity: 2, unit_price: 3 }];
+  const body = inboundOf(1, 0, { products: [apple, pear] });
+  server.fail('lose-answer', { action: 'addPurchaseInbound', times: 1 });
+  server.fail({ status: 200, body: { success: true, data: { ...body, id: 1, details: [pear, apple] } } }, { action: 'getPurchaseInboundDetail' });
+  expect(await saveDocument('1', 'purchase_inbound', null, body)).toMatchObject({ state: 'done' });
+});
+
+test.each<[type: DocumentType, line: JsonRecord, read: Partial<DocumentLine>]>([
+  // A draft of the office's, with goods that the shop does not know.
+  ['purchase_return', { id: 2, product_id: null, product_name: '散装米', return_quantity: 1 }, { productId: null, quantity: 1 }],
+  ['inventory_check', { id: 2, product_name: '梨', actual_quantity: 1 }, { productId: 2 }],
+  ['wholesale_order', { product_id: 2, price: 8, cost_price: 5, quantity: 1 }, { price: 8 }],
+  ['wholesale_return', { product_id: 2, price: 8, cost_price: 5, return_quantity: 1 }, { price: 8 }],
+  ['purchase_return', { product_id: 2, price: 8, cost_price: 5, return_quantity: 1 }, { price: 5 }],
+])('a line of a %s %j is read as %j', (type, line, read) => {
+  expect(linesOf(documentKinds[type], { details: [line] })).toMatchObject([read]);
+});
+
+test.each<[there: readonly number[], state: string]>([
+  [[2, 1], 'done'],
+  [[1, 1], 'refused'],
+  [[1, 2, 3], 'refused'],
+  // What is sent has arrived before, though nobody knew.
+  [[3], 'done'],
+])('lines that stood as 1 and 2 when they were opened, and stand as %j by now, are changed: %s', async (there, state) => {
+  const linesWith = (quantities: readonly number[]) => quantities.map((loss_quantity) => ({ product_id: 1, product_name: '苹果', loss_quantity, unit_price: 6 }));
+  const kind = documentKinds.inventory_loss;
+  const { id } = server.shop().records('inventory_losses').add({ loss_no: 'BS1', audit_status: 'draft', details: linesWith(there) });
+  const stored = { id, number: 'BS1', opened: linesOf(kind, { details: linesWith([1, 2]) }) };
+  expect(await saveDocument('1', kind.type, stored, { id, audit_status: 'draft', products: linesWith([3]) })).toMatchObject({ state });
+});
+
 test('a loss is approved once, whatever becomes of the answer, and what is gone is deleted', async () => {
   const stock = Number(products().get(1)!.current_stock);
   const body = { loss_date: '2026-12-01', loss_reason: '烂', audit_status: 'draft', remark: '', products: [{ product_id: 1, product_name: '苹果', loss_quantity: 1.5, retail_price: 6 }] };
@@ -58,6 +92,7 @@ test('a loss is approved once, whatever becomes of the answer, and what is gone 
   // A list that is searched by other words does not say that a document is gone.
   expect(await saveDocument('7', kind.type, null, body)).toMatchObject({ state: 'done' });
   const third = server.shop().records('inventory_losses').all().at(-1)!;
+  expect(third.loss_no).not.toBe(second!.number);
   server.fail({ status: 200, body: { success: true, data: { records: [], total: 0 } } }, { action: 'getInventoryLosses' });
   expect(await deleteDocument('8', kind.type, { id: third.id, number: String(third.loss_no) })).toMatchObject({ state: 'done' });
   expect(server.shop().records('inventory_losses').size).toBe(1);

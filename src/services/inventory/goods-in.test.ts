@@ -39,13 +39,14 @@ function receive(lines: readonly Line[], { audit_status = 'approved', stored = n
 }
 
 test.each<Fault | null>([null, 'lose-answer', 'cut-json'])('goods come in once, on both sides, when saving them meets %j', async (fault) => {
-  // One is off sale, one is a further code of another.
+  // One is off sale, one is a second code of another, in half its unit.
+  server.shop().records('products').change(there(1), { product_type: 'weight', unit: 'kg' });
   server.shop().records('products').change(there(2), { status: 0 });
-  server.shop().records('products').change(there(3), { master_product_barcode: there(1).barcode });
+  server.shop().records('products').change(there(3), { product_type: 'weight', unit: '斤', master_product_barcode: there(1).barcode });
   await download();
   const [second, third] = [await here(2), await here(3)];
   if (fault) server.fail(fault, { action: 'addPurchaseInbound', times: 1 });
-  expect(await receive([{ id: 1, quantity: 2.5, cost: 3, price: 9.9, batch: batch_data }, { id: 2, quantity: 4, cost: 0 }, { id: 3, quantity: 1, cost: 1.5, batch: batch_data }])).toMatchObject({ state: 'done' });
+  expect(await receive([{ id: 1, quantity: 2.5, cost: 3, price: 9.9, batch: batch_data }, { id: 2, quantity: 4, cost: 0 }, { id: 3, quantity: 2, cost: 1.5, batch: batch_data }])).toMatchObject({ state: 'done' });
 
   expect(await here(1)).toMatchObject({ current_stock: 13.5, purchase_price: 3, cost_price: 3, retail_price: 9.9 });
   expect(await here(2)).toMatchObject({ current_stock: Number(second.current_stock) + 4, purchase_price: second.purchase_price, retail_price: second.retail_price });
@@ -57,7 +58,7 @@ test.each<Fault | null>([null, 'lose-answer', 'cut-json'])('goods come in once, 
   ]);
   // Both were given the same number.
   expect(await database().query('SELECT product_id, quantity, purchase_price, supplier_name, inbound_id FROM product_batches ORDER BY id DESC LIMIT 2')).toEqual([
-    { product_id: 1, quantity: 1, purchase_price: 2.4, supplier_name: '绿源', inbound_id: 1 },
+    { product_id: 1, quantity: 1, purchase_price: 4.8, supplier_name: '绿源', inbound_id: 1 },
     { product_id: 1, quantity: 2.5, purchase_price: 2.4, supplier_name: '绿源', inbound_id: 1 },
   ]);
   await upload();

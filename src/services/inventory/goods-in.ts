@@ -7,6 +7,7 @@ import { debugLog } from '../../utils/debug-logger';
 import { objectOf, parseJson } from '../../utils/json';
 import { localTimeText } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
+import { Shelves, type StockedProduct } from '../orders/sell-stock';
 import { type NewBatch, ProductBatchService } from '../products/shelf/product-batch-service';
 import { roundStock } from '../sync/unsent-stock';
 import { type DocumentLine, documentKinds, facts, idOf, linesOf, statusOf } from './document-kinds';
@@ -31,15 +32,6 @@ interface InboundLine extends DocumentLine, LineHere {
   productId: number;
 }
 
-interface StockedProduct {
-  id: number;
-  barcode: string | null;
-  name: string;
-  stock: number;
-  /** That of the product whose further code this one is. */
-  master: string | null;
-}
-
 const kind = documentKinds.purchase_inbound;
 
 /**
@@ -53,7 +45,6 @@ export async function goodsIn(txn: Executor, { stored, body, here }: SavedInboun
   const id = idOf(now) ?? stored?.id ?? null;
   const number = facts(kind, now).number || stored?.number || '';
   const coming = lines.filter((line): line is InboundLine => line.productId !== null);
-  const shelves = await Shelves.read(txn, coming);
   const changes = new Map<number, Partial<Product>>();
   const change = (productId: number, values: Partial<Product>): unknown => changes.set(productId, { ...changes.get(productId), ...values });
   for (const { productId, price, retail_price = 0 } of coming) change(productId, { ...(price > 0 && { costPrice: price }), ...(retail_price > 0 && { price: retail_price }) });
@@ -61,14 +52,18 @@ export async function goodsIn(txn: Executor, { stored, body, here }: SavedInboun
     const records: Values[] = [];
     const batches: NewBatch[] = [];
     const newest = { number, id, body };
+    const shelves = await Shelves.load(txn, database().currentMerchantIdInt ?? 0, coming.map(({ productId }) => productId));
     for (const line of coming) {
-      const product = shelves.of(line);
-      if (!product) continue;
-      const before = product.stock;
-      product.stock = roundStock(before + line.quantity);
-      change(product.id, { stock: product.stock });
-      records.push(recordOf(newest, line, product, before));
-      if (line.batch_data && line.quantity > 0) batches.push(batchOf(newest, line, product));
+      const product = shelves.byId.get(line.productId);
+      if (!product) {
+        debugLog(`⚠️ 商品不存在, 跳过入库: ${line.name}`);
+        continue;
+      }
+      const holder = shelves.holderOf(product);
+      const came = shelves.move(product, line.quantity);
+      change(holder.id, { stock: holder.stock });
+      records.push(recordOf(newest, holder, came));
+      if (line.batch_data && came > 0) batches.push(batchOf(newest, line, holder, came));
     }
     if (records.length) await txn.batch([insertRows('stock_records', records)]);
     await shared(ProductBatchService).createBatches(txn, await withOwnNumbers(txn, batches));
@@ -78,43 +73,13 @@ export async function goodsIn(txn: Executor, { stored, body, here }: SavedInboun
   if (id !== null) await keepCopy(txn, id, number, body, lines);
 }
 
-/** The products of the lines, on sale or not, and those whose further codes they are: the stock lies there. */
-class Shelves {
-  private constructor(
-    private readonly byId: ReadonlyMap<number, StockedProduct>,
-    private readonly byBarcode: ReadonlyMap<string, StockedProduct>,
-  ) {}
-
-  static async read(txn: Executor, lines: readonly InboundLine[]): Promise<Shelves> {
-    const read = (column: string, values: readonly (string | number)[]): Promise<StockedProduct[]> =>
-      txn.query<StockedProduct>(
-        `SELECT id, barcode, COALESCE(product_name, '') AS name, COALESCE(current_stock, 0) AS stock, master_product_barcode AS master
-         FROM products WHERE ${column} IN (${places(values)}) AND merchant_id = ? ORDER BY status = 1, id DESC`,
-        [...values, database().currentMerchantIdStr],
-      );
-    const own = await read('id', lines.map(({ productId }) => productId));
-    const byId = new Map(own.map((product) => [product.id, product]));
-    const masters = own.flatMap(({ master }) => master || []);
-    // One that is in the document itself is the same there: each line sees what the lines before it brought. Where several have a code, the last counts: the one that its sales are taken from.
-    const byBarcode = new Map((masters.length ? await read('barcode', masters) : []).map((product) => [product.barcode!, byId.get(product.id) ?? product]));
-    return new Shelves(byId, byBarcode);
-  }
-
-  /** Null where the till has no such product any more. */
-  of({ productId, name }: InboundLine): StockedProduct | null {
-    const product = this.byId.get(productId);
-    if (!product) debugLog(`⚠️ 商品不存在, 跳过入库: ${name}`);
-    return product ? (this.byBarcode.get(product.master || '') ?? product) : null;
-  }
-}
-
 interface Newest {
   id: number | null;
   number: string;
   body: JsonRecord;
 }
 
-const recordOf = ({ number, body }: Newest, { quantity }: InboundLine, { id, name, stock }: StockedProduct, before: number): Values => ({
+const recordOf = ({ number, body }: Newest, { id, name, stock }: StockedProduct, quantity: number): Values => ({
   merchant_id: database().currentMerchantIdInt ?? 0,
   product_id: id,
   product_name: name,
@@ -122,7 +87,7 @@ const recordOf = ({ number, body }: Newest, { quantity }: InboundLine, { id, nam
   record_type: 'in',
   business_type: 'purchase_inbound',
   quantity_change: quantity,
-  stock_before: before,
+  stock_before: roundStock(stock - quantity),
   stock_after: stock,
   reference_no: number,
   operator_id: integer(body.operator_id) ?? 0,
@@ -134,19 +99,22 @@ const recordOf = ({ number, body }: Newest, { quantity }: InboundLine, { id, nam
 const usualShelfLife = 365;
 
 /** Bought from whom the document names, and as much as it says: both may have changed since the batch was written down. */
-const batchOf = ({ id, body }: Newest, { quantity, batch_data: batch = {} }: InboundLine, product: StockedProduct): NewBatch => ({
-  productId: product.id,
-  barcode: product.barcode ?? undefined,
-  productionDate: text(batch.production_date) ?? '',
-  shelfLife: integer(batch.shelf_life) ?? usualShelfLife,
-  quantity,
-  purchasePrice: real(batch.purchase_price),
-  supplierId: integer(body.supplier_id) ?? undefined,
-  supplierName: text(body.supplier_name) ?? undefined,
-  inboundId: id ?? undefined,
-  remark: text(batch.remark) ?? undefined,
-  batchNo: filledText(batch.batch_no) ?? undefined,
-});
+function batchOf({ id, body }: Newest, { quantity: bought, batch_data: batch = {} }: InboundLine, holder: StockedProduct, quantity: number): NewBatch {
+  const price = real(batch.purchase_price);
+  return {
+    productId: holder.id,
+    barcode: holder.barcode ?? undefined,
+    productionDate: text(batch.production_date) ?? '',
+    shelfLife: integer(batch.shelf_life) ?? usualShelfLife,
+    quantity,
+    purchasePrice: price && price * (bought / quantity),
+    supplierId: integer(body.supplier_id) ?? undefined,
+    supplierName: text(body.supplier_name) ?? undefined,
+    inboundId: id ?? undefined,
+    remark: text(batch.remark) ?? undefined,
+    batchNo: filledText(batch.batch_no) ?? undefined,
+  };
+}
 
 /** Each batch has a number of its own; one that is taken must not keep the goods out. */
 async function withOwnNumbers(txn: Executor, batches: readonly NewBatch[]): Promise<NewBatch[]> {

@@ -51,7 +51,7 @@ export class BarcodeScaleSyncManager {
       return true;
     }
     const reasons = failures.map(({ name, message }) => `${name}: ${message}`).join('\n');
-    tell(S('label_scales.old_prices', { reasons }), { kind: 'warning', topic, action: { text: S('common.retry'), run: () => this.fillScales() } });
+    tell(S('label_scales.old_prices', { reasons }), { kind: 'warning', topic, isRepeated: true, action: { text: S('common.retry'), run: () => this.fillScales() } });
     return false;
   }
 
@@ -74,6 +74,10 @@ export class BarcodeScaleSyncManager {
     clearTimeout(this.timer);
     clearTimeout(this.retry);
     this.changed.clear();
+    this.takeBackNotices();
+  }
+
+  private takeBackNotices(): void {
     for (const told of [topic, priceTagTopic]) shared(Notices).takeBack(told);
   }
 
@@ -92,6 +96,8 @@ export class BarcodeScaleSyncManager {
   private followSoon(ids: readonly number[]): void {
     if (!setting('barcode_scale_auto_sync')) return;
     for (const id of ids) this.changed.add(id);
+    // Whoever has put the notices away does not know of these prices.
+    this.takeBackNotices();
     clearTimeout(this.timer);
     this.timer = setTimeout(() => void this.follow(), gatherFor);
   }

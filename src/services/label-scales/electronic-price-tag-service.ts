@@ -70,7 +70,7 @@ export class ElectronicPriceTagService {
       const failures = results.filter(({ success }) => !success);
       if (failures.length) {
         const reasons = failures.map(({ name, message }) => `${name}: ${message}`).join('\n');
-        tell(S('label_scales.old_tags', { reasons }), { kind: 'warning', topic: priceTagTopic, action: { text: S('common.retry'), run: () => this.autoSyncByIds([]) } });
+        tell(S('label_scales.old_tags', { reasons }), { kind: 'warning', topic: priceTagTopic, isRepeated: true, action: { text: S('common.retry'), run: () => this.autoSyncByIds([]) } });
       } else shared(Notices).takeBack(priceTagTopic);
       return !failures.length;
     } catch (error) {

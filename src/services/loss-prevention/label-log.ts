@@ -125,11 +125,11 @@ export const voidElsewhere = (txn: Executor, traceNo: string): Promise<number> =
 /** Whose labels this till judges. */
 export type OvertimeScope = 'all' | 'ownOnly' | 'none';
 
-/** Marks what nobody has paid in time; answers how many that are. */
-export async function markOvertime(txn: Executor, scope: OvertimeScope): Promise<number> {
+/** Marks what nobody has paid in time; answers how many that are. What ran out of time before `since` was judged elsewhere. */
+export async function markOvertime(txn: Executor, scope: OvertimeScope, since = 0): Promise<number> {
   if (scope === 'none') return 0;
   const whose = scope === 'ownOnly' ? ' AND is_mirror = 0' : '';
-  return txn.update(table, { status: labelStatus.overtime, upload_status: 1 }, `status = ? AND overtime_deadline < ?${whose}`, [labelStatus.printed, Date.now()]);
+  return txn.update(table, { status: labelStatus.overtime, upload_status: 1 }, `status = ? AND overtime_deadline BETWEEN ? AND ?${whose}`, [labelStatus.printed, since, Date.now()]);
 }
 
 /** Alarms of this till's own labels stay, and whatever the server has not heard of. */

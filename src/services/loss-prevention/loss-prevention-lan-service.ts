@@ -21,6 +21,8 @@ export type LossLanRole = 'master' | 'slave';
 const port = 19_810;
 const roleKey = 'loss_lan_role';
 const sinceKey = 'loss_lan_master_since';
+/** The merchant, and until when their main till has judged the labels of this one. */
+const judgedKey = 'loss_lan_judged_until';
 
 /** All in milliseconds. */
 const beaconEvery = 3000;
@@ -28,6 +30,8 @@ const tellEvery = 21_000;
 const probeFor = 2500;
 const silentAfter = 10_000;
 const missingAfter = 60_000;
+/** What ran out of time since the main till's last look, it may not have judged. */
+const looksEvery = 60_000;
 
 /** So many datagrams at once, then a breath: whoever hears them stores each. */
 const burst = 50;
@@ -94,6 +98,7 @@ export class LossPreventionLanService {
       });
       labels.onChanged = () => void this.tellRows(true);
       labels.overtimeScope = () => this.overtimeScope;
+      labels.judgedUntil = () => this.judgedUntil;
       await this.askAround();
       if (stored === null) await this.probe(starting);
       else if (this.role === 'master') await this.beginMaster(!this.masterSince);
@@ -113,6 +118,7 @@ export class LossPreventionLanService {
     const labels = shared(LossPreventionService);
     labels.onChanged = null;
     labels.overtimeScope = null;
+    labels.judgedUntil = null;
     this.starting = null;
     this.master = null;
     this.session = null;
@@ -137,6 +143,12 @@ export class LossPreventionLanService {
     if (Date.now() < this.judgesFrom) return 'none';
     if (this.role === 'master') return 'all';
     return this.isMasterMissing ? 'ownOnly' : 'none';
+  }
+
+  /** Outlasts a restart: what staff have settled at the main till raises no second alarm here once that is off. */
+  private get judgedUntil(): number {
+    const [merchant, time] = (platform.preferences.getString(judgedKey) ?? '').split(' ');
+    return merchant === this.session?.own.mid ? Number(time) : 0;
   }
 
   /** Refused while another till is the main one. */
@@ -234,6 +246,9 @@ export class LossPreventionLanService {
       else if (isBack) this.askAround().catch(tellOfFault);
       if (!isOlder) return;
     }
+    const judged = Date.now() - looksEvery;
+    // A clock that was set back must not silence the alarms.
+    if (Math.abs(judged - this.judgedUntil) >= looksEvery) platform.preferences.setString(judgedKey, `${this.session!.own.mid} ${judged}`).catch(tellOfFault);
     if (isBack) void this.tellRows(true, { since: null });
   }
 

@@ -45,6 +45,8 @@ export class LossPreventionService {
   onChanged: (() => void) | null = null;
   /** Whether this till judges its own labels, all of the shop's, or none. */
   overtimeScope: (() => OvertimeScope) | null = null;
+  /** Until when another till has judged them, if any. */
+  judgedUntil: (() => number) | null = null;
   private timer: ReturnType<typeof setInterval> | undefined;
   private lastCleanupDate = '';
   private reportAt = 0;
@@ -188,7 +190,7 @@ export class LossPreventionService {
   /** Answers how many labels have newly run out of time. */
   async scanOvertime(): Promise<number> {
     const scope = this.overtimeScope?.() ?? 'all';
-    const count = (await this.write('超时扫描', (txn) => markOvertime(txn, scope))) ?? 0;
+    const count = (await this.write('超时扫描', (txn) => markOvertime(txn, scope, this.judgedUntil?.()))) ?? 0;
     if (!count) return 0;
     debugLog(`⚠️ [防损] 本次新增超时标签 ${count} 条（判定范围 ${scope}）`);
     this.onAnomaly?.();

@@ -164,3 +164,26 @@ test('what was paid for while another was the main till raises no alarm at the o
   await expect.poll(returned.states).toEqual({ [paid]: 1 });
   expect([returned.alarms(), counter.alarms()]).toEqual([0, 0]);
 });
+
+test('what the main till has judged raises no second alarm at the others once it is off', async () => {
+  const server = await startDemoServer();
+  onTestFinished(() => server.close());
+  const network = await openNetwork();
+  const main = await openTill(network, { name: 'A', server: server.url, role: 'master' });
+  const counter = await openTill(network, { name: 'B', server: server.url, role: 'slave' });
+  await counter.labels.setEnabled(true);
+  const judged = await counter.print(1);
+  await expect.poll(main.states).toEqual({ [judged]: 0 });
+  vi.setSystemTime(Date.now() + 35 * minute);
+  vi.advanceTimersByTime(3000);
+  await expect.poll(() => counter.lan.master?.heardAt).toBeGreaterThan(Date.now() - minute);
+  vi.advanceTimersByTime(57_000);
+  await expect.poll(main.alarms).toBe(1);
+  await main.close();
+
+  const late = await counter.print(2);
+  vi.setSystemTime(Date.now() + 31 * minute);
+  vi.advanceTimersByTime(minute);
+  await expect.poll(counter.alarms).toBe(1);
+  expect(await counter.states()).toEqual({ [judged]: 0, [late]: 2 });
+});

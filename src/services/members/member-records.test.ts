@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
 import { balanceChangesOf, purchasesOf, timesCardsOf } from './member-records';
+import { getMemberTransactions } from './money/member-statement';
 
 test('a member\'s purchases are found by number, card and phone, and by the name only where an order has none of these', async () => {
   await startTill();
@@ -38,4 +39,24 @@ test('a change of the balance that the server sends back is listed once, and ano
   await refund('2026-12-24 09:00:01', 15);
   await refund('2026-12-24T10:00:00.000', 20);
   expect((await balanceChangesOf({ id: 7, memberNo: null, phone: null, name: '' })).map(({ after }) => after)).toEqual([20, 15]);
+});
+
+test('a correction by hand, which has no number, is listed once, and an equal one by itself', async () => {
+  await startTill();
+  await database().switchToMerchant('100001');
+  const correct = (created_at: string, description: string | null, more: object = {}) =>
+    database().insert('balance_details', { merchant_id: 100001, member_id: 7, change_type: 'adjust', amount_type: 'principal', amount_change: -5, balance_before: 0, balance_after: 0, source_type: 'manual', description, created_at, ...more });
+  const listed = async () => (await balanceChangesOf({ id: 7, memberNo: null, phone: null, name: '' })).map(({ time }) => time!.getHours());
+  const there = { change_type: 'refund', source_no: '' };
+  // At another till, months ago.
+  await correct('2026-03-01 08:00:00', '', { ...there, id: 4 });
+  await correct('2026-12-24T09:00:00.000', null);
+  await correct('2026-12-24T10:00:00.000', null);
+  await correct('2026-12-24T11:00:00.000', '纠错');
+  expect(await listed()).toEqual([11, 10, 9, 8]);
+  await correct('2026-12-24 09:00:01', '', { ...there, id: 5 });
+  expect(await listed()).toEqual([11, 10, 9, 8]);
+  await correct('2026-12-24 10:00:01', '', { ...there, id: 6 });
+  expect(await listed()).toEqual([11, 10, 9, 8]);
+  expect(await getMemberTransactions(7)).toHaveLength(4);
 });

@@ -1,3 +1,4 @@
+import { localFrom } from '../../database/adopt-server-id';
 import { currentId, database } from '../../database/database-helper';
 import type { Bindable, Row } from '../../database/executor';
 import type { Member } from '../../models/member';
@@ -79,9 +80,19 @@ const readPurchase = ({ order_no, created_at, total_quantity, payment_method, fi
 /** An order for rows: by time, since those made here bear higher numbers than the server's. That writes a space where the till writes a T. */
 export const newest = "replace(created_at, 'T', ' ') DESC, id DESC";
 
+/**
+ * Leaves out a correction by hand, which has no number, once the server lists it too: one for one, the oldest first. An equal
+ * one of another day is another one. Cashback has none either, but its rows are far too many for this.
+ */
+export const unlisted = `NOT (id >= ${localFrom} AND change_type = 'adjust' AND (
+  SELECT SUM(CASE WHEN twin.id < ${localFrom} THEN 1 WHEN twin.id <= balance_details.id THEN -1 ELSE 0 END) FROM balance_details twin
+  WHERE twin.member_id = balance_details.member_id AND COALESCE(twin.source_no, '') = '' AND twin.amount_type = balance_details.amount_type
+    AND twin.amount_change = balance_details.amount_change AND COALESCE(twin.description, '') = COALESCE(balance_details.description, '')
+    AND ABS(julianday(twin.created_at) - julianday(balance_details.created_at)) < 1) >= 0)`;
+
 export async function balanceChangesOf(member: Owner): Promise<BalanceChange[]> {
   const { ids, args } = ofMember('balance_details', member);
-  const rows = await database().query(`SELECT * FROM balance_details WHERE id IN (${ids.join(' UNION ')}) ORDER BY ${newest} LIMIT 200`, args);
+  const rows = await database().query(`SELECT * FROM balance_details WHERE id IN (${ids.join(' UNION ')}) AND ${unlisted} ORDER BY ${newest} LIMIT 200`, args);
   // The server sends back what the till has written down.
   const shown = new Set<string>();
   const isNews = (row: Row): boolean => !row.source_no || shown.size < shown.add(sameChange.map((column) => row[column]).join(' ')).size;

@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { speakChinese } from '../../../test/chinese';
+import { setUpPrinter } from '../../../test/printer';
 import { download, openShop, upload } from '../../../test/shop';
 import { database } from '../../database/database-helper';
 import { CouponTemplate } from '../../models/coupon-template';
@@ -13,8 +14,11 @@ import { SaleService } from '../cart/sale-service';
 import { ProductCatalogue } from '../products/search/product-catalogue';
 import { payFor } from '../checkout/pay-sale';
 import { settleSale } from '../checkout/settle-sale';
+import { getOrderByNo } from '../orders/order-queries';
+import { OrderService } from '../orders/order-service';
 import { OpenPayments } from '../payments/open-payments';
 import { PendingPaymentService } from '../payments/pending-payment-service';
+import { ESCPOSReceiptPrinter } from '../printing/escpos-receipt-printer';
 import { NetworkManager } from '../sync/network-manager';
 import { adjustGiftBalance } from './money/adjustments';
 import { CouponService } from './terms/coupon-service';
@@ -48,9 +52,8 @@ async function askAgain(): Promise<void> {
   await shared(PendingPaymentService).resume();
 }
 
-test('a sale earns its member points, and leaves the small change on the card', async () => {
-  const { control, members, first } = await openMembers();
-  const member = await first();
+/** Goods for cash, with 2.40 of change, at a till that keeps small change on the card. */
+async function sellTo(member: Member) {
   await platform.preferences.setBool('change_to_balance_enabled', true);
   await shared(ProductCatalogue).load();
   const product = shared(ProductCatalogue).products.find(({ isWeighed, stock }) => isWeighed !== 1 && stock > 5)!;
@@ -58,10 +61,19 @@ test('a sale earns its member points, and leaves the small change on the card', 
   service.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, product), member }));
   const { due } = service.totals;
   await service.save();
+  const cash = { payOrderNo: '', method: 'cash' as const, amount: (due + 240) / 100, channel: null, transactionId: null, sxfUuid: null, memberCardNo: null, pointsUsed: null };
+  const settle = () => settleSale(service.sale, [cash]);
+  return { due, order: ((await settle()) ?? (await settle()))! };
+}
+
+test('a sale earns its member points, and leaves the small change on the card', async () => {
+  const { control, members, first } = await openMembers();
+  const member = await first();
+  const { printer } = await setUpPrinter();
+  await database().update('member_levels', { principal_cashback_enabled: 1, principal_cashback_type: 'fixed', principal_cashback_value: 2 }, 'id = ?', [member.levelId]);
   // The server is away for a moment: the points wait for it.
   control.fail('drop', { action: 'adjust_points', times: 1 });
-  const cash = { payOrderNo: '', method: 'cash' as const, amount: (due + 240) / 100, channel: null, transactionId: null, sxfUuid: null, memberCardNo: null, pointsUsed: null };
-  const order = (await settleSale(service.sale, [cash]))!;
+  const { due, order } = await sellTo(member);
   expect(order.pointsEarned).toBe(Math.round(due / 10) / 10);
   await expect.poll(() => members.get(member.id)).toMatchObject({ total_balance: member.balance + 0.4 });
 
@@ -69,6 +81,41 @@ test('a sale earns its member points, and leaves the small change on the card', 
   await askAgain();
   await expect.poll(() => members.get(member.id)).toMatchObject({ available_points: member.points + order.pointsEarned! });
   await expect.poll(() => shared(OpenPayments).payments).toEqual([]);
+
+  // Its receipt tells what the card holds now, and what was handed out, also when it is printed once more.
+  const stored = (await getOrderByNo(order.orderNo))!;
+  expect([order, stored].map(({ memberBalanceAfter }) => memberBalanceAfter)).toEqual([member.balance + 2.4, member.balance + 2.4]);
+  await shared(ESCPOSReceiptPrinter).printCheckoutReceipt(null, stored);
+  await expect.poll(() => printer.slips.map(({ text }) => text.match(/找零 .*\n.*/)?.[0].replace(/ +/g, ' '))).toEqual(Array(2).fill('找零 ￥2.40\n 其中存入会员卡 ￥0.40'));
+});
+
+test('small change that the card does not take is on no later receipt, and neither is the money of the card\'s former owner', async () => {
+  const { control, members, first } = await openMembers();
+  const { printer } = await setUpPrinter();
+  const former = members.change(members.all()[0]!, { status: 0, total_balance: 77 });
+  members.add({ member_no: former.member_no, phone: '13911112222', principal_balance: 5, total_balance: 5, status: 1 });
+  await download();
+  control.fail({ status: 200, body: { success: false, message: '不支持' } }, { action: 'addBalance' });
+  const { order } = await sellTo(await first());
+  expect(order.memberBalanceAfter).toBe(5.4);
+  await expect.poll(() => shared(OpenPayments).payments.map(({ status }) => status)).toEqual(['returning']);
+  await expect.poll(() => printer.slips.length).toBe(1);
+  await shared(ESCPOSReceiptPrinter).printCheckoutReceipt(null, order, { memberBalance: order.memberBalanceAfter });
+  await expect.poll(() => printer.slips[1]?.text.match(/(找零|存入|余额) .*/g)?.map((line) => line.replace(/ +/, ' '))).toEqual(['找零 ￥2.40', '余额 ￥5.00']);
+});
+
+test('where nobody answers that a sale is stored, it brings its member the same', async () => {
+  const { members, first } = await openMembers();
+  const member = await first();
+  const orders = shared(OrderService);
+  const add = orders.addOrder.bind(orders);
+  vi.spyOn(orders, 'addOrder').mockImplementationOnce(async (...sold) => {
+    await add(...sold);
+    throw new Error('no answer');
+  });
+  const { order } = await sellTo(member);
+  expect(shared(SaleService).lastChange).toBe(200);
+  await expect.poll(() => members.get(member.id)).toMatchObject({ total_balance: member.balance + 0.4, available_points: member.points + order.pointsEarned! });
 });
 
 test('a member is added once, and an edit changes neither money nor what it did not show', async () => {
@@ -173,7 +220,7 @@ test('a member whose group is still verified pays the shelf\'s price, until the 
   expect(service.sale.member).toMatchObject({ groupPriceState: 'VALID', discountRate: service.sale.level!.discountRate / 100, enableMemberPrice: 1 });
 });
 
-test('in a shop without levels members pay its member prices, unless they are barred from them; with levels, one without any does not', async () => {
+test('in a shop without levels members pay its member prices, unless they are barred from them; where there are levels, or have yet to be fetched, they pay the retail price', async () => {
   const { first } = await openMembers();
   const member = { ...(await first()), levelId: null, levelName: null, discountRate: null, enableMemberPrice: null };
   const service = shared(SaleService);
@@ -182,7 +229,7 @@ test('in a shop without levels members pay its member prices, unless they are ba
   await database().update('members', { level_id: null }, 'id = ?', [member.id]);
   expect(await pays(member)).toBe(10);
   await database().delete('member_levels', '1');
-  expect([await pays(member), await pays({ ...member, enableMemberPrice: 0 })]).toEqual([8, 10]);
+  expect([await pays(member), await pays({ ...member, enableMemberPrice: 0 }), await pays({ ...member, levelId: 3 })]).toEqual([8, 10, 10]);
 });
 
 test('nothing is taken for an account where it cannot be stored first', async () => {
@@ -199,6 +246,9 @@ test('a recharge brings its gifts, each as often as its limit allows, and off th
   const member = await first();
   const [offer] = await database().query("SELECT recharge_config_id AS id FROM member_recharge_gift_products LIMIT 1");
   await database().update('member_recharge_gift_products', { quantity: 3, limit_type: 'per_recharge', limit_quantity: 2 }, '1');
+  // At another till this member has fetched the gift of the first recharge there.
+  await database().execute(`INSERT INTO member_gift_claim_records (merchant_id, member_id, recharge_record_id, product_id, barcode, product_name, quantity, status, claim_no, created_at)
+    SELECT merchant_id, ?, 1, product_id, barcode, product_name, 2, 'claimed', 'elsewhere', '2020-01-01T00:00:00.000' FROM member_recharge_gift_products LIMIT 1`, [member.id]);
   const outcome = await recharge({ member, amount: 500.5, bonus: 50, packageId: Number(offer!.id) }, 'RC1');
   expect(outcome).toMatchObject({ state: 'done', member: { balance: member.balance + 550.5 } });
   expect(control.shop().records('member_recharge_records').find({ recharge_no: 'RC1' })).toMatchObject({ operator_id: 1001 });
@@ -216,7 +266,7 @@ test('a recharge brings its gifts, each as often as its limit allows, and off th
   expect(await database().query('SELECT quantity_change, stock_before, stock_after FROM stock_records WHERE product_id = ?', [productId])).toEqual([{ quantity_change: -2, stock_before: 10.5, stock_after: 8.5 }]);
   expect([one.success, other]).toEqual([true, { success: false, message: '每次充值限领2个，已达上限' }]);
   expect(await gifts.getMemberGiftProducts(member.id!)).toEqual([]);
-  expect(await gifts.getMemberClaimRecords(member.id!)).toMatchObject([{ productName, quantity: 2, operatorName: '古丽' }]);
+  expect(await gifts.getMemberClaimRecords(member.id!)).toMatchObject([{ productName, quantity: 2, operatorName: '古丽' }, { claimNo: 'elsewhere' }]);
   // The server tells the time in its own way; limits by the day compare it. Of the stock it is told what was taken.
   await upload();
   expect(there()).toBe(before - 2);

@@ -31,7 +31,7 @@ test('missing pieces come out of opened packages, level by level, and no sale fa
   await add(9, 'jam, old label', 0, { master_product_barcode: 'jam' });
   expect(await service.createOrder(orderOf('A1', [[1, 3, 2], [4, 0.5, 9], [5, 1, 1], [9, 2, 1], [99, 1, 1]]), [])).toBe(true);
   expect((await database().query('SELECT current_stock FROM products ORDER BY id')).map((row) => row.current_stock)).toEqual([10, 39, 1, -0.3, -1, 0, 5, 3, 0]);
-  const moves = await database().query("SELECT data ->> 'barcode' AS code, data ->> 'stock_change_type' AS type, data ->> 'stock_change_quantity' AS change FROM sync_queue WHERE table_name = 'products' ORDER BY id");
+  const moves = await database().query("SELECT barcode AS code, data ->> 'stock_change_type' AS type, data ->> 'stock_change_quantity' AS change FROM sync_queue JOIN products ON products.id = record_id WHERE table_name = 'products' ORDER BY sync_queue.id");
   expect(moves.map(({ code, type, change }) => `${code} ${type} ${change}`)).toEqual(['pallet auto_unpack -1', 'case auto_unpack_in 40', 'case auto_unpack -1', 'bottle auto_unpack_in 12', 'jam sale_multi_code -2']);
 });
 

@@ -2,14 +2,15 @@ import { currentId, database } from '../../database/database-helper';
 import type { Executor } from '../../database/executor';
 import type { Order } from '../../models/order';
 import { countedAs, orderColumns } from '../../models/payment-methods';
-import type { PaymentMethod } from '../../models/payment-record';
+import type { PaymentMethod, PaymentRecord } from '../../models/payment-record';
 import { debugLog } from '../../utils/debug-logger';
 import { epochSeconds, localTimeText } from '../../utils/local-time';
 import { Money } from '../../utils/money';
 import { OperationGuard } from '../../utils/operation-guard';
 import { shared } from '../../utils/registry';
 import { figuresOf, plus } from '../members/money/member-figures';
-import { moveMemberMoney } from '../members/money/member-money';
+import { moveMemberMoney, withdrawMove } from '../members/money/member-money';
+import { readMove, type SentMove } from '../members/money/sent-moves';
 import { memberOnServer } from '../members/server-member';
 import { loadPayments } from './order-payments';
 import { ordersOf } from './order-queries';
@@ -70,15 +71,31 @@ export async function settleCreditOrdersBatch(orderIds: readonly number[], metho
   return isComplete;
 }
 
-const settlementMove = "move_no = ? AND kind = 'repayment' AND state <> 'undone'";
-
 /** The number under which the debt of an order falls, however often it is tried. */
 const settlementNo = (orderNo: string): string => `${orderNo}_settle`;
 
-/** Whether a debt may have fallen already, for an order that is not paid yet: a refund would lower it once more. */
-export async function isBeingSettled(executor: Executor, orderNo: string): Promise<boolean> {
-  return (await executor.query(`SELECT 1 FROM member_moves WHERE ${settlementMove}`, [settlementNo(orderNo)])).length > 0;
+/** The last try that has lowered the debt of an order, or may have. */
+async function findSettlement(executor: Executor, orderNo: string): Promise<SentMove | undefined> {
+  const [tried] = await executor.query<SentMove>("SELECT * FROM member_moves WHERE move_no = ? AND kind = 'repayment' AND state IN ('sent', 'done')", [settlementNo(orderNo)]);
+  return tried;
 }
+
+/** Whether a debt may have fallen already, for an order that is not paid yet: a refund would lower it once more. */
+export const isBeingSettled = async (executor: Executor, orderNo: string): Promise<boolean> => (await findSettlement(executor, orderNo)) !== undefined;
+
+/**
+ * Finds out by how many yuan an earlier try has lowered the debt of an order. One that has not happened ends here: the next
+ * can be for less, or the goods come back. Null while nobody can say.
+ */
+export async function endSettlement(executor: Executor, order: Order): Promise<number | null> {
+  const tried = await findSettlement(executor, order.orderNo);
+  if (!tried) return 0;
+  const { move } = readMove(tried);
+  const { state } = await withdrawMove({ ...move, cardNo: cardOf(await loadPayments(executor, order)) }, tried.move_no);
+  return state === 'refused' ? move.amount : state === 'done' ? 0 : null;
+}
+
+const cardOf = (payments: readonly PaymentRecord[]): string => payments.find(({ method }) => method === 'credit')?.memberCardNo?.trim() ?? '';
 
 async function settle(orderId: number, method: PaymentMethod, wasRepaid: AskRepaid, amount = Infinity): Promise<'settled' | 'not open' | 'failed'> {
   const guard = shared(OperationGuard);
@@ -90,7 +107,7 @@ async function settle(orderId: number, method: PaymentMethod, wasRepaid: AskRepa
     const { order, payments, refunds } = await refundBasis(connection, orderId);
     if (refunds.some(({ status, steps }) => status === 'pending' && steps)) throw new Error('订单正在退款');
     const open = Money.centsToYuan(leftOfOrder(order, payments, refunds));
-    const cardNo = payments.find(({ method }) => method === 'credit')?.memberCardNo ?? '';
+    const cardNo = cardOf(payments);
     const owed = order.memberId && open > 0 ? await stillOwed(connection, order, cardNo, open, wasRepaid) : open;
     if (order.memberId && owed > 0) {
       const move = { kind: 'repayment', cardNo, amount: owed, bonus: 0, packageId: null, orderNo: order.orderNo, paidBy: method, remark: `结清挂账 订单号:${order.orderNo}` } as const;
@@ -107,14 +124,12 @@ async function settle(orderId: number, method: PaymentMethod, wasRepaid: AskRepa
   }
 }
 
-/** What the customer has yet to pay of an order, in yuan. */
+/** What the customer has yet to pay of an order, in yuan: by what an earlier try has taken off their debt, or else by the debt. */
 async function stillOwed(executor: Executor, order: Order, cardNo: string, open: number, wasRepaid: AskRepaid): Promise<number> {
-  // An earlier try has lowered the debt already.
-  const [begun] = await executor.query<{ amount: number }>(`SELECT move ->> 'amount' AS amount FROM member_moves WHERE ${settlementMove}`, [settlementNo(order.orderNo)]);
-  if (begun) return begun.amount;
-  const member = await memberOnServer(cardNo.trim());
-  if (!member) return open;
-  const { debt } = figuresOf(member);
+  const lowered = await endSettlement(executor, order);
+  if (lowered === null) throw new Error('上次结清尚未确认');
+  const member = lowered ? null : await memberOnServer(cardNo);
+  const debt = lowered || (member ? figuresOf(member).debt : open);
   return debt < open && (await wasRepaid(order, plus(open, -debt))) ? debt : open;
 }
 

@@ -28,8 +28,7 @@ export async function handOut(txn: Executor, { productId, quantity, changeType, 
   const shelves = await Shelves.load(txn, merchantId, [id]);
   const product = shelves.byId.get(id);
   if (!product) return debugLog(`⚠️ 商品不存在: ${id}`);
-  if (product.masterBarcode) await shelves.moveMaster(product.masterBarcode, -quantity, changeType);
-  else shelves.moveAlone(product, -quantity, changeType);
+  shelves.moveAlone(product, -quantity, changeType);
   await txn.batch(shelves.changes());
   await queueMovements(txn, merchantId, referenceNo, shelves.movements);
   const { operatorNumber, currentEmployeeName } = shared(AuthService);

@@ -43,8 +43,8 @@ async function countSale(txn: Executor, { memberNo, memberId, finalAmount }: Ord
     [finalAmount, last_consume_at, epochSeconds(), memberNo],
   );
   if (!changes) return debugLog(`⚠️ 会员不存在: memberNo=${memberNo}`);
-  // Nothing else of the member: figures that the server has changed since must not be written over.
-  if (memberId) await database().addToSyncQueue('members', memberId, 'UPDATE', { id: memberId, member_no: memberNo, last_consume_at }, { executor: txn });
+  // Nothing else of the member: figures that the server has changed since, and a new card, must not be written over.
+  if (memberId) await database().addToSyncQueue('members', memberId, 'UPDATE', { id: memberId, last_consume_at }, { executor: txn });
 }
 
 /** Mirrors here what the server credits by itself once it has the order. */

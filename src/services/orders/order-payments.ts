@@ -5,10 +5,20 @@ import type { PaymentMethod, PaymentRecord } from '../../models/payment-record';
 import { type JsonRecord, real, text } from '../../models/read-json';
 import { Money } from '../../utils/money';
 
-/** What an order was paid with, as it is stored. */
+/** What an order was paid with, as it is stored, with the card that its member has by now. */
 export async function loadPayments(executor: Executor, order: Order): Promise<PaymentRecord[]> {
   const records = await executor.query('SELECT * FROM payment_records WHERE order_id = ? ORDER BY id', [order.id]);
-  return paymentsOf({ ...order, memberNo: order.memberNo || (await cardNoOf(executor, order.memberId)) }, records);
+  const memberNo = await currentCard(executor, order);
+  // Somebody else's card can have paid as well.
+  const isOwn = ({ memberCardNo }: PaymentRecord): boolean => !!memberCardNo && memberCardNo === order.memberNo;
+  return paymentsOf({ ...order, memberNo }, records).map((payment) => (isOwn(payment) ? { ...payment, memberCardNo: memberNo } : payment));
+}
+
+/** Orders from the internet may number members otherwise: their phone tells whether it is the same person. */
+async function currentCard(executor: Executor, { memberId, memberNo, memberPhone }: Order): Promise<string | null> {
+  const [member] = memberId ? await executor.query('SELECT member_no, phone FROM members WHERE id = ?', [memberId]) : [];
+  const isSame = !memberNo || (!!memberPhone && text(member?.phone) === memberPhone);
+  return (isSame && text(member?.member_no)) || memberNo;
 }
 
 export async function cardNoOf(executor: Executor, memberId: number | null): Promise<string | null> {

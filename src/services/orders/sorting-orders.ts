@@ -102,15 +102,15 @@ export async function updateOrderStatus(orderNo: string): Promise<boolean> {
   const payment_status = 'sorting_completed';
   try {
     return await database().transaction('order picked', async (txn) => {
-      const [order] = await txn.query('SELECT id, cloud_id, merchant_id, payment_status FROM orders WHERE order_no = ?', [orderNo]);
+      const [order] = await txn.query('SELECT id, cloud_id, order_type, merchant_id, payment_status FROM orders WHERE order_no = ?', [orderNo]);
       if (!order) {
         debugLog(`⚠️ [订单状态] 未找到订单: ${orderNo}`);
         return false;
       }
       const picked = { sorting_status: 'completed', updated_at: epochSeconds(), ...(order.payment_status === 'sorting_pending' && { payment_status }) };
       await txn.update('orders', picked, 'id = ?', [order.id!]);
-      // The server does not know the orders that were put aside on this till.
-      if (order.cloud_id) {
+      // The server does not know the orders that were put aside on this till, which have no type.
+      if (order.cloud_id || order.order_type) {
         const data = { id: order.cloud_id, order_no: orderNo, payment_status, merchant_id: order.merchant_id };
         await database().addToSyncQueue('orders', Number(order.id), 'UPDATE_STATUS', data, { executor: txn, priority: 1 });
       }

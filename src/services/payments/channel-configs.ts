@@ -53,10 +53,10 @@ function addressOf(key: ChannelKey, entry: JsonObject): string {
   return address ?? '';
 }
 
-/** Null unless the channel is switched on and complete. */
-export function readChannelConfig<Key extends ChannelKey>(document: JsonObject, key: Key): ChannelConfig<Key> | null {
-  if (!isEnabled(document, key)) return null;
-  const entry = objectOf(document[key])!;
+/** Null unless the channel is complete, and switched on where that is needed: what it once took is its own to give back. */
+export function readChannelConfig<Key extends ChannelKey>(document: JsonObject, key: Key, { mustBeOn = true } = {}): ChannelConfig<Key> | null {
+  const entry = objectOf(document[key]);
+  if (!entry || (mustBeOn && !isEnabled(document, key))) return null;
   const { needed, optional } = fields[key];
   const config: Record<string, string> = { api_url: addressOf(key, entry) };
   for (const name of needed) config[name] = text(entry[name]) ?? '';

@@ -102,6 +102,12 @@ export class OpenPayments {
     return { ...payment, id, createdAt };
   }
 
+  /** What was stored so with an order, and nobody has taken up: the answer to that was lost. */
+  async broughtBy(orderNo: string): Promise<PendingPayment[]> {
+    const rows = await database().query("SELECT * FROM pending_payments WHERE amount = 0 AND status = 'paid' AND purpose ->> '$.move.orderNo' = ? ORDER BY id", [orderNo]);
+    return rows.flatMap((row) => readPayment(row) ?? []);
+  }
+
   /** Once the session has ended, the next one finds it in the file. */
   takeUp(payment: PendingPayment): void {
     if (!this.isLeft) this.payments = [...this.payments, payment];

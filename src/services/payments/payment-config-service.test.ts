@@ -59,6 +59,27 @@ test('a till registers with Jialian once, whatever the server knows of it', asyn
   await config().refreshConfig();
   expect(await jialian()).toEqual({ success: true, termNo: one.termNo, retMsg: '终端已就绪' });
   expect(control.requests.filter(({ path }) => path.endsWith('device/add'))).toHaveLength(1);
+
+  // Some servers write the merchant's number without quotes.
+  control.fail({ status: 200, body: { success: true, data: { jialian: { mch_id: 12345678901234 } } } }, { action: 'config' });
+  await config().refreshConfig();
+  expect(await config().saveJialianTerminalNo('T0001', '12345678901234')).toBe(true);
+  expect((await config().refreshConfig()).jialian).toMatchObject({ terminal_no: 'T0001' });
+});
+
+test('a channel that the merchant has left still answers for what it took, and takes nothing more', async () => {
+  const control = await openShop();
+  control.enablePaymentChannels(['leshua']);
+  await config().refreshConfig();
+  const payment = { payOrderNo: '1', method: 'scan', amount: 1, channel: 'leshua', transactionId: null, sxfUuid: null, memberCardNo: null, pointsUsed: null } as const;
+  const { charge, query, refund } = shared(UnifiedPaymentService).channelOf(payment);
+  const code = { code: '138001380001234501', wallet: 'WECHAT', subject: '' } as const;
+  expect(await charge(payment, code)).toMatchObject({ state: 'done' });
+  control.enablePaymentChannels(['haoda']);
+  await config().refreshConfig();
+  expect(await charge({ ...payment, payOrderNo: '2' }, code)).toEqual({ state: 'refused', message: '乐刷支付未配置' });
+  expect([await query(payment), await refund(payment, { no: 'R1', payOrderNo: '1', amount: 1, points: 0, inCash: false, answer: null })]).toMatchObject([{ state: 'done' }, { state: 'done' }]);
+  expect(control.trades()).toMatchObject([{ amount: 100, refunded: 100 }]);
 });
 
 test('the first channel that is set up whole takes the next code, and wrong keys are noticed', async () => {

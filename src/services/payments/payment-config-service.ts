@@ -54,9 +54,8 @@ export class PaymentConfigService {
     this.known = null;
   }
 
-  /** Null unless the channel is switched on and complete. */
-  async getChannelConfig<Key extends ChannelKey>(key: Key): Promise<ChannelConfig<Key> | null> {
-    return readChannelConfig(await this.getPaymentConfig(), key);
+  async getChannelConfig<Key extends ChannelKey>(key: Key, options?: { mustBeOn: boolean }): Promise<ChannelConfig<Key> | null> {
+    return readChannelConfig(await this.getPaymentConfig(), key, options);
   }
 
   /** All that are switched on, complete or not. */
@@ -74,7 +73,7 @@ export class PaymentConfigService {
     const merchantId = shared(AuthService).currentMerchantIdStr;
     const document = await this.find(merchantId);
     const jialian = objectOf(document?.jialian);
-    if (!merchantId || jialian?.mch_id !== merchantNo) return false;
+    if (!merchantId || text(jialian?.mch_id) !== merchantNo) return false;
     await this.keep(merchantId, { ...document, jialian: { ...jialian, terminal_no: terminalNo } });
     return true;
   }
@@ -126,6 +125,6 @@ async function readStored(): Promise<JsonObject | null> {
 function withTerminal(document: JsonObject, former: JsonObject | null): JsonObject {
   const jialian = objectOf(document.jialian);
   const before = objectOf(former?.jialian);
-  if (!jialian || jialian.mch_id !== before?.mch_id || isTerminalNo(jialian.terminal_no) || !isTerminalNo(before?.terminal_no)) return document;
+  if (!jialian || text(jialian.mch_id) !== text(before?.mch_id) || isTerminalNo(jialian.terminal_no) || !isTerminalNo(before?.terminal_no)) return document;
   return { ...document, jialian: { ...jialian, terminal_no: before?.terminal_no } };
 }

@@ -104,6 +104,20 @@ test('whoever asks about a payment that is cancelled does not hear that it was p
   expect(control.trades()).toMatchObject([{ amount: 100, refunded: 100 }]);
 });
 
+test('money that comes just as somebody says that none ever did goes back all the same', async () => {
+  const { control, payments, takePart } = await openTill('leshua');
+  control.hesitation = 600_000;
+  const number = await takePart(code.hesitates);
+  await payments.undo(number);
+  control.fail({ status: 500 }, { when: (request) => JSON.stringify(request).includes('refund') });
+  control.trades()[0]!.pays_at = 0;
+  await expect.poll(() => standing(number)?.taken).toBe(true);
+  expect(await payments.returnedByHand(number, { inCash: false, wasTaken: false })).toBeNull();
+  control.heal();
+  await expect.poll(() => standing(number)?.status).toBe('cancelled');
+  expect([control.trades()[0]!.refunded, await cashReturns()]).toEqual([100, []]);
+});
+
 test('what has ended is found by its days, however long ago', async () => {
   await openShop();
   const add = (order_no: string, day: string, status = 'cancelled', amount = 1) => database().insert('pending_payments', { order_no, amount, pay_type: 'WECHAT', status, created_at: `${day}T12:00:00.000` });

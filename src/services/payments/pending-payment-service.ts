@@ -189,6 +189,7 @@ export class PendingPaymentService {
     let settled: Promise<number | null> = Promise.resolve(null);
     // A refund that is on its way is heard out first.
     await this.step(payOrderNo, async () => void (await (settled = this.settleByHand(payOrderNo, inCash, wasTaken))));
+    this.followOn(payOrderNo);
     return settled;
   }
 

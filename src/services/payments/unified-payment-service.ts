@@ -1,4 +1,5 @@
 import type { ChannelAnswer } from '../../models/channel-answer';
+import type { MethodWithoutCode } from '../../models/payment-methods';
 import type { PaymentMethod, PaymentRecord } from '../../models/payment-record';
 import type { RefundStep } from '../../models/refund';
 import { S } from '../../l10n/localization-service';
@@ -35,7 +36,7 @@ const clients = (): { readonly [Key in ChannelKey]: new () => Aggregator<Key> } 
 const channelBy = <Key extends ChannelKey>(key: Key): PaymentChannel => aggregatorChannel(key, shared<Aggregator<Key>>(clients()[key]));
 
 /** Money that no aggregator moves. */
-const others = (): Partial<Readonly<Record<PaymentMethod, PaymentChannel>>> => ({
+const others = (): Readonly<Record<MethodWithoutCode, PaymentChannel>> => ({
   cash: byHand,
   bank: byHand,
   other: byHand,
@@ -59,7 +60,7 @@ export class UnifiedPaymentService {
   }
 
   channelOf({ method, channel }: Pick<PaymentRecord, 'method' | 'channel'>): PaymentChannel {
-    const other = others()[method];
+    const other = (others() as Partial<Record<PaymentMethod, PaymentChannel>>)[method];
     if (other) return other;
     if (!channel) return unrecorded;
     return isChannelKey(channel) ? channelBy(channel) : closed(`不支持的支付通道: ${channel}`, `未知支付渠道(${channel})，无法查询`);

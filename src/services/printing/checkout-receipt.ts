@@ -28,6 +28,8 @@ export interface CheckoutReceipt extends MemberFigures {
   template: ReceiptTemplateModel | null;
   /** For an order that names none. */
   shopName: string | null;
+  /** Yuan of the change that stayed on the member's card. */
+  deposit?: number;
 }
 
 export const defaultShopName = 'tamsu收银系统';
@@ -43,7 +45,7 @@ export function checkoutReceipt(receipt: CheckoutReceipt): Uint8Array {
   slip.rule();
   writeProducts(slip, receipt.order);
   slip.rule();
-  writeAmounts(slip, receipt.order);
+  writeAmounts(slip, receipt);
   writeRemarks(slip, receipt.order);
   if (receipt.order.memberId !== null) writeMember(slip, receipt);
   slip.rule();
@@ -125,7 +127,7 @@ const quantityText = ({ quantity, unit }: OrderItem): string => `${unit && isWei
 
 const buildSpecText = (remarks: string | null): string => (remarks ?? '').split(/[\s,，+＋、|]+/).filter(Boolean).join('+');
 
-function writeAmounts(slip: TemplateSlip, order: Order): void {
+function writeAmounts(slip: TemplateSlip, { order, deposit = 0 }: CheckoutReceipt): void {
   const { changeAmount, priceAdjustment, paymentMethod } = order;
   const { full, saved } = priceOf(order);
   // A changed price of the whole order has a line of its own.
@@ -136,6 +138,7 @@ function writeAmounts(slip: TemplateSlip, order: Order): void {
   const isOwed = paymentMethod === 'credit' && order.paidAmount === 0;
   slip.align('right').bold(true).whole('paidAmount', isOwed ? `挂账: ${yuan(order.finalAmount)}` : `实收: ${yuan(order.paidAmount)}`).bold(false).align('left');
   slip.elementPair('changeAmount', '找零', changeAmount > 0 ? yuan(changeAmount) : null);
+  slip.elementPair('changeAmount', '  其中存入会员卡', deposit > 0 ? yuan(deposit) : null);
   slip.elementPair('paymentMethod', '支付方式', getPaymentMethodName(paymentMethod));
   if (slip.prints('paymentMethod') && paymentMethod === 'mixed') {
     for (const [method, amount] of paidWith(order)) slip.pair(`  ${method === 'scan' ? '扫码' : getPaymentMethodName(method)}`, yuan(amount));

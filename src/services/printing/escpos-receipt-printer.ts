@@ -4,6 +4,8 @@ import type { JsonRecord } from '../../models/read-json';
 import type { ReceiptTemplateModel } from '../../models/receipt-template-model';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
+import { plus } from '../members/money/member-figures';
+import { depositOf } from '../members/money/sale-moves';
 import { checkoutReceipt, type MemberFigures } from './checkout-receipt';
 import { GBKEncoderService } from './gbk-encoder-service';
 import { type HandoverSlip, handoverSlip } from './handover-slip';
@@ -45,7 +47,10 @@ export class ESCPOSReceiptPrinter {
     return this.printCopies(async (printer) => {
       await shared(ReceiptTemplateService).initialize();
       const template = shared(ReceiptTemplateService).getCurrentTemplate();
-      return checkoutReceipt({ ...figures, order, cashierName: cashierName ?? order.employeeName, printer, template, shopName: order.storeName ? null : await shopName() });
+      const { kept, refused } = await depositOf(order);
+      // The order counts on the card what it was about to get.
+      const memberBalance = figures.memberBalance == null ? null : plus(figures.memberBalance, -refused);
+      return checkoutReceipt({ ...figures, memberBalance, order, cashierName: cashierName ?? order.employeeName, printer, template, shopName: order.storeName ? null : await shopName(), deposit: kept });
     });
   }
 

@@ -377,7 +377,12 @@ test('a test page', async () => {
 test.each([
   [80, '202603011405091234', '|||| 202603011405091234 ||||'],
   [80, 'A-12', '|||| A-12 ||||'],
-  [80, 'order_1', 'order_1'],
+  [80, 'order_1', '|||| order_1 ||||'],
+  [80, 'TC17651234567891234', '|||| TC17651234567891234 ||||'],
+  [80, 'MP202603011405091234-2', '|||| MP202603011405091234-2 ||||'],
+  [80, '订单1', '订单1'],
+  [80, '0d9cf4a2-6e1b-4b4c', '|||| 0d9cf4a2-6e1b-4b4c ||||'],
+  [80, '0d9cf4a2-6e1b-4b4c-9a55', '0d9cf4a2-6e1b-4b4c-9a55'],
   [58, 'A-12', 'A-12'],
 ])('on paper of %i mm the order number %s can be scanned where there is room', (paperWidth, code, text) => {
   expect(new Paper(48, new Slip({ paperWidth, blankLines: 0 }).barcode(code).bytes).slips[0]!.text).toBe(text);

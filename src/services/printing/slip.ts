@@ -134,13 +134,18 @@ export class Slip {
   }
 }
 
-/** So many signs of CODE39 fit on wide paper; a printer leaves out bars that do not. */
+/** So many signs fit on wide paper; a printer leaves out bars that do not. */
 const longestCode39 = 16;
+const longestCode128 = 21;
 
-/** The kind of a barcode, its length and its data. Order numbers are too long for CODE39: in CODE128 two digits take one sign. */
+/** The kind of a barcode, its length and its data. Order numbers are too long for CODE39: in set C of CODE128 two digits take one sign, in set B each letter. */
 function barsOf(code: string): number[] | null {
-  if (/^[\dA-Z $%+./-]+$/.test(code) && code.length <= longestCode39) return [69, code.length, ...new TextEncoder().encode(code)];
-  if (!/^(\d\d){1,20}$/.test(code)) return null;
-  const pairs = code.match(/\d\d/g)!.map(Number);
-  return [73, pairs.length + 2, 0x7b, 0x43, ...pairs];
+  const letters = new TextEncoder();
+  if (/^[\dA-Z $%+./-]+$/.test(code) && code.length <= longestCode39) return [69, code.length, ...letters.encode(code)];
+  if (!/^[ -z]+$/.test(code)) return null;
+  // Every second part is pairs of digits. Each begins with the name of its set, which takes a sign too.
+  const parts = code.split(/((?:\d\d){2,})(?!\d)/).flatMap((part, index) => (part ? [index % 2 ? [0x43, ...part.match(/\d\d/g)!.map(Number)] : [0x42, ...letters.encode(part)]] : []));
+  if (parts.flat().length > longestCode128) return null;
+  const data = parts.flatMap((part) => [0x7b, ...part]);
+  return [73, data.length, ...data];
 }

@@ -26,7 +26,7 @@ test('many products are changed together: by what was chosen alone, each with it
   const changed = { unit: '个', unit_name: '个', product_type: 'normal', is_weighed: 0, is_discount: 0 };
   expect(await all('SELECT * FROM products ORDER BY id')).toMatchObject([{ ...changed, current_stock: 8 }, changed]);
   const data = { ...changed, updated_at: expect.any(String) };
-  expect(await queue()).toEqual([[2, 'UPDATE', { id: 2, retail_price: 7, locate_barcode: '692', ...data }], [1, 'UPDATE', { id: 1, locate_barcode: '691', ...data }]]);
+  expect(await queue()).toEqual([[2, 'UPDATE', { id: 2, retail_price: 7, ...data }], [1, 'UPDATE', { id: 1, ...data }]]);
 
   await batch.delete(listed.slice(0, 2));
   expect(await all('SELECT id FROM products')).toEqual([]);

@@ -1,3 +1,4 @@
+import { localFrom } from '../../database/adopt-server-id';
 import { database } from '../../database/database-helper';
 import { storeChanges } from '../../database/store-change';
 import { S } from '../../l10n/localization-service';
@@ -59,7 +60,7 @@ function mustBeAllowed(isAllowed: boolean, right: TextKey): void {
 async function editTogether(products: readonly Product[], changes: BatchEdit): Promise<JobFailure<Product>[]> {
   const ids = products.map(({ id }) => id!);
   const columns = { ...productFields.columnsFor({ ...changes, ...weighing(changes.unit) }), updated_at: localTimeText() };
-  const rows = await database().transaction('batch edit', (txn) => storeChanges(txn, 'products', 'UPDATE', ids, columns, ({ barcode }) => (barcode ? { locate_barcode: barcode } : {})));
+  const rows = await database().transaction('batch edit', (txn) => storeChanges(txn, 'products', 'UPDATE', ids, columns, ({ id, barcode }) => (barcode && id >= localFrom ? { locate_barcode: barcode } : {})));
   if (rows.length) void shared(OperationLogService).log(`批量修改 ${rows.length} 个商品`, 'product_edit');
   return missing(products, rows);
 }

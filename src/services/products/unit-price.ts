@@ -10,14 +10,14 @@ export interface MemberTerms {
 }
 
 /**
- * What one unit of a product costs, in yuan; without terms it is the retail price. A level's discount goes before
- * a member price. Goods on which no discount is allowed cost a member what `undiscounted` says.
+ * What one unit of a product costs, in yuan; without terms it is the retail price. A level's discount goes before a member
+ * price, and a rate of 0 is none. An option that makes the goods cheaper does so before any discount; what one costs extra is
+ * not in here.
  */
-export function unitPrice({ price, memberPrice, allowDiscount }: Product, terms: MemberTerms | null, undiscounted: 'retail' | 'member' = 'retail'): number {
-  if (!terms) return price;
+export function unitPrice({ price, memberPrice, allowDiscount }: Product, terms: MemberTerms | null, option = 0): number {
+  const withOption = (yuan: number): number => Math.max(0, yuan + Math.min(0, option));
+  if (!terms || (allowDiscount !== null && allowDiscount !== 1)) return withOption(price);
   const { discountRate, memberPrices } = terms;
-  const discounted = allowDiscount === null || allowDiscount === 1;
-  if (!discounted && undiscounted === 'retail') return price;
-  if (discounted && discountRate !== null && discountRate < 1) return Money.centsToYuan(Money.discountCents(Money.yuanToCents(price), discountRate));
-  return memberPrices && memberPrice !== null && memberPrice > 0 && memberPrice < price ? memberPrice : price;
+  if (discountRate !== null && discountRate > 0 && discountRate < 1) return Money.centsToYuan(Money.discountCents(Money.yuanToCents(withOption(price)), discountRate));
+  return withOption(memberPrices && memberPrice !== null && memberPrice > 0 && memberPrice < price ? memberPrice : price);
 }

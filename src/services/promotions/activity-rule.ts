@@ -1,4 +1,5 @@
-import type { EditedType } from '../../models/marketing-activity';
+import { compareStructural } from 'mobx';
+import type { EditedType, MarketingActivity } from '../../models/marketing-activity';
 import { integer, type JsonRecord, text } from '../../models/read-json';
 import type { JsonObject } from '../../utils/json';
 import { countNames, productId, reductionSteps, ruleCount, ruleList, ruleNumber, ruleRate } from './activity';
@@ -63,6 +64,11 @@ export const usualNumbers: Readonly<Record<EditedType, Partial<RuleNumbers>>> = 
 /** The pieces of a rule stand under other names in each type. */
 const countKeys: Partial<Record<EditedType, string>> = { combo: 'comboCount', n_items_m_yuan: 'itemCount', n_items_discount: 'itemCount', qty_wholesale: 'minQuantity' };
 const priceKeys: Partial<Record<EditedType, string>> = { combo: 'comboPrice', n_items_m_yuan: 'totalPrice' };
+
+/** What a rule of any type has, each by itself. All else says what its type gives, and counts as one. */
+const sharedNames: readonly string[] = [
+  'minAmount', 'maxDiscount', 'usageLimit', 'priority', 'productScope', 'selectedCategories', 'selectedProducts', 'memberScope', 'selectedMemberLevels', 'selectedMembers', 'isRecurring', 'sharedDiscounts',
+] satisfies (keyof RuleNumbers | keyof ActivityScope)[];
 
 const numbersIn = (rule: JsonRecord, name: string): number[] => ruleList(rule, [name]).map(productId).filter((id) => id > 0);
 
@@ -151,7 +157,24 @@ function ownKeys(type: EditedType, { discountRate, fullAmount, itemCount, price 
     case 'seckill':
       // One price alone is stored as older tills read it.
       return prices.length === 1 ? { nthItem: prices[0]!.nth, nthPrice: prices[0]!.price, rules: [] } : { rules: prices };
-    default:
+    case 'combo':
+    case 'n_items_m_yuan':
+    case 'qty_wholesale':
       return pieces;
   }
 }
+
+/** The activity as it is by now, with what somebody has changed of it from one state to the next. */
+export function withEdit(now: MarketingActivity, before: MarketingActivity, after: MarketingActivity): MarketingActivity {
+  const [is, was, wanted] = [partsOf(now), partsOf(before), partsOf(after)];
+  const { type, rule } = compareStructural(was.offer, wanted.offer) ? is.offer : wanted.offer;
+  return { ...is.others, ...changes(was.others, wanted.others), type, promotionRule: { ...rule, ...is.shared, ...changes(was.shared, wanted.shared) } };
+}
+
+function partsOf({ type, promotionRule, ...others }: MarketingActivity) {
+  const part = (isShared: boolean): JsonRecord => Object.fromEntries(Object.entries(promotionRule ?? {}).filter(([name]) => sharedNames.includes(name) === isShared));
+  return { others, offer: { type, rule: part(false) }, shared: part(true) };
+}
+
+const changes = <Part extends object>(before: Part, after: Part): Partial<Part> =>
+  Object.fromEntries(Object.entries(after).filter(([name, value]) => !compareStructural(value, before[name as keyof Part]))) as Partial<Part>;

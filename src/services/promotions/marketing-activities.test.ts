@@ -37,14 +37,15 @@ test('an activity is made once though the first answer is lost, changes as a who
   // What stands in columns of its own is read before the rule.
   control.shop().records('promotions').change(atServer()[0]!, { applicable_products: { type: 'specific', products: [1] }, min_amount: 10, usage_limit: 7, time_preset: '1week', recurring_config: '{"days_of_week":[1,2]}' });
   await download();
+  const [opened] = await here();
   // The office stops it while it is edited here.
   control.shop().records('promotions').change(atServer()[0]!, { status: 0, description: '仅限周末' });
-  expect(await service.updateActivity({ ...made!, promotionRule: { discountRate: 5, minAmount: 0, productScope: 'all' } })).toBe(true);
+  expect(await service.updateActivity(opened!, { ...opened!, recurringConfig: null, promotionRule: { discountRate: 5, minAmount: 0, productScope: 'all' } })).toBe(true);
   expect(atServer()).toMatchObject([{ applicable_products: null, min_amount: 0, product_scope: 'all', usage_limit: 7, status: 0, description: '仅限周末', recurring_config: '' }]);
 
   expect(await service.deleteActivity(made!.id!)).toBe(true);
   expect([atServer(), await here()]).toEqual([[], []]);
-  expect(await service.updateActivity(made!)).toBe(false);
+  expect(await service.updateActivity(made!, made!)).toBe(false);
   expect(service.refusal).toContain('不存在');
 });
 

@@ -7,11 +7,12 @@ import { activityFields, MarketingActivity } from '../../models/marketing-activi
 import { integer, type JsonRecord, readList } from '../../models/read-json';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
-import { objectOf, parseJson } from '../../utils/json';
+import { objectOf } from '../../utils/json';
 import { localTimeText } from '../../utils/local-time';
 import { isKnownToServer } from '../sync/known-to-server';
 import { callServer, type ServerRequest } from '../sync/server-client';
 import { readActivity } from './activity';
+import { withEdit } from './activity-rule';
 
 const script = '/backend/merchant-backend/api/marketing.php';
 
@@ -55,22 +56,22 @@ export class MarketingActivityService {
   }
 
   /**
-   * Whether it runs, and how it is described, stays as the office has it at this moment: no editor here changes that. What was
-   * cleared is sent as an empty text, or the server would keep it.
+   * Takes it as its editor had it untouched, and at each attempt to save it: one without an answer may have been heeded. What
+   * was never changed there stays as the office has it at this moment. What was cleared is sent as an empty text, or the
+   * server would keep it.
    */
-  async updateActivity(wanted: MarketingActivity): Promise<boolean> {
+  async updateActivity(opened: MarketingActivity, ...attempts: readonly MarketingActivity[]): Promise<boolean> {
     const books = await database().database();
-    const activity = await this.uploaded(wanted);
-    if (!activity) return false;
-    const [known] = await books.query('SELECT promotion_rule FROM promotions WHERE id = ?', [activity.id]);
-    const changed = known ? columnsFrom(activity.promotionRule, objectOf(parseJson(String(known.promotion_rule)))) : {};
     const listed = await this.listed('更新');
     if (!listed) return false;
-    const { status, description } = listed.find(({ id }) => integer(id) === activity.id) ?? {};
-    const edited = { time_preset: '', recurring_config: '', ...MarketingActivity.toJson(activity), status, description };
-    if (!(await this.accepted('更新', { method: 'PUT', query: { action: 'update' }, body: { ...edited, ...changed } }))) return false;
-    const { status: _stored, ...columns } = ownColumns(activity);
-    await mirrored(books, '更新', () => books.update('promotions', { ...columns, ...changed, updated_at: localTimeText() }, 'id = ?', [activity.id]));
+    const row = listed.find(({ id }) => integer(id) === opened.id);
+    const now = row ? MarketingActivity.fromJson(row) : opened;
+    const activity = await this.uploaded(attempts.reduce((merged, attempt, index) => withEdit(merged, attempts[index - 1] ?? opened, attempt), now));
+    if (!activity) return false;
+    const changed = columnsFrom(activity.promotionRule, now.promotionRule ?? {});
+    const body = { time_preset: '', recurring_config: '', ...MarketingActivity.toJson(activity), status: row?.status, description: row?.description, ...changed };
+    if (!(await this.accepted('更新', { method: 'PUT', query: { action: 'update' }, body }))) return false;
+    await mirrored(books, '更新', () => books.update('promotions', { ...ownColumns(activity), ...changed, updated_at: localTimeText() }, 'id = ?', [activity.id]));
     return true;
   }
 

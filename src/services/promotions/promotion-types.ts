@@ -1,13 +1,14 @@
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import type { CartItem } from '../../models/cart-item';
-import type { ByActivityType, EditedType } from '../../models/marketing-activity';
+import type { ByActivityType } from '../../models/marketing-activity';
 import type { Member } from '../../models/member';
-import type { LineShare } from '../../models/promotion-result';
+import type { LineShare, PromotionType } from '../../models/promotion-result';
 import { objectOf } from '../../utils/json';
 import { Money } from '../../utils/money';
 import { sum } from '../../utils/sum';
 import { isWeightUnit } from '../../utils/weight-units';
+import { unitPrice } from '../products/unit-price';
 import { type Activity, countNames, productId, ruleCount, ruleList, ruleNumber, ruleRate } from './activity';
 
 /** What an activity gives the lines that it is about. */
@@ -35,7 +36,7 @@ type Rule = (offer: Offer) => Gain | null;
 export type StackableType = 'full_reduction' | 'buy_gift';
 
 /** The activities of which only the best counts. Goods for which a rule has no sense, such as groups of none, gain nothing. */
-export const exclusiveTypes: ByActivityType<Rule, Exclude<EditedType, StackableType>> = {
+export const exclusiveTypes: ByActivityType<Rule, Exclude<PromotionType, StackableType>> = {
   discount: (offer) => reduceAll(offer, offer.activity.products.kind === 'all' ? 'marketing.dialog.store_discount_desc' : 'marketing.dialog.goods_discount_desc'),
   member_only: (offer) => (offer.member ? reduceAll(offer, 'marketing.dialog.member_exclusive_desc') : null),
   seckill: reduceNth,
@@ -50,7 +51,8 @@ export const exclusiveTypes: ByActivityType<Rule, Exclude<EditedType, StackableT
 /** 4.50 is 4.5, and 5.00 is 5. */
 const plain = (yuan: number): string => String(Money.centsToYuan(Money.yuanToCents(yuan)));
 
-const unitCents = ({ product }: CartItem): number => Money.yuanToCents(product.price);
+/** What an option costs extra is paid in full. */
+const unitCents = ({ product, flavorExtra }: CartItem): number => Money.yuanToCents(unitPrice(product, null, flavorExtra));
 const valueCents = (line: CartItem, quantity = line.quantity): number => Money.subtotalCents(unitCents(line), quantity);
 
 function gain(shares: readonly LineShare[], description: string, more: Partial<Gain> = {}): Gain | null {
@@ -77,15 +79,20 @@ function byProduct(lines: readonly CartItem[]): CartItem[][] {
 
 const piecesOf = (lines: readonly CartItem[]): number => sum(lines, ({ quantity }) => quantity);
 
-/** So many pieces, from one line that has them, else from as many as it takes. */
-function take(lines: readonly CartItem[], pieces: number): Part[] {
-  const whole = lines.find(({ quantity }) => quantity >= pieces);
+/** So many pieces, the dearest first. */
+function dearest(lines: readonly CartItem[], pieces: number): Part[] {
   let left = pieces;
-  return (whole ? [whole] : lines).flatMap((line) => {
+  return lines.toSorted((a, b) => unitCents(b) - unitCents(a)).flatMap((line) => {
     const quantity = Math.min(left, line.quantity);
     left -= quantity;
     return quantity > 0 ? { line, quantity, cents: valueCents(line, quantity) } : [];
   });
+}
+
+/** So many pieces, from one line that has them, else from as many as it takes. */
+function take(lines: readonly CartItem[], pieces: number): Part[] {
+  const whole = lines.find(({ quantity }) => quantity >= pieces);
+  return dearest(whole ? [whole] : lines, pieces);
 }
 
 /** Every second piece for one yuan, and the like; a rule can hold several such offers. */
@@ -102,7 +109,7 @@ function reduceNth({ activity: { rule }, lines }: Offer): Gain | null {
   if (!last) return null;
   const shares = kinds.flatMap((kind) => {
     const groups = given.map(({ nth, price }) => ({ nth, price, count: Math.floor(piecesOf(kind) / nth + 1e-9) }));
-    const cents = sum(groups, ({ price, count }) => Math.max(0, unitCents(kind[0]!) - Money.yuanToCents(price)) * count);
+    const cents = sum(groups, ({ price, count }) => sum(dearest(kind, count), ({ line, quantity }) => Math.max(0, unitCents(line) - Money.yuanToCents(price)) * quantity));
     const parts = take(kind, Math.max(...groups.map(({ nth, count }) => nth * count)));
     return spread(Math.min(cents, sum(parts, (part) => part.cents)), parts).map((share, index) => ({ ...share, quantity: parts[index]!.line.quantity }));
   });
@@ -117,16 +124,8 @@ interface Part {
 
 /** As many whole groups as there are, made of the dearest goods. */
 function group(lines: readonly CartItem[], size: number): { groups: number; parts: Part[] } {
-  const groups = Math.floor(sum(lines.map(({ quantity }) => quantity)) / size + 1e-9);
-  let left = groups * size;
-  const parts: Part[] = [];
-  for (const line of [...lines].sort((a, b) => unitCents(b) - unitCents(a))) {
-    const quantity = Math.min(left, line.quantity);
-    if (quantity <= 0) break;
-    parts.push({ line, quantity, cents: valueCents(line, quantity) });
-    left -= quantity;
-  }
-  return { groups, parts };
+  const groups = Math.floor(piecesOf(lines) / size + 1e-9);
+  return { groups, parts: dearest(lines, groups * size) };
 }
 
 function sellGroups({ activity: { rule }, lines }: Offer): Gain | null {

@@ -87,6 +87,29 @@ test('pieces of one product count together, though each is wanted in its own way
   expect(priceLines(set, calculator)).toEqual(set);
 });
 
+const choose = (lines: readonly CartItem[], id: string, extraPrice: number, spec = `${extraPrice}`): readonly CartItem[] =>
+  replaceLine(lines, id, (line) => changeLine(line, { kind: 'flavor', value: { spec, practice: null, extraPrice, itemIds: [], note: spec } }));
+const wanted = (product: Product, ...extras: number[]): readonly CartItem[] =>
+  extras.reduce<readonly CartItem[]>((lines, extra, index) => {
+    const more = addPiece(lines, product);
+    return choose(more, more.at(-1)!.id, extra, `杯${index}`);
+  }, []);
+
+test.each<[offer: string, rule: object, extras: number[], due: number]>([
+  ['discount', { discountRate: 5 }, [-8], 200],
+  ['discount', { discountRate: 5 }, [2], 800],
+  ['discount', { discountRate: 5 }, [-15], 0],
+  ['seckill', { nthItem: 2, nthPrice: 5 }, [-8, 0], 400 + 500],
+  ['seckill', { nthItem: 2, nthPrice: 5 }, [0, -8, 0, -8], 1000 + 800],
+  ['n_items_m_yuan', { itemCount: 2, totalPrice: 10 }, [-8, 0], 1000],
+  ['combo', { comboPrice: 10, comboProducts: [{ productId: 1, quantity: 2 }] }, [-8, -8], 800],
+])('%s %j: what is left of tea with options at %j costs %d', async (offer, rule, extras, expected) => {
+  await run([offer, rule]);
+  const sale = price(wanted(tea, ...extras));
+  expect(due(sale)).toBe(expected);
+  expect(priceLines(sale, calculator).lines).toEqual(sale.lines);
+});
+
 test('a set takes its own pieces only, and only where it is cheaper', async () => {
   await run(['combo', { comboPrice: 15, comboProducts: [{ productId: 1 }, { productId: 2 }] }]);
   const goods = several(soap, 1, several(tea, 2));
@@ -97,6 +120,8 @@ test('a set takes its own pieces only, and only where it is cheaper', async () =
 
   // At 0.9 the pieces cost 16.20 apart: the set still wins. Once the soap is cheaper by hand, there is no set.
   expect(due(price(goods, { member }))).toBe(1500 + 1080);
+  // With a small cup they cost 14.40.
+  expect(due(price(addPiece(wanted(tea, -2), soap), { member }))).toBe(1440);
   expect(shown(price(setPrice(sale.lines, sale.lines[2]!.id, 2)))).toEqual([['茶', 2, 24], ['皂', 1, 2]]);
 });
 
@@ -159,7 +184,7 @@ test('random carts: pricing twice changes nothing, shares add up, and no line co
     (lines, { id }) => removeLine(lines, id),
     (lines, { id }) => setPrice(lines, id, random(2000) / 100),
     (lines, { id, isGift }) => replaceLine(lines, id, (line) => changeLine(line, { kind: 'gift', value: !isGift })),
-    (lines, { id }) => replaceLine(lines, id, (line) => CartItem.copyWith(line, { note: '少冰' })),
+    (lines, { id }) => choose(lines, id, random(20) - 10),
   ];
   for (let round = 0; round < 300; round++) {
     const note = `seed ${seed}, round ${round}`;

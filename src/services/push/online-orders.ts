@@ -40,14 +40,29 @@ function printOrder(data: JsonObject): void {
   printer.handlePrintEvent({ id: `label_${id}`, type: 'label', source: 'group_buy_order', order_mode, data }, 'print:label');
 }
 
+/** Of a row of `orders`: whether goods of it came back, or are about to. */
+export const isReturned = "(refund_status IS NOT NULL OR EXISTS (SELECT 1 FROM refunds WHERE order_id = orders.id AND refund_status IS NOT 'failed'))";
+
 /** The order with all that hangs on it, once for each number. Money and stock have moved at the server. */
-function storeOnlineOrder({ connection, merchantId: merchant_id }: SyncRun, order: PushedOrder, data: JsonObject): Promise<boolean> {
+function storeOnlineOrder({ connection, merchantId: merchant_id }: SyncRun, order: PushedOrder, data: JsonObject): Promise<void> {
   const { id, orderNo: order_no, total, discount, paid, orderType, source, lines } = order;
   const payMethod = order.payMethod ?? 'wechat';
   const created_at = epochSeconds();
+  const payment = {
+    paid_amount: paid,
+    payment_method: payMethod,
+    payment_status: 'paid',
+    updated_at: created_at,
+    wechat_amount: payMethod === 'wechat' ? paid : 0,
+    alipay_amount: payMethod === 'alipay' ? paid : 0,
+    member_card_amount: payMethod === 'balance' ? paid : 0,
+  };
   return connection.transaction('online order', async (txn) => {
-    const [known] = await txn.query('SELECT id FROM orders WHERE order_no = ?', [order_no]);
-    if (known) return false;
+    const [known] = await txn.query('SELECT id, payment_status FROM orders WHERE order_no = ?', [order_no]);
+    // Older orders say nowhere else that they are picked.
+    const told = known?.payment_status === 'sorting_completed' ? { ...payment, sorting_status: 'completed' } : payment;
+    // The list of orders to pick can be here first: it knows the goods, but not always how they were paid.
+    if (known) return void (await txn.update('orders', told, `id = ? AND NOT ${isReturned} AND (payment_status LIKE 'sorting_%' OR payment_method IS NULL)`, [known.id!]));
     const order_id = await txn.insert('orders', {
       order_no,
       cloud_id: id,
@@ -60,10 +75,8 @@ function storeOnlineOrder({ connection, merchantId: merchant_id }: SyncRun, orde
       original_amount: total,
       discount_amount: discount,
       final_amount: paid,
-      paid_amount: paid,
       change_amount: 0,
-      payment_method: payMethod,
-      payment_status: 'paid',
+      ...payment,
       order_status: 'completed',
       sorting_status: data.enter_sorting === true ? 'pending' : null,
       order_type: orderType ?? source ?? 'miniprogram',
@@ -71,15 +84,10 @@ function storeOnlineOrder({ connection, merchantId: merchant_id }: SyncRun, orde
       cashier_id: 0,
       cashier_name: '线上订单',
       created_at,
-      updated_at: created_at,
       sync_status: 1,
-      wechat_amount: payMethod === 'wechat' ? paid : 0,
-      alipay_amount: payMethod === 'alipay' ? paid : 0,
-      member_card_amount: payMethod === 'balance' ? paid : 0,
     });
     await storeLines(txn, merchant_id, order_id, lines);
     if (data.enter_sorting === true) await queueForSorting(txn, merchant_id, data);
-    return true;
   });
 }
 

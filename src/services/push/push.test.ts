@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Control } from '../../../demo/control';
 import { demoMerchant } from '../../../demo/server';
 import { download, openShop } from '../../../test/shop';
@@ -7,6 +7,7 @@ import { database } from '../../database/database-helper';
 import { shared } from '../../utils/registry';
 import { MemberService } from '../members/member-service';
 import { AuthService } from '../session/auth-service';
+import { SessionSteps } from '../session/session-steps';
 import { NetworkManager } from '../sync/network-manager';
 import { SyncManager } from '../sync/sync-manager';
 import { SyncRun } from '../sync/sync-run';
@@ -26,12 +27,7 @@ async function hurry(work: () => Promise<unknown>): Promise<void> {
   }
 }
 
-/** A till begins to listen some time after each login. */
-const listening = (merchantId?: string) =>
-  expect.poll(() => {
-    vi.advanceTimersByTime(500);
-    return control.push.listeners(merchantId);
-  }).toBe(1);
+const listening = (merchantId?: string) => expect.poll(() => control.push.listeners(merchantId)).toBe(1);
 
 beforeEach(async () => {
   await hurry(async () => {
@@ -92,6 +88,41 @@ test('what was sold or changed here after it was told keeps that; a price that c
   await expect.poll(downloads).toBe(fetched + 1);
 });
 
+test('a stock that was told while the same goods were sold here is asked for, without all the rest', async () => {
+  const [apple, pear, tea] = there('products').all() as [Known, Known, Known];
+  const stocks = () => all('SELECT current_stock AS stock FROM products WHERE id IN (?, ?, ?)', apple.id, pear.id, tea.id);
+  const run = SyncRun.forCurrentMerchant()!;
+  await run.begin();
+  const deliver = ({ id }: Known) => {
+    there('products').change(there('products').get(id)!, { current_stock: 150 });
+    shared(PushedProducts).add(run, { id, current_stock: 150 });
+  };
+  deliver(tea);
+  await expect.poll(stocks).toContainEqual({ stock: 150 });
+  const fetched = downloads();
+  for (const product of [apple, pear]) {
+    deliver(product);
+    await database().update('products', { current_stock: 9 }, 'id = ?', [product.id]);
+  }
+  await expect.poll(stocks).toEqual([{ stock: 150 }, { stock: 150 }, { stock: 150 }]);
+  expect(downloads()).toBe(fetched);
+});
+
+test('a till hears from its login on what changes, and not only once it has fetched everything', async () => {
+  await line.disconnect();
+  await expect.poll(() => control.push.listeners()).toBe(0);
+  const { setTimeout: trueTimeout } = globalThis;
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  shared(SessionSteps).begin({ offline: false });
+  // The till's own clock all but stands still; a poll would wind it forward.
+  for (let time = 0; time < 300 && !control.push.listeners(); time++) {
+    vi.advanceTimersByTime(1);
+    await new Promise((resolve) => trueTimeout(resolve, 50));
+  }
+  expect(control.push.listeners()).toBe(1);
+});
+
 test('what was written while the clock was ahead does not pass for newer than all that is told until then', async () => {
   const [apple] = there('products').all() as [Known];
   const run = SyncRun.forCurrentMerchant()!;
@@ -123,6 +154,19 @@ test('what is known here under another number gets the one that the server tells
     { id: 9003, phone: 'WX_M10', total_balance: 0, member_name: '微信会员' },
   ]);
   expect([database().currentId('products', made), database().currentId('members', card)]).toEqual([9001, 9002]);
+});
+
+test('a card that is told to be a newcomer’s leaves whoever had it as they are, and brings what else has changed', async () => {
+  const [former] = there('members').all() as [{ id: number; member_no: string }];
+  const { member_no } = former;
+  there('members').change(there('members').get(former.id)!, { member_no: 'M30' });
+  const newcomer = there('members').add({ member_no, phone: '13100000030', status: 1 });
+  tell('members:created', { member: newcomer });
+  await expect.poll(() => all('SELECT id, member_no FROM members WHERE id IN (?, ?) ORDER BY id', former.id, Number(newcomer.id)), { timeout: 10_000 }).toEqual([
+    { id: former.id, member_no: 'M30' },
+    { id: newcomer.id, member_no },
+  ]);
+  expect(database().currentId('members', former.id)).toBe(former.id);
 });
 
 test("a member whose money has moved here keeps it; only a card number has the member's figures fetched", async () => {
@@ -227,11 +271,14 @@ test.each([
   const listenAnew = async () => {
     await line.disconnect();
     await line.initialize();
+    vi.advanceTimersByTime(5000);
   };
-  await listenAnew();
-  await database().execute('UPDATE sync_metadata SET last_sync_time = ?', [Math.floor(fetchedAt())]);
-  await listenAnew();
-  await expect.poll(downloads).toBe(fetched + 1);
+  await hurry(async () => {
+    await listenAnew();
+    await database().execute('UPDATE sync_metadata SET last_sync_time = ?', [Math.floor(fetchedAt())]);
+    await listenAnew();
+    await expect.poll(downloads).toBe(fetched + 1);
+  });
 });
 
 test('a server that stays away is tried ever more seldom, and at once when the network is back', async () => {

@@ -34,6 +34,8 @@ async function store(run: SyncRun, member_no: string, record: JsonObject): Promi
   const times = { updated_at: seconds(updated_at), ...(!known && { created_at: seconds(created_at) }) };
   const usual = known ? { phone: known.phone } : { member_name: '微信会员' };
   await storePushed(run, 'members', () => [{ ...usual, ...told, ...times, id, member_no }], { uniqueBy: 'member_no' });
+  // Whoever had this card before has another one by now, or is gone.
+  if (known && run.connection.renumbered.currentId('members', known.id) !== id) shared(SoonSync).ask();
   shared(MemberService).notifySingleMemberChanged(member_no);
   return true;
 }

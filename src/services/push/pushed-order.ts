@@ -23,7 +23,6 @@ export interface PushedOrder {
   total: number;
   discount: number;
   paid: number;
-  /** As the server names it. */
   payMethod: string | null;
   orderType: string | null;
   /** "miniprogram", "group_buy" and the like. */
@@ -46,18 +45,27 @@ export function readPushedLine(line: JsonRecord): PushedLine {
   };
 }
 
+/** Of the till's ways to pay, those that the server names otherwise. */
+const otherNames: Readonly<Record<string, string>> = { wxpay: 'wechat', member: 'balance' };
+
+export function readPayMethod(value: unknown): string | null {
+  const name = filledText(value)?.toLowerCase() ?? null;
+  return name && (otherNames[name] ?? name);
+}
+
 export function readPushedOrder(data: JsonRecord): PushedOrder {
-  const total = real(data.total_amount) ?? 0;
+  const total = real(data.total_amount) ?? real(data.amount);
+  const paid = real(data.pay_amount) ?? real(data.final_amount);
   return {
     id: integer(data.order_id),
     orderNo: text(data.order_no)?.trim() ?? '',
     memberId: integer(data.member_id),
     memberName: text(data.member_name),
     memberPhone: text(data.member_phone),
-    total,
+    total: total ?? paid ?? 0,
     discount: real(data.discount_amount) ?? 0,
-    paid: real(data.pay_amount) ?? total,
-    payMethod: filledText(data.pay_method),
+    paid: paid ?? total ?? 0,
+    payMethod: readPayMethod(data.pay_method),
     orderType: filledText(data.order_type),
     source: filledText(data.source),
     remark: text(data.remark) ?? '',

@@ -4,6 +4,7 @@ import { integer } from '../../models/read-json';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { shared } from '../../utils/registry';
+import { ServerStock } from '../inventory/server-stock';
 import { OwnWrites } from '../sync/download/own-writes';
 import type { ServerRow } from '../sync/download/page-reader';
 import { saveRuleFor, watchedTable } from '../sync/download/rules';
@@ -16,6 +17,8 @@ import { storePushed } from './store-pushed';
 const quiet = 500;
 /** However long it lasts, its first product waits no longer. */
 const patience = 3000;
+/** Goods are often sold several times in a row: their stock is asked for so long after the first. */
+const stockDelay = 2000;
 /** So few that neither a frame nor a sale has to wait for them. */
 const sliceSize = 50;
 
@@ -33,6 +36,9 @@ export class PushedProducts {
   /** What is written here while they wait, for as long as the merchant's file is open: a sale can move the same stock. */
   private writes: { connection: DatabaseConnection; noted: Promise<OwnWrites> } | null = null;
   private timer: ReturnType<typeof setTimeout> | undefined;
+  /** Of which the server told a stock that was moved here since. */
+  private readonly moved = new Set<number>();
+  private asking: ReturnType<typeof setTimeout> | undefined;
   private isWriting = false;
 
   add(run: SyncRun, product: ServerRow): void {
@@ -57,6 +63,7 @@ export class PushedProducts {
 
   dispose(): void {
     clearTimeout(this.timer);
+    clearTimeout(this.asking);
     this.waiting.clear();
   }
 
@@ -97,8 +104,20 @@ export class PushedProducts {
       return slice.map(([, { product }]) => product);
     };
     const outdated = await storePushed(run, 'products', take, { uniqueBy: 'barcode', rule, since: { writes, toldAt: (id) => toldAt.get(id)! } });
-    if (outdated.length) shared(SoonSync).ask();
+    if (outdated.whole.length) shared(SoonSync).ask();
+    else if (outdated.figures.length) this.askForStock(run, outdated.figures);
     if (!this.waiting.size) await writes.forget(Date.now());
+  }
+
+  /** Neither figure is right: the server did not know of what moved here, nor the till of what moved there. */
+  private askForStock({ connection }: SyncRun, ids: readonly number[]): void {
+    for (const id of ids) this.moved.add(id);
+    this.asking ??= setTimeout(() => {
+      const goods = [...this.moved];
+      this.asking = undefined;
+      this.moved.clear();
+      if (connection.isOpen) shared(ServerStock).moved(goods);
+    }, stockDelay);
   }
 }
 
@@ -113,8 +132,7 @@ const rule: SaveRule = {
   },
   async merge(slice, txn) {
     await keepUnits(slice, txn);
-    await bringBack(slice, txn);
-    await usual.merge?.(slice, txn);
+    return usual.merge?.(slice, txn);
   },
 };
 
@@ -124,12 +142,4 @@ async function keepUnits({ drafts }: Slice, txn: Executor): Promise<void> {
   if (!vague.length) return;
   const rows = await txn.query<{ id: number }>(`SELECT id FROM products WHERE id IN (${places(vague)}) AND COALESCE(NULLIF(unit, ''), unit_name, '') NOT IN ('', '件')`, vague);
   for (const { id } of rows) for (const column of ['unit', 'unit_name']) delete drafts.get(id)![column];
-}
-
-/** What the server had no more is on sale again as soon as it speaks of it, unless it says otherwise. */
-async function bringBack({ drafts }: Slice, txn: Executor): Promise<void> {
-  const silent = [...drafts].filter(([, draft]) => !('status' in draft)).map(([id]) => id);
-  if (!silent.length) return;
-  const rows = await txn.query<{ id: number }>(`SELECT id FROM products WHERE id IN (${places(silent)}) AND is_absent = 1`, silent);
-  for (const { id } of rows) drafts.get(id)!.status = 1;
 }

@@ -8,8 +8,8 @@ import { epochSeconds } from '../../utils/local-time';
 import { leaveUnpicked } from '../orders/sorting-orders';
 import { askServer } from '../sync/server-line';
 import type { SyncRun } from '../sync/sync-run';
-import { storeLines } from './online-orders';
-import { readPushedLine } from './pushed-order';
+import { isReturned, storeLines } from './online-orders';
+import { readPayMethod, readPushedLine } from './pushed-order';
 
 export interface SortingDownload {
   success: boolean;
@@ -86,17 +86,17 @@ async function waitingHere({ connection }: SyncRun): Promise<string[]> {
   return rows.map(({ order_no }) => order_no);
 }
 
-const isReturned = "(refund_status IS NOT NULL OR EXISTS (SELECT 1 FROM refunds WHERE order_id = orders.id AND refund_status IS NOT 'failed'))";
-
 async function storeOrder(txn: Transaction, merchant_id: number, order_no: string, order: JsonRecord, isNews: boolean): Promise<void> {
-  const [known] = await txn.query(`SELECT id, order_type, payment_status, sorting_status, ${isReturned} AS is_returned FROM orders WHERE order_no = ?`, [order_no]);
+  const [known] = await txn.query(`SELECT id, order_type, order_status, payment_status, sorting_status, ${isReturned} AS is_returned FROM orders WHERE order_no = ?`, [order_no]);
   const isBack = known?.sorting_status === 'unlisted';
   if (known && !isNews && !isBack) return;
   const updated_at = epochSeconds();
   const cloud_id = integer(order.id);
   const isUnpaid = !known || known.payment_status === 'sorting_pending';
+  // None but those that were pushed say so; older ones were picked, where that is all they say of it.
+  const isPushed = known?.order_status === 'completed' && known.payment_status !== 'sorting_completed';
   // Whoever has picked it, collected it or got money back knows more than the server.
-  const isPending = !known || (!known.is_returned && (['pending', 'unlisted'].includes(String(known.sorting_status)) || (isUnpaid && known.sorting_status === null)));
+  const isPending = !known || (!known.is_returned && (['pending', 'unlisted'].includes(String(known.sorting_status)) || ((isUnpaid || isPushed) && known.sorting_status === null)));
   if (!isPending) return void (await txn.update('orders', { cloud_id, ...(isBack && { sorting_status: 'pending' }) }, 'id = ?', [known.id!]));
   const order_type = filledText(order.order_type) ?? known?.order_type ?? 'online';
   const columns = { cloud_id, updated_at, order_type, ...headOf(order), ...(isUnpaid && paymentOf(order)) };
@@ -123,6 +123,8 @@ function headOf(order: JsonRecord): Values {
     discount_amount: real(order.discount_amount) ?? 0,
     final_amount: real(order.final_amount) ?? 0,
     sorting_status: 'pending',
+    // From now on the list tells whether it still waits, also where it was pushed.
+    order_status: null,
     delivery_address: text(order.delivery_address),
     delivery_phone: text(order.delivery_phone),
     remark: text(order.remark),
@@ -139,6 +141,6 @@ function paymentOf(order: JsonRecord): Values {
   return {
     paid_amount,
     payment_status: status === 'sorting_pending' && isPaid ? 'paid' : status,
-    payment_method: text(order.payment_method),
+    payment_method: readPayMethod(order.payment_method),
   };
 }

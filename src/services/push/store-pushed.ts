@@ -1,11 +1,11 @@
 import { localFrom } from '../../database/adopt-server-id';
 import { type Executor, places } from '../../database/executor';
 import { type DataSyncTypeName, dataSyncTypes } from '../sync/data-sync-type';
-import { leaveNewer, type OwnWrites } from '../sync/download/own-writes';
+import { leaveNewer, type LeftOut, type OwnWrites } from '../sync/download/own-writes';
 import type { ServerRow } from '../sync/download/page-reader';
 import { saveRuleFor } from '../sync/download/rules';
 import type { Draft, SaveRule } from '../sync/download/save-rule';
-import { adapt, makeOneRecord, mergeRecords, type Recognisable } from '../sync/download/save-run';
+import { adapt, makeOneRecord, mergeRecords, ownRecord, type Recognisable } from '../sync/download/save-run';
 import { possibleTwins } from '../sync/download/unanswered-additions';
 import { columnsOf } from '../sync/download/write-rows';
 import type { SyncRun } from '../sync/sync-run';
@@ -20,13 +20,13 @@ interface Manner {
 
 /**
  * Stores single records as a download does: the fields that came, and nothing over what was changed here and is not sent
- * yet. They are taken when their turn has come, so that what has been deleted meanwhile is not among them. Answers which
- * of them were left out, because the record here is newer.
+ * yet. They are taken when their turn has come, so that what has been deleted meanwhile is not among them. Answers what
+ * of them was left out, because it is newer here.
  */
-export async function storePushed(run: SyncRun, name: DataSyncTypeName, take: () => readonly ServerRow[], { uniqueBy, rule = saveRuleFor(name), since }: Manner = {}): Promise<number[]> {
+export async function storePushed(run: SyncRun, name: DataSyncTypeName, take: () => readonly ServerRow[], { uniqueBy, rule = saveRuleFor(name), since }: Manner = {}): Promise<LeftOut> {
   const { tableName: table } = dataSyncTypes.find((type) => type.name === name)!;
   const columns = await columnsOf(run.connection, table);
-  let outdated: number[] = [];
+  let outdated: LeftOut = { whole: [], figures: [] };
   await (since?.writes ?? run.connection).transaction(`push ${table}`, async (txn) => {
     run.check();
     const { drafts, sources } = adapt(run, rule, take(), columns, new Set());
@@ -42,7 +42,8 @@ export async function storePushed(run: SyncRun, name: DataSyncTypeName, take: ()
 }
 
 /** Records of this till that are among these, under a number of its own or one that the server no longer uses. */
-async function knownOtherwise(txn: Executor, table: string, { sameBy = [], isAlive = () => true }: SaveRule, drafts: ReadonlyMap<number, Draft>, present: ReadonlySet<number>, uniqueBy?: string): Promise<Recognisable> {
+async function knownOtherwise(txn: Executor, table: string, rule: SaveRule, drafts: ReadonlyMap<number, Draft>, present: ReadonlySet<number>, uniqueBy?: string): Promise<Recognisable> {
+  const { sameBy = [], isAlive = () => true } = rule;
   const found: Recognisable = new Map();
   for (const column of sameBy) {
     const pushed = new Map([...drafts].filter(([, draft]) => draft[column]).map(([id, draft]) => [String(draft[column]), id]));
@@ -52,7 +53,7 @@ async function knownOtherwise(txn: Executor, table: string, { sameBy = [], isAli
     for (const row of rows.filter(isAlive)) {
       const [id, value] = [Number(row.id), String(row[column])];
       const isRenumbered = column === uniqueBy && !present.has(pushed.get(value)!);
-      if (id >= localFrom || isRenumbered) found.set(`${column}=${value}`, id);
+      if (id >= localFrom || isRenumbered) found.set(`${column}=${value}`, ownRecord(row, rule));
     }
   }
   return found;

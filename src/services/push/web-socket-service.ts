@@ -20,6 +20,9 @@ const quickAttempts = 10;
 /** After those, in milliseconds: a server that is away for long is not to be troubled, and still comes back. */
 const slowAttempts = 300_000;
 
+/** What a login fetches by itself has begun by then: whether anything is missing can't be told before. */
+const firstQuestionAfter = 5000;
+
 /** Milliseconds for which messages are read without a pause: the cashier works on. */
 const atOnce = 5;
 
@@ -41,6 +44,7 @@ export class WebSocketService {
   private attemptCount = 0;
   private retry: ReturnType<typeof setTimeout> | undefined;
   private heartbeat: ReturnType<typeof setInterval> | undefined;
+  private question: ReturnType<typeof setTimeout> | undefined;
   private readonly reading = new Turns();
   /** Fetched once: the server can tell thousands of things at a time. */
   private events: ReturnType<typeof later.push> | undefined;
@@ -48,9 +52,9 @@ export class WebSocketService {
   private wasAway = false;
 
   constructor() {
-    makeAutoObservable<this, 'socket' | 'endings' | 'attempt' | 'attemptCount' | 'retry' | 'heartbeat' | 'events' | 'reading' | 'wasAway'>(
+    makeAutoObservable<this, 'socket' | 'endings' | 'attempt' | 'attemptCount' | 'retry' | 'heartbeat' | 'question' | 'events' | 'reading' | 'wasAway'>(
       this,
-      { socket: false, endings: false, attempt: false, attemptCount: false, retry: false, heartbeat: false, events: false, reading: false, wasAway: false },
+      { socket: false, endings: false, attempt: false, attemptCount: false, retry: false, heartbeat: false, question: false, events: false, reading: false, wasAway: false },
       { deep: false, autoBind: true },
     );
   }
@@ -92,8 +96,9 @@ export class WebSocketService {
       this.heartbeat = setInterval(() => void this.send({ event: 'ping' }), pingEvery);
       const { catchUp } = await this.work();
       if (attempt !== this.attempt) return;
-      catchUp({ wasAway: this.wasAway });
+      const { wasAway } = this;
       this.wasAway = false;
+      this.question = setTimeout(() => void catchUp({ wasAway }), wasAway ? 0 : firstQuestionAfter);
     } catch (error) {
       if (attempt !== this.attempt) return;
       debugLog(`⚠️ [推送] 连接失败 - ${errorText(error)}`);
@@ -128,6 +133,7 @@ export class WebSocketService {
   private hangUp(): Promise<void> {
     const { socket } = this;
     clearInterval(this.heartbeat);
+    clearTimeout(this.question);
     this.socket = null;
     this.attempt = {};
     return socket === null ? Promise.resolve() : platform.webSocket.close(socket, goingAway).catch(() => undefined);

@@ -25,6 +25,13 @@ test('the newest samples of a product stay, for the model that made them', async
   expect(await readAll(new FeatureStore('resnet18'))).toEqual([]);
 });
 
+test('a code that was given to other goods forgets what the former looked like', async () => {
+  await startTill();
+  const store = new FeatureStore('builtin');
+  for (const name of ['李子', '土豆', '土豆']) await store.add('01001', name, samples(name.length));
+  expect((await readAll(store)).map(({ name }) => name)).toEqual(['土豆', '土豆']);
+});
+
 test('each merchant teaches for themselves; the first keeps the file that the till began with', async () => {
   await startTill();
   const skus = async (merchant: string): Promise<string[]> => {

@@ -92,10 +92,12 @@ export class FeatureStore {
     });
   }
 
+  /** A code can have been that of other goods before: what these looked like is forgotten. */
   add(sku: string, name: string, samples: readonly Float32Array[], shape: Shape | null = null): Promise<void> {
     return this.use((connection) =>
       connection.transaction('learn', async (txn) => {
         await txn.batch([
+          { sql: 'DELETE FROM product_features WHERE sku_id = ? AND product_name <> ?', args: [sku, name] },
           ...samples.map((sample) => ({ sql: 'INSERT INTO product_features (sku_id, product_name, feature_vector, model) VALUES (?, ?, ?, ?)', args: [sku, name, toBytes(sample), this.model] })),
           {
             sql: 'DELETE FROM product_features WHERE sku_id = ? AND model = ? AND id NOT IN (SELECT id FROM product_features WHERE sku_id = ? AND model = ? ORDER BY id DESC LIMIT ?)',

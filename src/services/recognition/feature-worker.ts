@@ -47,10 +47,11 @@ const skills = {
     rules = wanted;
     gather();
   },
-  /** Adds what was stored of some goods. */
+  /** Adds what was stored of some goods. Under another name they were others, and are forgotten. */
   remember(goods: readonly TaughtGoods[]): void {
     for (const { sku, name, samples, threshold } of goods) {
-      const known = taught.get(sku);
+      const before = taught.get(sku);
+      const known = before?.name === name ? before : undefined;
       taught.set(sku, { sku, name, samples: [...(known?.samples ?? []), ...comparable(samples)].slice(-mostSamples), threshold: threshold ?? known?.threshold });
     }
     gather();

@@ -140,19 +140,49 @@ test('a choice teaches once for each load; what is found after the goods were li
   expect(placement).toMatchObject({ state: 'empty', results: [] });
 });
 
+const weighed = (id: number, name: string): Product => Product.create({ id, name, price: 1, unit: '斤', isWeighed: 1 });
+const [pear, plum] = [weighed(8, '梨'), weighed(9, '李子')];
+
 test('whoever corrects a wrong tap teaches what lay there: the engine hears of it when the goods are gone', async () => {
   const placement = shared(Placement);
-  const weighed = (name: string) => Product.create({ name, price: 1, unit: '斤', isWeighed: 1 });
-  const [pear, plum] = [weighed('梨'), weighed('李子')];
   const picture = (engine.lastPicture = new Blob(['plums']));
   await put(0.5, 300);
-  for (const chosen of [pear, plum, Product.create({ name: '可乐', price: 3, unit: '瓶' })]) placement.choose(chosen);
+  for (const chosen of [pear, plum, Product.create({ id: 10, name: '可乐', price: 3, unit: '瓶' })]) placement.choose(chosen);
   await put(0.7, 1000);
   placement.choose(pear);
   engine.lastPicture = new Blob(['pears']);
   expect([engine.learn.mock.calls, engine.judge.mock.calls]).toEqual([[], []]);
   await put(0);
   expect([engine.learn.mock.calls, engine.judge.mock.calls]).toEqual([[[plum, picture]], [[offered, plum]]]);
+});
+
+test('a second bag of the same weight, set down before the first was lifted, is not taught as the first', async () => {
+  const apples = (engine.lastPicture = new Blob(['apples']));
+  await put(0.5, 300);
+  shared(Placement).choose(apple);
+  await put(1, 300);
+  await put(0.5, 300);
+  shared(Placement).choose(pear);
+  await put(0);
+  expect(engine.learn.mock.calls).toEqual([[apple, apples]]);
+});
+
+test.each([['a camera of the till', new Blob(['pears'])], ['an engine that has its pictures to itself', null]])('what was taken by itself teaches nothing, until somebody chooses other goods: %s', async (_, picture) => {
+  const placement = shared(Placement);
+  engine.lastPicture = picture;
+  const takeApples = async (kilograms: number): Promise<void> => {
+    await put(kilograms, 300);
+    placement.choose(apple, true);
+    // Once they are weighed.
+    placement.choose(apple);
+  };
+  await takeApples(0.5);
+  await put(0);
+  expect([engine.learn.mock.calls, engine.judge.mock.calls]).toEqual([[], []]);
+  await takeApples(0.7);
+  placement.choose(pear);
+  await put(0);
+  expect([engine.learn.mock.calls, engine.judge.mock.calls]).toEqual([[[pear, picture ?? undefined]], [[offered, pear]]]);
 });
 
 test('goods that took the place of others, and are named at once, teach what they look like themselves', async () => {
@@ -259,8 +289,35 @@ test('goods that were sold are not sold again when the scale is heard once more'
   await put(0.5, 5000);
   expect([engine.recognise.mock.calls.length, take.mock.calls.length]).toEqual([1, 0]);
   await put(0);
-  await put(0.5, 1300);
+  await put(0.7, 1300);
   expect(take).toHaveBeenCalledOnce();
+});
+
+const sell = (): void => shared(Placement).choose(apple);
+const sellPears = (): void => shared(Placement).choose(pear);
+const scan = (): void => shared(Placement).noteSold(apple);
+const scanPears = (): void => shared(Placement).noteSold(pear);
+const pay = (): void => (sale.pay(true), sale.pay(false));
+test.each<[string, readonly (number | (() => void))[], number]>([
+  ['set down once more', [0.5, sell, 0, 0.505], 0],
+  ['touched after its payment', [0.5, sell, pay, 0.7, 0.5], 0],
+  ['set down once more after other goods', [0.5, sell, 0, 0.7, sellPears, 0, 0.5], 0],
+  ['the first of two bags of the same goods', [0.5, sell, 0, 0.7, sell, 0, 0.5], 0],
+  ['on a platform scale that tells steps of 50 g', [12, sell, pay, 12.05], 0],
+  ['another one', [0.5, sell, 0, 0.6], 1],
+  ['another one, for the next customer', [scan, pay, 0.7, sellPears, 0, 0.5], 1],
+  ['a labelled pack that is scanned there', [0.5, scan], 0],
+  ['the same, lifted and laid on a tray', [0.5, scan, 0, 0.8, 0.9], 0],
+  ['the first of two packs that were scanned', [scan, scanPears, 0.5], 0],
+  ['a bag beside a pack that was scanned meanwhile', [0.5, sell, scan, 0, 0.5], 0],
+  ['the next one, once somebody has named such goods again', [scan, 0.5, sell, 0, 0.7], 1],
+])('what was just sold is offered, and not taken by itself once more: %s', async (_, steps, times) => {
+  for (const step of steps) {
+    if (typeof step === 'number') await put(step, 400);
+    else step();
+  }
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([shared(Placement).state, take.mock.calls.length]).toEqual(['found', times]);
 });
 
 test('nobody sees the pan after recognition was turned off, though a camera was still being opened', async () => {

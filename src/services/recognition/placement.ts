@@ -5,7 +5,7 @@ import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
 import { isWeighedProduct } from '../cart/add-product';
 import { ProductEvents } from '../products/product-events';
-import { scaleNoise, TillScale } from '../scales/till-scale';
+import { scaleNoise, TillScale, widestStep } from '../scales/till-scale';
 import { setting } from '../shell/stored-settings';
 import { chosenRecogniser } from './chosen-recogniser';
 import { learnedFile } from './feature-store';
@@ -37,19 +37,23 @@ interface Reading {
 
 /** What the cashier took a load for. Whoever takes other goods for it later was wrong before: the engine hears of it when the load is gone. */
 interface Lesson {
-  product: Product;
-  grams: number;
+  /** What it was taken for last, by its key. */
+  sku: string;
+  /** Null where the till took the only candidate by itself: that tells nothing, until somebody chooses other goods. */
+  product: Product | null;
   offered: readonly AiRecognitionResult[];
   /** Null where nothing is to be learned any more. */
   picture: Blob | null;
+  /** The weight has moved since: other goods may lie there, and correct nothing. */
+  isOver?: boolean;
 }
 
 /** What has become of a load, until the next one lies there. */
 interface Load {
   /** Nothing is taken by itself any more: it was sold, or the cashier looks for other goods. */
   isTouched?: boolean;
-  /** It lay there when the engine began, and may have been sold before: it is offered, and never taken by itself. */
-  wasThere?: boolean;
+  /** It lay there when the engine began, or its goods were sold just before: it is offered, and never taken by itself. */
+  mayBeSold?: boolean;
   /** What was seen of it last, null where the engine has that to itself; undefined before somebody has looked. */
   picture?: Blob | null | undefined;
   lesson?: Lesson | undefined;
@@ -90,6 +94,13 @@ export class Placement {
   private grams = 0;
   private restUntil = 0;
   private load: Load = {};
+  /**
+   * What this customer has bought, by its key, with the grams that lay there: the same once more is the same load, set down
+   * anew. Null for what was sold without the scale: it may lie there, or be laid there, and a tray weighs too.
+   */
+  private sold: readonly { sku: string; grams: number | null }[] = [];
+  /** What the last customer has bought counts until something is sold to the next. */
+  private isPaid = false;
   /** Until an engine has heard the scale for the first time. */
   private isBeginning = false;
   /** A look that was begun before the last change of the load answers nobody. */
@@ -104,10 +115,10 @@ export class Placement {
   private readonly ends: (() => void)[];
 
   constructor() {
-    type Inner = 'recogniser' | 'restUntil' | 'grams' | 'load' | 'isBeginning' | 'look' | 'stillTimer' | 'takingTimer' | 'againTimer' | 'work' | 'learning' | 'ends';
+    type Inner = 'recogniser' | 'restUntil' | 'grams' | 'load' | 'sold' | 'isPaid' | 'isBeginning' | 'look' | 'stillTimer' | 'takingTimer' | 'againTimer' | 'work' | 'learning' | 'ends';
     makeAutoObservable<this, Inner | 'places'>(
       this,
-      { results: observableRef, places: observableRef, recogniser: observableRef, restUntil: false, grams: false, load: false, isBeginning: false, look: false, stillTimer: false, takingTimer: false, againTimer: false, work: false, learning: false, ends: false },
+      { results: observableRef, places: observableRef, recogniser: observableRef, restUntil: false, grams: false, load: false, sold: false, isPaid: false, isBeginning: false, look: false, stillTimer: false, takingTimer: false, againTimer: false, work: false, learning: false, ends: false },
       { deep: false, autoBind: true },
     );
     this.ends = [
@@ -131,17 +142,29 @@ export class Placement {
     return () => this.leave(place);
   }
 
-  /** What the cashier took for this load: by this the engine learns, where the shop wants that. */
-  choose(product: Product): void {
+  /** What this load is sold as: by what somebody chose the engine learns, where the shop wants that. A guess is the till's own. */
+  choose(product: Product, isGuess = false): void {
     if (!this.isLoaded) return;
     const { load, results } = this;
-    const { lesson } = load;
-    const grams = gramsNow();
+    const sku = recognitionKey(product);
+    this.remember(sku, gramsNow());
     if (this.state !== 'handled') this.settle();
-    if (!lesson) {
-      load.lesson = { product, grams, offered: results, picture: null };
-      if (setting('ai_auto_learn') && !load.hasTaught) void this.keepPicture(load, load.lesson);
-    } else if (isWeighedProduct(product) && Math.abs(grams - lesson.grams) <= scaleNoise) lesson.product = product;
+    if (!load.lesson) load.lesson = { sku, product: isGuess ? null : product, offered: results, picture: null };
+    else if (load.lesson.isOver || sku === load.lesson.sku || !isWeighedProduct(product)) return;
+    else Object.assign(load.lesson, { sku, product });
+    if (!isGuess && setting('ai_auto_learn') && !load.hasTaught) void this.keepPicture(load, load.lesson);
+  }
+
+  /** Goods that were sold without the scale, by a tap or by their code, are only offered here. */
+  noteSold(product: Product): void {
+    this.remember(recognitionKey(product), null);
+    this.recall();
+  }
+
+  private remember(sku: string, grams: number | null): void {
+    const before = this.isPaid ? [] : this.sold.filter((sold) => sold.sku !== sku || sold.grams !== null);
+    this.isPaid = false;
+    this.sold = [...before, { sku, grams }];
   }
 
   /** Shows the engine at once what lies there. Answers whether it has learned that: each load teaches once. */
@@ -160,9 +183,9 @@ export class Placement {
   private async keepPicture(load: Load, lesson: Lesson): Promise<void> {
     if (load.picture === undefined && !(await this.lookLate(load))) return;
     if (load.picture) lesson.picture = load.picture;
-    else {
+    else if (!load.hasTaught) {
       load.hasTaught = true;
-      await this.learn(lesson.product);
+      await this.learn(lesson.product!);
     }
   }
 
@@ -196,7 +219,6 @@ export class Placement {
   /** Whoever looks for goods by hand is not overtaken. */
   takeNothing(): void {
     this.load.isTouched = true;
-    clearTimeout(this.takingTimer);
   }
 
   /** Shows what is found now, whatever was found before. */
@@ -331,20 +353,24 @@ export class Placement {
   private weigh({ isReady, grams, isHeard, isPaused, isCovered }: Reading, wasPaused = false): void {
     if (wasPaused && !isPaused) {
       this.restUntil = performance.now() + restAfterPayment;
+      this.isPaid = true;
       this.load.isPaidFor = this.state === 'handled';
     }
     // What was sold may lie there still, and is not offered anew.
     if (!isHeard && this.state === 'handled') return;
     const isStill = Math.abs(grams - this.grams) <= scaleNoise;
     if (this.load.isPaidFor && !isStill) this.empty();
-    if (!isStill) this.grams = grams;
+    if (!isStill) {
+      this.grams = grams;
+      if (this.load.lesson) this.load.lesson.isOver = true;
+    }
     if (this.isBeginning && isReady && isHeard) {
       this.isBeginning = false;
-      this.load.wasThere = true;
+      this.load.mayBeSold = true;
     }
     if (grams < Math.max(1, setting('ai_trigger_weight'))) {
       this.grams = grams;
-      if (this.state !== 'empty' || this.stillTimer || this.load.isTouched || this.load.wasThere) this.empty();
+      if (this.state !== 'empty' || this.stillTimer || this.load.isTouched || this.load.mayBeSold) this.empty();
     } else if (isPaused || grams < this.triggerWeight) {
       if (this.state !== 'handled') this.rest();
     } else if (this.state === 'empty') {
@@ -379,10 +405,22 @@ export class Placement {
     clearTimeout(this.takingTimer);
     this.results = results;
     this.state = 'found';
+    this.recall();
     const [only, ...others] = results;
     const delay = this.place?.takesAfter?.() ?? null;
-    if (!only || others.length || delay === null || this.load.isTouched || this.load.wasThere) return;
-    this.takingTimer = setTimeout(() => !this.place?.isCovered?.() && this.place?.take?.(only), delay);
+    if (only && !others.length && delay !== null) this.takingTimer = setTimeout(() => this.takeByItself(only), delay);
+  }
+
+  private takeByItself(only: AiRecognitionResult): void {
+    const { load, place } = this;
+    if (!load.isTouched && !load.mayBeSold && !place?.isCovered?.()) place?.take?.(only);
+  }
+
+  /** What was sold just before may be what is found now. */
+  private recall(): void {
+    const now = gramsNow();
+    const here = this.sold.filter(({ grams }) => grams === null || Math.abs(now - grams) <= widestStep);
+    if (this.results.some(({ sku }) => here.some((sold) => sold.sku === sku))) this.load.mayBeSold = true;
   }
 
   /** Ends the questions about this load. */
@@ -398,8 +436,10 @@ export class Placement {
   /** Begins anew: the next load is another one. */
   private empty(): void {
     const { lesson } = this.load;
-    if (lesson) this.recogniser?.judge(lesson.offered, lesson.product);
-    if (lesson?.picture) this.learning = this.learn(lesson.product, lesson.picture);
+    if (lesson?.product) {
+      this.recogniser?.judge(lesson.offered, lesson.product);
+      if (lesson.picture) this.learning = this.learn(lesson.product, lesson.picture);
+    }
     this.rest();
     this.load = {};
   }

@@ -3,10 +3,11 @@ import { shared } from '../../utils/registry';
 import { ProductCatalogue } from '../products/search/product-catalogue';
 import type { AiRecognitionResult } from './recogniser';
 
-/** Goods without a barcode go by their id, and no id begins with a zero. Null for what is no longer sold. */
+/** Goods without a barcode go by their id, and no id begins with a zero; they may have got a barcode since. Null for what is no longer sold. */
 export function recognisedProduct({ sku }: Pick<AiRecognitionResult, 'sku'>): Product | null {
-  const catalogue = shared(ProductCatalogue);
-  return (/^[1-9]\d*$/.test(sku) && catalogue.findById(Number(sku))) || catalogue.findByBarcode(sku);
+  const { findById, findByBarcode } = shared(ProductCatalogue);
+  const numbered = /^[1-9]\d*$/.test(sku) ? findById(Number(sku)) : null;
+  return numbered && !numbered.barcode?.trim() ? numbered : (findByBarcode(sku) ?? numbered);
 }
 
 export interface RecognisedProduct extends Pick<AiRecognitionResult, 'sku' | 'score'> {

@@ -69,11 +69,14 @@ const liangteng: FrameRule = (frame) => {
 
 const generic = firstOf(toledo, dahua);
 
+/** Six digits right behind STX are grams; other kinds would take the first of them for a sign. */
+const gramsInFront: FrameRule = (frame) => (/^\d{6}\D/.test(textOf(frame, 1, 8)) ? plain(frame) : null);
+
 /** Of two kinds with nine bytes, this one has its sign in front, and something else than a digit before its end. */
 const bizerbaOfNine: FrameRule = (frame) => (frame.length === 9 && (frame[1] === 0x2d || !/\d/.test(textOf(frame, 7, 8))) ? bizerbaFrame(frame) : null);
 
 /** Frames that say "kg" come before others: read by another rule, 1.250 of them would pass for 0.012. */
-const automatic = firstOf(bizerbaOfNine, dingjian, liangteng, toledo, toledoDynamic, bizerba, dahuaExtended, naikes, plain);
+const automatic = firstOf(gramsInFront, bizerbaOfNine, dingjian, liangteng, toledo, toledoDynamic, bizerba, dahuaExtended, naikes, plain);
 
 interface Protocol {
   rule: FrameRule;

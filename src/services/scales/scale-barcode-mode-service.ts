@@ -10,8 +10,10 @@ export class ScaleBarcodeModeService {
   get mode(): ScaleBarcodeMode {
     const stored = platform.preferences.getString(key);
     if (stored === 'weight' || stored === 'amount') return stored;
-    // Nobody has chosen: what the first label scale was set to print decides.
-    return /重量码|称重码/.test(storedScales()[0]?.barcodeFormat ?? '') ? 'weight' : 'amount';
+    // Nobody has chosen: what the first label scale was set to print decides. Labels under 22 are amounts in any case.
+    const scales = storedScales();
+    const scale = scales.find(({ prefixCode }) => prefixCode.trim() !== '22') ?? scales[0];
+    return /重量码|称重码/.test(scale?.barcodeFormat ?? '') ? 'weight' : 'amount';
   }
 
   get isWeightMode(): boolean {

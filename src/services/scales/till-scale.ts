@@ -11,6 +11,8 @@ import { UanScaleService } from './uan-scale-service';
 
 /** Grams by which two readings of one load may differ: a shop's scale tells them in steps of 5 or 10, and goes to and fro between two. */
 export const scaleNoise = 10;
+/** The same for a trader's platform scale, whose steps are greater. */
+export const widestStep = 50;
 /** Grams by which no scale is ever still. */
 export const tremor = 2;
 /** Milliseconds without a greater change after which nobody lays anything there any more. */
@@ -127,7 +129,8 @@ export class TillScale {
   private notice(weight: number): void {
     const { weight: last, before, at } = this.moved;
     if (isSameWeight(weight, last, tremor)) return;
-    const isToAndFro = isSameWeight(weight, before, tremor) && isSameWeight(weight, last);
+    // A bag that is being set down never comes back to the reading before.
+    const isToAndFro = isSameWeight(weight, before, tremor) && isSameWeight(weight, last, widestStep);
     this.moved = { weight, before: last, at: isToAndFro ? at : performance.now() };
   }
 

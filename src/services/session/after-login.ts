@@ -39,7 +39,7 @@ export const afterLoginSteps: AfterLoginStep[] = [
   { name: '批量任务', delay: 0, offline: true, run: () => undefined, end: endLongJobs },
   { name: '线上订单打印', delay: 0, offline: true, run: async () => shared((await import('../labels/remote/remote-print-service')).RemotePrintService).keepToMerchant() },
   // Also where the server was away: it may come back.
-  { name: '推送通道', delay: 5000, offline: 'anew', run: () => shared(WebSocketService).initialize(), end: () => void shared(WebSocketService).disconnect() },
+  { name: '推送通道', delay: 0, offline: 'anew', run: () => shared(WebSocketService).initialize(), end: () => void shared(WebSocketService).disconnect() },
   {
     name: '条码秤和电子价签',
     delay: 3000,

@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { sealPassword } from '../../../demo/backend';
 import type { Fault } from '../../../demo/control';
 import { demoCashier, demoManager, demoMerchant, type DemoServer, startDemoServer } from '../../../demo/server';
+import { download } from '../../../test/shop';
 import { startTill, temporaryFolder } from '../../../test/till';
 import { database } from '../../database/database-helper';
 import { platform } from '../../platform';
@@ -85,6 +86,27 @@ test('whom the shop has dismissed, or who has a new password, the till lets in n
   expect(await loginAsManager()).toMatchObject({ success: false });
 });
 
+test('whom the shop dismisses while they work here is locked out; a list that lacks them does so once, and one without anybody never', async () => {
+  const { server, restart } = await openShop();
+  const staff = server.control.shop().records('employees');
+  const login = () => auth().loginWithEmployee(demoManager.merchantId, demoManager.employeeNo, demoManager.password);
+  const isRefusedAfter = async (fault?: Fault): Promise<boolean> => {
+    if (fault) server.control.fail(fault, { path: 'employees.php' });
+    await download();
+    server.control.heal();
+    return auth().isRefused;
+  };
+  await login();
+  const listing = (employees: unknown[]): Fault => ({ status: 200, body: { success: true, data: { employees } } });
+  const others = staff.all().filter(({ employee_code }) => employee_code !== demoManager.employeeNo);
+  expect([await isRefusedAfter(), await isRefusedAfter(listing([])), await isRefusedAfter(listing(others))]).toEqual([false, false, true]);
+  await restart();
+  await login();
+  expect([await isRefusedAfter(listing(others)), await isRefusedAfter()]).toEqual([false, false]);
+  staff.change(staff.find({ employee_code: demoManager.employeeNo })!, { status: 0 });
+  expect(await isRefusedAfter()).toBe(true);
+});
+
 test('what staff do whose number has letters is not written down as the owner’s', async () => {
   const { server, restart } = await openShop();
   const staff = server.control.shop().records('employees');
@@ -143,6 +165,9 @@ test('the server decides where it answers; where it says nothing sound, the till
     [{ status: 500 }, offline],
     [{ status: 200, body: '' }, offline],
     [{ status: 200, body: { success: true, data: {} } }, offline],
+    [{ status: 200, body: { success: false, message: '系统错误' } }, offline],
+    [{ status: 404, body: { success: false, message: '接口不存在' } }, offline],
+    [{ status: 403, body: '<html>403 Forbidden</html>' }, offline],
     [{ status: 200, body: { success: false, message: '账号已停用' } }, refused('账号已停用')],
     [{ status: 401, body: '' }, refused('login.refused_status')],
     [{ status: 200, body: `<br>Warning: x\n${JSON.stringify({ success: true, data: { merchant_id: 100001 } })}` }, { success: true, message: 'login.login_success' }],

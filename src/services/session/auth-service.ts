@@ -33,12 +33,14 @@ export class AuthService {
 
   /** A login is under way, from its first step until the till is ready. */
   isBusy = false;
-  /** The server has refused, late, whoever works here: the till is theirs until the sale that is open has ended. */
+  /** The server has refused, late, whoever works here, or the shop has dismissed them: the till is theirs until the sale that is open has ended. */
   isRefused = false;
   private session: Session | null = null;
+  /** The staff list lacked whoever works here already when the server let them in. */
+  private isUnlisted = false;
 
   constructor() {
-    makeAutoObservable<this, 'session'>(this, { session: observableRef }, { deep: false });
+    makeAutoObservable<this, 'session' | 'isUnlisted'>(this, { session: observableRef, isUnlisted: false }, { deep: false });
   }
 
   get isLoggedIn(): boolean {
@@ -163,12 +165,23 @@ export class AuthService {
     return this.session ? fetchEmployees(this.session) : { success: false, message: S('login.not_logged_in') };
   }
 
+  /** To be called when a staff list has come. One that lacks half the staff locks nobody out twice: the server has let them in again since. */
+  async heedStaffList(): Promise<void> {
+    const { session } = this;
+    if (!session?.employeeNo) return;
+    const isGone = await isDismissed(session.employeeNo);
+    if (this.session !== session) return;
+    if (!isGone) this.isUnlisted = false;
+    else if (!this.isUnlisted) this.isRefused = true;
+  }
+
   /** One login at a time: a second one finds the door closed until the first has gone its whole way. */
   private async login<Answer>(roads: LoginRoads<Answer>): Promise<AuthResult> {
     if (this.isBusy) return { success: false, message: S('login.in_progress') };
     this.isBusy = true;
     try {
       const { session, late } = await openSession(roads);
+      this.isUnlisted = session.employeeNo !== null && (await isDismissed(session.employeeNo));
       void late?.then((word) => this.hearLate(session, word, roads));
       this.begin(session);
       if (!session.offline) void shared(DeviceService).registerDevice(session.merchantId, session.userName);

@@ -19,3 +19,15 @@ test('what one merchant was told waits for them while another works here', async
   takeBack();
   expect(told()).toEqual(['before anybody came']);
 });
+
+test('what is told again and again can be put away until something changes', () => {
+  const notices = shared(Notices);
+  const retry = (): unknown => tell('old prices', { topic: 'scales', isRepeated: true, action: { text: 'retry', run: () => undefined } });
+  retry();
+  notices.putAway(notices.current[0]!);
+  retry();
+  expect(notices.current).toEqual([]);
+  notices.takeBack('scales');
+  retry();
+  expect(notices.current).toMatchObject([{ message: 'old prices' }]);
+});

@@ -12,6 +12,8 @@ export interface NoticeOptions {
   action?: { text: string; run: () => unknown };
   /** A notice takes the place of the last one on the same topic; without a topic, of the last one of its kind. */
   topic?: string;
+  /** It is told again until the trouble is over: whoever has read it can put it away, until its topic is taken back. */
+  isRepeated?: boolean;
 }
 
 export interface Notice {
@@ -20,6 +22,7 @@ export interface Notice {
   kind: NoticeKind;
   message: string;
   action: NoticeOptions['action'];
+  isRepeated: boolean;
   /** To whom it was told; null before anybody has worked here. */
   merchant: string | null;
 }
@@ -27,11 +30,12 @@ export interface Notice {
 /** What the till tells its cashier in passing, from wherever; `widgets/shell/messages/notice-bars.tsx` draws it above every page. */
 export class Notices {
   private told: readonly Notice[] = [];
+  private readonly putAwayTopics = new Set<string>();
   private lastId = 0;
   private readonly timers = new Map<number, ReturnType<typeof setTimeout>>();
 
   constructor() {
-    makeAutoObservable<this, 'told' | 'lastId' | 'timers'>(this, { told: observableRef, lastId: false, timers: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'told' | 'putAwayTopics' | 'lastId' | 'timers'>(this, { told: observableRef, putAwayTopics: false, lastId: false, timers: false }, { deep: false, autoBind: true });
   }
 
   /** Another merchant's wait until they work here again. */
@@ -39,9 +43,10 @@ export class Notices {
     return this.told.filter(({ merchant }) => merchant === null || merchant === database().currentMerchantIdStr);
   }
 
-  add(message: string, { kind = 'info', action, topic = kind, seconds = action ? Infinity : Math.max(4, message.length / 10) }: NoticeOptions): () => void {
+  add(message: string, { kind = 'info', action, topic = kind, isRepeated = false, seconds = action ? Infinity : Math.max(4, message.length / 10) }: NoticeOptions): () => void {
+    if (this.putAwayTopics.has(topic)) return () => undefined;
     this.takeBack(topic);
-    const notice: Notice = { id: ++this.lastId, topic, kind, message, action, merchant: database().currentMerchantIdStr };
+    const notice: Notice = { id: ++this.lastId, topic, kind, message, action, isRepeated, merchant: database().currentMerchantIdStr };
     this.told = [...this.told, notice];
     const remove = (): void => this.remove(notice);
     if (Number.isFinite(seconds)) this.timers.set(notice.id, setTimeout(remove, seconds * 1000));
@@ -50,7 +55,13 @@ export class Notices {
 
   /** Before its time is over: when it no longer holds. */
   takeBack(topic: string): void {
+    this.putAwayTopics.delete(topic);
     for (const notice of this.current) if (notice.topic === topic) this.remove(notice);
+  }
+
+  putAway(notice: Notice): void {
+    this.remove(notice);
+    this.putAwayTopics.add(notice.topic);
   }
 
   /** Takes it away first: what it runs may tell something on the same topic. */

@@ -61,6 +61,15 @@ test.each<[what: string, sale: Values, refund: Values, takes: number[]]>([
   expect(await incomes(yesterday)).toEqual([0, 0, 0, 0]);
 });
 
+test('an order from the internet, which lies at every till, is in a shift only where it was settled there', async () => {
+  const pays = { payment_method: 'wechat', final_amount: 10 };
+  await order({ ...pays, order_type: 'pos' });
+  await order({ ...pays, order_type: 'miniprogram' });
+  await order({ ...pays, order_type: 'miniprogram', paid_at: noon.unix() });
+  expect(await readTakings(database(), { shiftId: null })).toMatchObject({ orders: 2, sales: { wechat: 2000 } });
+  expect(await readTakings(database(), day)).toMatchObject({ orders: 3, sales: { wechat: 3000 } });
+});
+
 test('points, debts and goods on credit that came back unpaid are neither sales nor money given back', async () => {
   await order({ payment_status: 'refunded', payment_method: 'credit', final_amount: 9 });
   const order_id = await order({ payment_method: 'cash', final_amount: 34 });

@@ -61,7 +61,7 @@ export const actualIncome = (takings: Takings): number => tenders.reduce((sum, t
 /** The one place that tells what was taken, for handovers and reports alike. Throws where any of it can't be read. */
 export async function readTakings(executor: Executor, span: Period | OneShift): Promise<Takings> {
   const read: Read = (table, query) => {
-    const { where, args } = isPeriod(span) ? inPeriod(table, span) : { where: 'shift_id IS ?', args: [span.shiftId] };
+    const { where, args } = isPeriod(span) ? inPeriod(table, span) : { where: inShift(table), args: [span.shiftId] };
     return executor.query(query(`(SELECT * FROM ${table} WHERE ${moneyRows[table].counts} AND ${where})`), args);
   };
   const [sales, recharges, moves, refunds, exchanged] = await Promise.all([readSales(read), readRecharges(read), readMemberMoves(read), readRefunds(read), readExchanged(read)]);
@@ -86,6 +86,10 @@ export async function readOpenCash(executor: Executor): Promise<number> {
 type Read = <R extends object>(table: keyof typeof moneyRows, query: (rows: string) => string) => Promise<R[]>;
 
 const isPeriod = (span: Period | OneShift): span is Period => 'from' in span;
+
+/** Orders from the internet lie at every till of the shop: a shift has only those that were settled here. */
+const inShift = (table: keyof typeof moneyRows): string =>
+  table === 'orders' ? "shift_id IS ? AND (COALESCE(order_type, '') IN ('', 'pos') OR paid_at IS NOT NULL)" : 'shift_id IS ?';
 
 function inPeriod(table: keyof typeof moneyRows, { from, until }: Period): { where: string; args: number[] } {
   const { moment } = moneyRows[table];

@@ -1,3 +1,4 @@
+import { database } from '../../database/database-helper';
 import { S } from '../../l10n/localization-service';
 import type { Order } from '../../models/order';
 import { Money } from '../../utils/money';
@@ -15,14 +16,21 @@ import type { Recorded } from './sorting-run';
 
 /** The goods of an order are picked. False where that could not be stored: then it still waits. */
 export async function completeOrder({ order, mall }: Pick<OrderToSort, 'order' | 'mall'>, recorded: Recorded): Promise<boolean> {
-  const isStored = await shared(OrderService).updateOrderStatus(order.orderNo);
-  // One that the till has no row of can have got one meanwhile.
-  if (!isStored && (order.id !== null || !(await markMallOrderPicked(order.orderNo)))) return false;
+  if (!(await storePicked(order))) return false;
   // The only place that keeps the quantities.
   void writeSortingLog(`分拣完成: ${order.orderNo} ${order.items.map((line, place) => `${line.productName} ${quantityText(line, recorded.get(place) ?? 0)}`).join('、')}`);
   tellOfMissing(order, recorded);
   void print({ order, mall, recorded, picker: shared(AuthService).currentEmployeeId ?? '未知', pickedAt: new Date() });
   return true;
+}
+
+/** Other tills hear of it from the server. What lies in the mini-program alone is remembered by its number. */
+async function storePicked({ id, orderNo }: Order): Promise<boolean> {
+  const hasRow = await shared(OrderService).updateOrderStatus(orderNo);
+  if (id !== null) return hasRow;
+  // It can have got a row meanwhile, or one without its goods.
+  const isQueued = hasRow || (await database().addToSyncQueue('orders', 0, 'UPDATE_STATUS', { order_no: orderNo, payment_status: 'sorting_completed' })) > 0;
+  return isQueued && markMallOrderPicked(orderNo);
 }
 
 /** Whoever has paid beforehand has also paid for what was not there. */

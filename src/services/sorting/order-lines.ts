@@ -16,6 +16,9 @@ export function isProductOf({ barcode, productId, productName }: OrderItem, prod
   return barcode && product.barcode ? barcode === product.barcode : productId === product.id || productName === product.name;
 }
 
+/** Lines from elsewhere often lack the number of their product. */
+export const isSameLine = (one: OrderItem, other: OrderItem): boolean => one.productName === other.productName && one.price === other.price && one.quantity === other.quantity;
+
 /** What a quantity of a line costs, in cents: by its price, or by what was agreed for all of it. */
 export function worthOf({ price, quantity, subtotal, isGift }: OrderItem, picked: number): number {
   if (quantity <= 0 || isGift) return 0;

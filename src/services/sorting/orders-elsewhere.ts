@@ -11,8 +11,6 @@ import { ordersToSort } from './orders-to-sort';
 /** Of the mini-program's orders so many are searched, the newest first: that is days of a busy shop. */
 const mostSearched = 500;
 
-const inMiniprogram = new Set(['miniprogram', 'group_buy']);
-
 /** Numbers that were not found among them: nobody asks again. */
 const unknown = new Set<string>();
 
@@ -28,7 +26,8 @@ export const settleWithMall = (waiting: readonly MiniprogramOrder[]): Promise<vo
 async function settle(waiting: readonly MiniprogramOrder[]): Promise<void> {
   const isThere = (orders: readonly MiniprogramOrder[], orderNo: string): boolean => orders.some((order) => order.orderNo === orderNo);
   const taken = await ordersToSort({ isPicked: false, day: null }, []);
-  const missing = taken.flatMap(({ order: { orderNo, orderType } }) => (inMiniprogram.has(orderType ?? '') && !unknown.has(orderNo) && !isThere(waiting, orderNo) ? [orderNo] : []));
+  // What was put aside at this till has no type.
+  const missing = taken.flatMap(({ order: { orderNo, orderType } }) => (orderType && !unknown.has(orderNo) && !isThere(waiting, orderNo) ? [orderNo] : []));
   if (!missing.length) return;
   const isEnough = (orders: readonly MiniprogramOrder[]): boolean => orders.length >= mostSearched || missing.every((orderNo) => isThere(orders, orderNo));
   const found = await shared(MiniprogramOrderService).readOrders({}, isEnough);

@@ -29,19 +29,31 @@ export interface SortingFilter {
 const mostPicked = 2000;
 
 const numbered = ['SORT-', 'MP', 'WX', 'MINI', 'GRP'].map((start) => `order_no LIKE '${start}%'`).join(' OR ');
-const isForSorting = `(${numbered} OR LOWER(order_type) IN ('group_buy', 'miniprogram', 'waimai', 'online'))`;
-const isWhole = "payment_status IS NOT 'cancelled' AND original_amount > 0 AND EXISTS (SELECT 1 FROM order_items WHERE order_id = orders.id)";
-const isNotRefunded = "payment_status IS NOT 'refunded' AND refund_status IS NOT 'completed'";
+const isForSorting = `sorting_status = 'pending' OR ${numbered} OR LOWER(order_type) IN ('group_buy', 'miniprogram', 'waimai', 'online')`;
+/** Written so that the first of them finds the few that are no sales at a till by its index. */
+const isWhole = "(order_type IS NULL OR order_type < 'pos' OR order_type > 'pos') AND original_amount > 0 AND EXISTS (SELECT 1 FROM order_items WHERE order_id = orders.id)";
+const isOpen = "COALESCE(sorting_status, 'pending') = 'pending' AND payment_status IS NOT 'refunded' AND refund_status IS NOT 'completed'";
 
-/** The orders whose goods are to be picked, or are: this till's and those that wait in the mini-program, each once, the newest first. */
+/** In which of the two lists an order belongs. `picked`: the numbers of those that are picked, whatever their rows say. */
+function isWanted({ isPicked }: SortingFilter, picked: readonly string[]): string {
+  const wasPicked = `(CASE WHEN sorting_status IS NULL THEN payment_status IS 'sorting_completed' ELSE sorting_status = 'completed' END OR order_no IN (${places(picked)}))`;
+  return `(payment_status IS NOT 'cancelled' AND ${isPicked ? wasPicked : `NOT ${wasPicked} AND ${isOpen}`})`;
+}
+
+/**
+ * The orders whose goods are to be picked, or are: this till's and those that wait in the mini-program, each once, the newest
+ * first. Whether one is picked or over, each side can say; what was ordered, its row does, if it holds the goods.
+ */
 export async function ordersToSort(filter: SortingFilter, waitingInMall: readonly MiniprogramOrder[]): Promise<OrderToSort[]> {
-  const picked = await pickedMallOrders();
   const mall = new Map(waitingInMall.map((order) => [order.orderNo, order]));
-  const stored = (await storedOrders(filter, picked)).map((order) => ({ order, isPicked: filter.isPicked, mall: mall.get(order.orderNo) ?? null }));
-  const known = await database().query<{ order_no: string }>(`SELECT order_no FROM orders WHERE order_no IN (${places([...mall.keys()])})`, [...mall.keys()]);
-  for (const { order_no } of known) mall.delete(order_no);
+  const numbers = [...mall.keys()];
+  const pickedThere = numbers.filter((number) => mall.get(number)!.sortingStatus === 'completed');
+  const picked = [...(await pickedMallOrders()), ...pickedThere];
+  const stored = (await storedOrders(filter, picked, numbers)).map((order) => ({ order, isPicked: filter.isPicked, mall: mall.get(order.orderNo) ?? null }));
+  const settled = await database().query<{ order_no: string }>(`SELECT order_no FROM orders WHERE order_no IN (${places(numbers)}) AND ((${isWhole}) OR NOT ${isWanted(filter, picked)})`, [...numbers, ...picked]);
+  for (const { order_no } of settled) mall.delete(order_no);
   const unstored = [...mall.values()]
-    .filter(({ orderNo, sortingStatus }) => sortingStatus !== 'completed' && picked.includes(orderNo) === filter.isPicked)
+    .filter(({ orderNo }) => picked.includes(orderNo) === filter.isPicked)
     .map((order) => ({ order: orderOfMall(order), isPicked: filter.isPicked, mall: order }))
     .filter(({ order }) => order.items.length > 0 && order.totalAmount > 0 && (filter.isPicked || isOfDay(order, filter.day)));
   return [...stored, ...unstored].sort((one, other) => timeOf(other) - timeOf(one));
@@ -51,15 +63,15 @@ const timeOf = ({ order }: OrderToSort): number => order.createdAt?.getTime() ??
 
 const isOfDay = ({ createdAt }: Order, day: Date | null): boolean => day === null || dayjs(createdAt).isSame(day, 'day');
 
-async function storedOrders({ isPicked, day }: SortingFilter, pickedHere: readonly string[]): Promise<Order[]> {
+async function storedOrders(filter: SortingFilter, picked: readonly string[], inMall: readonly string[]): Promise<Order[]> {
+  const { isPicked, day } = filter;
   const helper = database();
-  const wasPicked = `(CASE WHEN sorting_status IS NULL THEN payment_status IS 'sorting_completed' ELSE sorting_status = 'completed' END OR order_no IN (${places(pickedHere)}))`;
-  // Written so that the first of them finds the few that are no sales at a till by its index.
-  const conditions = ["(order_type IS NULL OR order_type < 'pos' OR order_type > 'pos')", helper.getMerchantIdWhereClause(), isWhole];
-  const args: Bindable[] = [...helper.getMerchantIdWhereArgs()];
-  if (isPicked) conditions.push(wasPicked);
-  else conditions.push(`NOT ${wasPicked}`, "COALESCE(sorting_status, 'pending') = 'pending'", isForSorting, isNotRefunded, 'created_at IS NOT NULL');
-  args.push(...pickedHere);
+  const conditions = [isWhole, helper.getMerchantIdWhereClause(), isWanted(filter, picked)];
+  const args: Bindable[] = [...helper.getMerchantIdWhereArgs(), ...picked];
+  if (!isPicked) {
+    conditions.push(`(${isForSorting} OR order_no IN (${places(inMall)}))`, 'created_at IS NOT NULL');
+    args.push(...inMall);
+  }
   if (!isPicked && day) {
     conditions.push('created_at >= ? AND created_at < ?');
     args.push(epochSeconds(dayjs(day).startOf('day').toDate()), epochSeconds(dayjs(day).add(1, 'day').startOf('day').toDate()));

@@ -160,3 +160,13 @@ test('what was picked stays with its goods where the customer has returned other
   run.begin(orderOf('B', line(2, 1, 'kg'), line(3, 1, 'kg')));
   expect([recorded(), run.line?.productId]).toEqual([[[0, 1]], 3]);
 });
+
+test('goods without a number are told apart, and keep what was picked of them', () => {
+  const nameless = (productName: string): OrderItem => ({ ...line(0, 1, 'kg'), productName });
+  const { run, put, recorded } = start(orderOf('B', nameless('苹果'), nameless('梨'), nameless('桃')));
+  run.choose(1);
+  put(1);
+  run.begin(mixed);
+  run.begin(orderOf('B', nameless('苹果'), nameless('桃'), nameless('梨')));
+  expect([recorded(), run.line?.productName]).toEqual([[[2, 1]], '苹果']);
+});

@@ -6,7 +6,7 @@ import type { Product } from '../../models/product';
 import { shared } from '../../utils/registry';
 import { fromKilograms } from '../../utils/weight-units';
 import { TtsService } from '../voice/tts-service';
-import { isProductOf, isWeighedLine, judgeWeight, quantityText } from './order-lines';
+import { isProductOf, isSameLine, isWeighedLine, judgeWeight, quantityText } from './order-lines';
 
 /** By the place of each line in its order, in its own unit. 0 stands for a line that was skipped. */
 export type Recorded = ReadonlyMap<number, number>;
@@ -251,8 +251,8 @@ export class SortingRun {
     const { items: former, recorded } = this.begun.get(orderNo) ?? { items: [], recorded: nothing };
     const left = [...recorded];
     const picked = new Map<number, number>();
-    for (const [line, { productId, quantity }] of items.entries()) {
-      const found = left.findIndex(([before]) => former[before]!.productId === productId && former[before]!.quantity === quantity);
+    for (const [line, item] of items.entries()) {
+      const found = left.findIndex(([before]) => isSameLine(former[before]!, item));
       if (found >= 0) picked.set(line, left.splice(found, 1)[0]![1]);
     }
     return picked;

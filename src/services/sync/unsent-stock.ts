@@ -1,4 +1,5 @@
 import { type Executor, places } from '../../database/executor';
+import { holderId } from '../products/shelf/stock-holder';
 
 /** Orders that the server has not got; written so that the few of them are found by an index among all the others. */
 export const unsynced = '(sync_status IS NULL OR sync_status < 1 OR sync_status > 1)';
@@ -14,7 +15,7 @@ export async function unsentMovements(executor: Executor, productIds: readonly n
      ), changes AS (
        SELECT table_name, data FROM sync_queue WHERE table_name IN ('products', 'stock_changes', 'stock_records', 'refunds') AND id != ? AND json_valid(data)
      ), movements (id, quantity) AS (
-       -- What is sold under a second barcode leaves the stock of its main product, by a movement of its own.
+       -- What is sold under a second code is told by a movement of its own.
        -- A cross join begins with the few orders, and never reads the lines of all.
        SELECT item.product_id, -item.quantity FROM unsent CROSS JOIN order_items item ON item.order_id = unsent.id
          JOIN products product ON product.id = item.product_id AND COALESCE(product.master_product_barcode, '') = ''
@@ -39,9 +40,8 @@ export async function unsentMovements(executor: Executor, productIds: readonly n
 }
 
 /** Of approved inbounds that nobody has answered: the server may have added the goods, and this till has not. */
-const awaitedGoods = `SELECT COALESCE(master.id, product.id) AS id FROM server_changes change, json_each(change.data, '$.body.products') item
+const awaitedGoods = `SELECT ${holderId} AS id FROM server_changes change, json_each(change.data, '$.body.products') item
   JOIN products product ON product.id = COALESCE(json_extract(item.value, '$.product_id'), json_extract(item.value, '$.id'))
-  LEFT JOIN products master ON master.barcode = product.master_product_barcode AND product.master_product_barcode != ''
   WHERE change.data ->> '$.type' = 'purchase_inbound' AND change.data ->> '$.body.audit_status' = 'approved'`;
 
 /** Whether this till has yet to tell the server how much of these products lies here: what moves them there meanwhile would be taken back. */

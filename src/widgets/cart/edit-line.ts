@@ -1,8 +1,9 @@
 import { S } from '../../l10n/localization-service';
 import { CartItem } from '../../models/cart-item';
 import { isWeighedProduct } from '../../services/cart/add-product';
-import type { LineChange } from '../../services/cart/change-line';
+import { changeLine, type FlavorResult, type LineChange } from '../../services/cart/change-line';
 import * as lines from '../../services/cart/edit-line';
+import { noActivities, priceLines } from '../../services/cart/price-lines';
 import type { SaleService } from '../../services/cart/sale-service';
 import { listPriceOf, tillRules } from '../../services/cart/till-rules';
 import { flavorGroupsOf } from '../../services/products/flavor-options';
@@ -27,6 +28,8 @@ export async function editLine(service: SaleService, line: CartItem): Promise<vo
   const edit = await ask(EditLineDialog, { line, changeForGood: (price: number) => changeForGood(service, line, price), price, costOf });
   // A price for good was changed while the dialog stood.
   if (!edit || edit.kind === 'permanentPrice') return;
+  // A trader who types 0 wants no discount; goods are given away by their own button.
+  if (edit.kind === 'discount' && edit.value === 0 && tillRules[till].prices === 'wholesale') return;
   if (edit.kind === 'remove') return void takeLinesOut(service, [line]);
   if (edit.kind === 'quantity' && edit.value > line.quantity && !(await isInStock(service, line.product))) return;
   const apply = (change: LineChange): boolean => attemptChange(() => lines.applyEdit(service, line, change));
@@ -68,6 +71,8 @@ export async function chooseFlavor(service: SaleService): Promise<void> {
   const groups = await flavorGroupsOf(line.product.id ?? 0).catch((error: unknown) => tillMessages.error(`${S('common.load_failed')}: ${errorText(error)}`));
   if (!groups) return;
   if (!groups.length) return tillMessages.center(S('cashier.no_options'), 'orange');
-  const chosen = await ask(FlavorDialog, { line, groups }, { dismissible: false });
+  // Without offers, which look at the whole cart; what one gives away costs nothing.
+  const priceWith = (value: FlavorResult): number => priceLines({ ...sale, lines: [changeLine(line, { kind: 'flavor', value })] }, noActivities).lines[0]?.price ?? 0;
+  const chosen = await ask(FlavorDialog, { line, groups, priceWith }, { dismissible: false });
   if (chosen) attemptChange(() => lines.applyEdit(service, line, { kind: 'flavor', value: chosen }));
 }

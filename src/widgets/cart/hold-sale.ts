@@ -12,14 +12,13 @@ import { tillMessages } from './till-messages';
 
 // Each answers whether it was done; why not has been told by then.
 
-export const holdSale = (service: SaleService): Promise<boolean> => onceFound(service, () => sales.holdSale(service, tellReturned));
+/** A bag that comes to rest is the customer's who stands there now. No member is waited for: a held sale keeps its goods only. */
+export const holdSale = (service: SaleService): Promise<boolean> => attempt(async () => (await lookUpsOf(service).whenReady({ forGoods: true })) && sales.holdSale(service, tellReturned));
 
-export const recallSale = (service: SaleService, held: Sale): Promise<boolean> => onceFound(service, () => sales.recallSale(service, held, tellReturned));
+/** Whoever is being put on the sale buys what comes back. */
+export const recallSale = (service: SaleService, held: Sale): Promise<boolean> => attempt(async () => (await lookUpsOf(service).whenReady()) && sales.recallSale(service, held, tellReturned));
 
 export const clearSale = (service: SaleService): Promise<boolean> => attempt(() => sales.clearSale(service, tellReturned));
-
-/** A bag that comes to rest, or a member whose terms are asked for, is the customer's who stands there now. */
-const onceFound = (service: SaleService, change: () => Promise<boolean>): Promise<boolean> => attempt(async () => (await lookUpsOf(service).whenReady()) && change());
 
 export const forgetHeld = (gone: readonly HeldSale[]): Promise<HeldSale[]> => sales.forgetHeld(gone, tellReturned);
 

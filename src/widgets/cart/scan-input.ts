@@ -1,8 +1,5 @@
 import { makeAutoObservable } from 'mobx';
-import { KeyPace } from '../shell/keys/key-pace';
-
-/** As long as this, a scan counts by itself, whatever stood in the field before. */
-const shortestScan = 8;
+import { KeyPace, shortestScan } from '../shell/keys/key-pace';
 
 /**
  * What scanners type and what is typed by hand, key by key. There is no text field behind it that could lose its

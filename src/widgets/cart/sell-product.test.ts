@@ -7,6 +7,7 @@ import { Product } from '../../models/product';
 import { sellPiece } from '../../services/cart/add-product';
 import { saleAt, type SaleService } from '../../services/cart/sale-service';
 import { SaleStore } from '../../services/cart/sale-store';
+import { Placement } from '../../services/recognition/placement';
 import { CommScaleService } from '../../services/scales/comm-scale-service';
 import { TillScale } from '../../services/scales/till-scale';
 import { SettingsService } from '../../services/shell/settings-service';
@@ -15,8 +16,10 @@ import { registerShared, shared } from '../../utils/registry';
 import { navigator } from '../shell/layers/navigator';
 import { EditLineDialog } from './dialogs/edit-line-dialog';
 import type { LineEdit } from './dialogs/edit-line-state';
+import { resultOf } from './dialogs/flavor-choice';
+import { FlavorDialog } from './dialogs/flavor-dialog';
 import { ManualWeightInputDialog } from './dialogs/weigh-dialogs';
-import { editLine } from './edit-line';
+import { chooseFlavor, editLine } from './edit-line';
 import { holdSale, recallSale } from './hold-sale';
 import { lookUpsOf } from './look-ups';
 import { tapProduct } from './sell-product';
@@ -90,18 +93,25 @@ test('a cart that is held, or taken back, waits for what was tapped or shown rig
 
   // The server has yet to say on which terms.
   const member = Member.create({ id: 7, name: '王', memberNo: '66', levelId: null, phone: null });
-  void lookUpsOf(service).during(pause(900).then(() => service.change('member', (sale) => ({ ...sale, member }))));
+  void lookUpsOf(service).during(pause(900).then(() => service.change('member', (sale) => ({ ...sale, member }))), 'member');
   const recalling = recallSale(service, held!.sale);
   await wait(2000);
   await recalling;
   expect([service.sale.lines.length, service.sale.member?.memberNo]).toEqual([2, '66']);
+
+  // No held sale keeps its member: neither that nor the next customer waits for it.
+  void lookUpsOf(service).during(pause(900), 'member');
+  expect([await holdSale(service), service.isEmpty, lookUpsOf(service).isRunning]).toEqual([true, true, false]);
 });
 
-test('a scale that goes to and fro between two of its steps sells all the same, once for a double tap', async () => {
+test.each([
+  [0.5, 0.505],
+  [12, 12.05],
+])('a scale that goes to and fro between %d and %d kg sells all the same, once for a double tap', async (one, other) => {
   const tap = () => void tapProduct(saleAt('touch'), apples);
   for (let time = 0; time < 1000; time += 100) {
     if (time === 500) tap();
-    put(time % 200 ? 0.5 : 0.505);
+    put(time % 200 ? one : other);
     if (time === 600) tap();
     await wait(100);
   }
@@ -144,6 +154,42 @@ test('a trader who pays less than the discounted retail price keeps that, and th
   told.mockClear();
   await edit(service, { kind: 'discount', value: 60 });
   expect([service.totals.due, told.mock.lastCall]).toEqual([300, undefined]);
+});
+
+test('while options are chosen, the dialog names the price that a member will pay', async () => {
+  vi.useRealTimers();
+  await database().insert('spec_groups', { id: 1, group_name: '杯型' });
+  await database().insert('spec_group_items', { group_id: 1, spec_name: '小杯', price_adjust: -2 });
+  const service = saleAt('touch');
+  const member = Member.create({ id: 7, name: '王', memberNo: '66', levelId: null, phone: null, discountRate: 0.6 });
+  service.change('member', (sale) => ({ ...sale, member }));
+  sellPiece(service, Product.create({ id: 2, name: '茶', price: 12 }));
+  const chosen = chooseFlavor(service);
+  await expect.poll(() => navigator().top?.asked?.Dialog).toBe(FlavorDialog);
+  const { groups, priceWith } = navigator().top!.asked!.props as Parameters<typeof FlavorDialog>[0];
+  const small = resultOf(groups, new Map([[groups[0]!, groups[0]!.options[0]!]]));
+  expect([priceWith(resultOf(groups, new Map())), priceWith(small)]).toEqual([7.2, 6]);
+  navigator().top!.close(small);
+  await chosen;
+  expect(service.totals.due).toBe(600);
+});
+
+test.each([['touch', 0], ['wholesale', 500]] as const)('a discount of 0 at the %s till leaves %d cents to pay', async (till, due) => {
+  vi.useRealTimers();
+  const service = saleAt(till);
+  sellPiece(service, Product.create({ id: 2, name: '茶', price: 5 }));
+  await edit(service, { kind: 'discount', value: 0 });
+  expect(service.totals.due).toBe(due);
+});
+
+test('goods by the piece that are tapped as they are laid down are not sold by the camera once more', async () => {
+  const noted = vi.fn();
+  registerShared(Placement, { noteSold: noted } as unknown as Placement);
+  const bread = Product.create({ id: 3, name: '面包', price: 5 });
+  await tapProduct(saleAt('touch'), bread, { isOnScale: true });
+  expect(noted).not.toHaveBeenCalled();
+  await tapProduct(saleAt('touch'), bread);
+  expect(noted).toHaveBeenCalledWith(bread);
 });
 
 test('where the scale is switched off, the cashier types the weight', async () => {

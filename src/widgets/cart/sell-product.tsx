@@ -6,7 +6,7 @@ import { tillRules } from '../../services/cart/till-rules';
 import { labelSoldGoods } from '../../services/labels/label-sold-goods';
 import { ProductCatalogue } from '../../services/products/search/product-catalogue';
 import { Placement } from '../../services/recognition/placement';
-import { isSameWeight, TillScale, tremor } from '../../services/scales/till-scale';
+import { isSameWeight, TillScale, tremor, widestStep } from '../../services/scales/till-scale';
 import { PermissionService } from '../../services/session/permission-service';
 import { SettingsService } from '../../services/shell/settings-service';
 import { debugLog } from '../../utils/debug-logger';
@@ -41,7 +41,7 @@ export async function sellLoad(service: SaleService, sell: (kilograms: number) =
     tillMessages.error(S(kilograms === null ? 'cashier.weight_moves' : 'cashier.no_weight'));
     return null;
   }
-  const isSold = isSameWeight(kilograms, lastLoad.kilograms) && tappedAt - lastLoad.at < sameLoad;
+  const isSold = isSameWeight(kilograms, lastLoad.kilograms, widestStep) && tappedAt - lastLoad.at < sameLoad;
   if (isSold || !sell(kilograms)) return null;
   lastLoad = { kilograms, at: performance.now() };
   return kilograms;
@@ -81,7 +81,9 @@ export async function tapProduct(service: SaleService, product: Product, { trace
     if (service.sale.till === 'touch' && traceNo === null) void labelSoldGoods(product, quantity, line?.id);
   };
   if (!isWeighedProduct(product) || !(isScaleMode || isOnScale)) {
-    if (sellNow(() => sellPiece(service, product, { traceNo }))) label(1);
+    if (!sellNow(() => sellPiece(service, product, { traceNo }))) return;
+    label(1);
+    if (!isOnScale) shared(Placement).noteSold(product);
     return;
   }
 

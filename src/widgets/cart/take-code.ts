@@ -5,6 +5,7 @@ import { codeSources, fetchGoods } from '../../services/cart/code-sources';
 import type { SaleService } from '../../services/cart/sale-service';
 import { readCode, readGoods, type ScannedCode } from '../../services/cart/scanned-code';
 import { tillRules } from '../../services/cart/till-rules';
+import { Placement } from '../../services/recognition/placement';
 import { TillScale } from '../../services/scales/till-scale';
 import { SoundService } from '../../services/voice/sound-service';
 import { debugLog } from '../../utils/debug-logger';
@@ -25,7 +26,7 @@ type Roads = { readonly [Kind in ScannedCode['kind']]: (counter: Counter, code: 
 const roads: Roads = {
   price: ({ service }, _code, { price }) => attemptChange(() => sellTemporary(service, { name: '临时商品', price, quantity: 1, unit: null })),
   product: ({ service }, _code, { product, traceNo }) => sellNamed(service, product, traceNo),
-  label: ({ service }, _code, { label }) => attemptChange(() => sellLabel(service, label)),
+  label: ({ service }, _code, { label }) => sellByCode(label.product, () => sellLabel(service, label)),
   payment: takePaymentCode,
   memberPayCode: takeMemberCode,
   member: (counter, code, { byPhone }) => takeMemberNumber(counter, code, byPhone, (goods) => follow(counter, code, goods)),
@@ -38,13 +39,20 @@ const roads: Roads = {
   },
 };
 
-const sellScanned = (service: SaleService, product: Product, traceNo: string | null = null): boolean => attemptChange(() => sellPiece(service, product, { scanned: true, traceNo }));
+/** A camera may see them too. */
+function sellByCode(product: Product, sell: () => void): boolean {
+  const isSold = attemptChange(sell);
+  if (isSold) shared(Placement).noteSold(product);
+  return isSold;
+}
 
-function sellNamed(service: SaleService, product: Product, traceNo: string | null): unknown {
+const sellScanned = (service: SaleService, product: Product, traceNo: string | null = null): boolean => sellByCode(product, () => sellPiece(service, product, { scanned: true, traceNo }));
+
+async function sellNamed(service: SaleService, product: Product, traceNo: string | null): Promise<void> {
   const rule = isWeighedProduct(product) ? tillRules[service.sale.till].scannedWeight : 'none';
   if (rule === 'needed') return tapProduct(service, product, { traceNo });
-  const isWeighed = rule === 'taken' && shared(TillScale).weight > 0;
-  return isWeighed ? sellLoad(service, (kilograms) => attemptChange(() => sellWeight(service, product, kilograms, traceNo))) : sellScanned(service, product, traceNo);
+  if (rule !== 'taken' || shared(TillScale).weight <= 0) return void sellScanned(service, product, traceNo);
+  if (await sellLoad(service, (kilograms) => attemptChange(() => sellWeight(service, product, kilograms, traceNo)))) shared(Placement).choose(product);
 }
 
 /** Sends a scanned or typed code down its road. One that fails is told, and the next one is taken. */

@@ -62,7 +62,7 @@ export async function takeMemberCode(counter: Counter, code: string): Promise<vo
     welcomeAloud(service, member.name);
   };
   const { during, whenReady, whenFree } = lookUpsOf(service);
-  const member = await during(takeCodeOwner(service, code, refuse)).catch(() => tillMessages.center(S('cashier.member_code_unchecked'), 'red'));
+  const member = await during(takeCodeOwner(service, code, refuse), 'member').catch(() => tillMessages.center(S('cashier.member_code_unchecked'), 'red'));
   if (!member) return;
   if (!tillRules[till].offersBalance) return greet(member);
   await whenReady();
@@ -110,11 +110,7 @@ export async function takeMemberNumber({ service }: Counter, code: string, byPho
     welcomeAloud(service, member.name, isNew);
   };
   const greet = (member: Member): Promise<void> => welcome(member, S('cashier.welcome_member', { name: member.name, balance: member.balance.toFixed(2) }));
-  const lookUp = async (): Promise<void> => {
-    const known = await find();
-    if (known) return greet(known);
-    const goods = readGoods(code, codeSources(till));
-    if (goods.kind !== 'unknown' || (await nameOffSale(code)) !== null) return sell(goods);
+  const join = async (): Promise<void> => {
     const name = `会员${byPhone ? code.slice(7) : code}`;
     const refused = await addMember({ name, phone: byPhone ? code : '', memberNo: byPhone ? '' : code });
     // Another till may have added the same member a moment ago.
@@ -124,5 +120,10 @@ export async function takeMemberNumber({ service }: Counter, code: string, byPho
     const created = await find();
     if (created) await welcome(created, S('cashier.new_member_created', { name }), true);
   };
-  await lookUpsOf(service).during(lookUp());
+  const { during } = lookUpsOf(service);
+  const known = await during(find());
+  if (known) return greet(known);
+  const goods = readGoods(code, codeSources(till));
+  if (goods.kind !== 'unknown' || (await during(nameOffSale(code))) !== null) return sell(goods);
+  await during(join(), 'member');
 }

@@ -10,6 +10,7 @@ import { setting } from '../../services/shell/stored-settings';
 import { Money } from '../../utils/money';
 import { conclude } from '../checkout/conclude';
 import { tellPaymentRefused } from '../checkout/payment-refused-dialog';
+import { memberOnTheWay } from '../members/choose-member';
 import { showPaymentSuccess } from '../payments/payment-success';
 import { showPaying, showPreparing } from '../payments/show-paying';
 import { speakToTrader } from '../wholesale/voice';
@@ -27,8 +28,8 @@ export async function takePaymentCode(counter: Counter, code: string): Promise<v
   const { service, openCheckout } = counter;
   const lookUps = lookUpsOf(service);
   if (tillRules[service.sale.till].paysByCode) {
-    // Who pays is known first: a member's code can still be on its way.
-    if (await lookUps.whenReady()) await payAtOnce(counter, code);
+    // Who pays is known first: a member's code can still be on its way. Where nobody comes, nothing is charged at other prices.
+    if ((await memberOnTheWay(service)) !== false && (await lookUps.whenReady())) await payAtOnce(counter, code);
   } else if (service.isEmpty && !lookUps.isRunning) tillMessages.center(S('cashier.cart_empty_add_first'), 'orange');
   else await openCheckout({ method: 'scan', pendingCode: code });
 }
@@ -57,9 +58,9 @@ async function payAtOnce(counter: Counter, code: string): Promise<void> {
   if (next) await takePaymentCode(counter, next);
 }
 
-/** The member's balance first, where the shop wants that; the code pays the rest. */
+/** The member's balance first, where such a code stands for its owner's card; the code pays the rest. */
 async function pay(service: SaleService, code: string): Promise<PayOutcome> {
-  const balance = setting('scan_as_member_enabled') ? await askForBalance(service, code) : 0;
+  const balance = tillRules[service.sale.till].membersByNumber && setting('scan_as_member_enabled') ? await askForBalance(service, code) : 0;
   const { member } = service.sale;
   if (balance <= 0 || !member) return payAllByCode(service, code);
 

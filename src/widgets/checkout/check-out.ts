@@ -3,6 +3,7 @@ import { payInCash } from '../../services/checkout/pay-sale';
 import { isOpen } from '../../services/payments/open-payments';
 import { lookUpsOf } from '../cart/look-ups';
 import { tillMessages } from '../cart/till-messages';
+import { memberOnTheWay } from '../members/choose-member';
 import { ask } from '../shell/layers/navigator';
 import { CheckoutDialog, type CheckoutDialogProps } from './checkout-dialog';
 import { conclude } from './conclude';
@@ -24,6 +25,8 @@ export async function checkOut(service: SaleService, { inCash = false, take, ...
   if (!service.isAllowed('pay')) return tillMessages.noPermission('rights.sell');
   isOpening = true;
   try {
+    // Nobody has come for whose prices it was to be taken.
+    if (inCash && (await memberOnTheWay(service)) === false) return;
     if (!(await lookUps.whenReady()) || service.isEmpty) return;
     const open = service.payments.find(isOpen);
     if (open) return await watchPayment(service, open);

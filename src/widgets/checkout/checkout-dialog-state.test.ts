@@ -12,10 +12,12 @@ import { saveSettings } from '../../services/shell/stored-settings';
 import { NetworkManager } from '../../services/sync/network-manager';
 import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
+import { takePaymentCode } from '../cart/take-payment-code';
 import { BalancePaymentDialog } from '../members/balance-payment-dialog';
 import { takeMember } from '../members/choose-member';
 import { MemberSelectDialog } from '../members/member-select-dialog';
 import { navigator } from '../shell/layers/navigator';
+import { checkOut } from './check-out';
 import { CheckoutDialogState, type CheckoutStart } from './checkout-dialog-state';
 
 vi.mock('../../services/payments/channel-times', async (load) => ({ ...(await load<object>()), paymentWaits: () => [0.05, 0.05], laterWaits: [] }));
@@ -164,22 +166,45 @@ test('where payers by code keep their balance, a member whom the cashier chooses
   await expect.poll(() => navigator().top?.asked?.Dialog).toBe(BalancePaymentDialog);
 });
 
-test('money waits for the prices of a member who was chosen, and is taken once', async () => {
-  const { control, till, state, left } = await openCheckout({ method: 'cash' });
-  const { due } = till.totals;
-  await saveSettings({ group_price_enabled: true });
+function failCheck(control: Control): void {
+  control.heal();
+  control.fail({ status: 500 }, { action: 'checkGroupQualification' });
+}
+
+type Opened = Awaited<ReturnType<typeof openCheckout>>;
+
+/** What is done while the server still says on which terms a member buys; then how the order is paid, for a member or not, with change or not. Null where nothing may be sold. */
+const whileAsked: readonly [what: string, act: (opened: Opened) => unknown, order: readonly [method: string, isMember: boolean, hasChange: boolean] | null][] = [
+  ['Enter, twice', ({ state }) => Promise.all([state.settle(), state.settle()]), ['cash', true, true]],
+  ['Enter, then the customer’s code', ({ state }) => Promise.all([state.settle(), state.takeScan(code.pays)]), ['wechat', true, false]],
+  ['Enter, then another way to pay', ({ state }) => Promise.all([state.settle(), state.pick('scan')]), null],
+  ['Enter, and the check fails', ({ state, control }) => (failCheck(control), state.settle()), null],
+  ['cash at the till, and the check fails', ({ till, control }) => (failCheck(control), checkOut(till, { inCash: true })), null],
+  ['a code at the till, and the check fails', ({ till, control }) => (failCheck(control), takePaymentCode({ service: till, openCheckout: async () => undefined }, '281234567890123451')), null],
+  ['Enter, then the next customer’s', ({ state, till, product }) => {
+    const former = state.settle();
+    till.begin();
+    till.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, product) }));
+    return Promise.all([former, state.settle()]);
+  }, ['cash', false, false]],
+];
+
+test.each(whileAsked)('money waits for the prices of a member who was chosen, and the latest wish counts: %s', async (_what, act, order) => {
+  const opened = await openCheckout({ method: 'cash' });
+  const { control, till, state, left } = opened;
+  await saveSettings({ group_price_enabled: true, quick_pay_enabled: true });
   await shared(NetworkManager).checkConnection();
+  void navigator().push('/pos');
   onTestFinished(state.open());
   const { member_no } = control.shop().records('members').all().find(({ level_id }) => level_id !== 1)!;
+  const member = (await getMemberByCardNo(String(member_no)))!;
   let answer = (): void => undefined;
   control.fail({ until: new Promise<void>((resolve) => (answer = resolve)) }, { action: 'checkGroupQualification' });
-  const taken = takeMember(till, (await getMemberByCardNo(String(member_no)))!);
-  press(state, '100');
-  const paid = [state.settle(), state.settle()];
+  const taken = takeMember(till, { ...member, balance: 0 });
+  const done = act(opened);
   answer();
-  await Promise.all([taken, ...paid]);
-  expect(left).toHaveBeenCalledOnce();
-  const { finalAmount, changeAmount } = till.lastOrder!;
-  expect(finalAmount).toBeLessThan(due / 100);
-  expect(changeAmount).toBeCloseTo(100 - finalAmount);
+  await Promise.all([taken, done]);
+  expect(left).toHaveBeenCalledTimes(order ? 1 : 0);
+  const { lastOrder } = till;
+  expect(lastOrder && [lastOrder.paymentMethod, lastOrder.memberId !== null, lastOrder.changeAmount > 0]).toEqual(order);
 });

@@ -49,10 +49,10 @@ export class CheckoutDialogState {
   private restProposedAt = -Infinity;
   /** How often the cashier has decided something. */
   private decisions = 0;
+  /** How often it was to be paid, otherwise, or no more: only the latest wish counts. */
+  private wishes = 0;
   /** Whether it is on screen, with nothing above it. */
   private isInFront = (): boolean => false;
-  private isWaiting = false;
-  private isClosed = false;
 
   constructor(
     private readonly service: SaleService,
@@ -62,15 +62,14 @@ export class CheckoutDialogState {
   ) {
     this.method = start.method ?? this.usualMethod;
     this.payer = new PayerSearch(service);
-    const fixed = { service: false, start: false, leave: false, payer: false, usualMethod: false, restProposedAt: false, decisions: false, isInFront: false, isWaiting: false, isClosed: false } as const;
-    makeAutoObservable<this, 'service' | 'start' | 'leave' | 'usualMethod' | 'restProposedAt' | 'decisions' | 'isInFront' | 'isWaiting' | 'isClosed'>(this, fixed, { autoBind: true });
+    const fixed = { service: false, start: false, leave: false, payer: false, usualMethod: false, restProposedAt: false, decisions: false, wishes: false, isInFront: false } as const;
+    makeAutoObservable<this, 'service' | 'start' | 'leave' | 'usualMethod' | 'restProposedAt' | 'decisions' | 'wishes' | 'isInFront'>(this, fixed, { autoBind: true });
   }
 
   /** To be called once the checkout is on screen. Answers what ends it. */
   open(): () => void {
     const { service, start } = this;
     const { top } = navigator();
-    this.isClosed = false;
     this.isInFront = () => navigator().top === top;
     this.choose(this.method);
     const stopCounting = this.countDecisions();
@@ -81,7 +80,7 @@ export class CheckoutDialogState {
     const offering = start.pendingCode ? undefined : setTimeout(() => this.offerBalance(isUndecided), offerAfter);
     const stopProposing = this.follow();
     return () => {
-      this.isClosed = true;
+      this.wishes += 1;
       this.isInFront = () => false;
       stopCounting();
       stopShowing();
@@ -142,7 +141,12 @@ export class CheckoutDialogState {
     const { service } = this;
     // The cashier can't have seen what is proposed yet.
     if (service.isPaying || performance.now() - this.restProposedAt < doubleTap) return;
-    if (memberOnTheWay(service) && !(await this.memberHasCome())) return;
+    if (memberOnTheWay(service)) {
+      const { text } = this;
+      if (!(await this.memberHasCome())) return;
+      // The customer has handed over what stood there, whatever is owed by now.
+      this.retype(text);
+    }
     const { entered } = this;
     if (this.isCovered) return this.end(await completeSale(service));
     if (entered <= 0) return tillMessages.error(S('checkout.enter_amount'));
@@ -237,6 +241,7 @@ export class CheckoutDialogState {
   }
 
   private choose(method: CheckoutMethod): void {
+    this.wishes += 1;
     this.method = method;
     this.propose();
     this.service.payWith(paymentMethods[method]);
@@ -290,17 +295,14 @@ export class CheckoutDialogState {
     else if (verdict === 'charge' && isUndecided()) await this.end(await this.payByCode(code));
   }
 
-  /** Whoever was chosen brings other prices: money is taken afterwards. Answers whether it still is; asked twice, it is taken once. */
+  /** Whoever was chosen brings other prices: money is taken afterwards. Answers whether it still is: not where nobody came, or another wish did. */
   private async memberHasCome(): Promise<boolean> {
-    const { service, typed } = this;
+    const { service } = this;
     const { id } = service.sale;
-    if (this.isWaiting) return false;
-    this.isWaiting = true;
-    await memberOnTheWay(service);
-    this.isWaiting = false;
-    // The customer has handed over what was typed, whatever is owed by now.
-    this.retype(typed);
-    return !this.isClosed && service.sale.id === id && !service.isPaying;
+    const wish = ++this.wishes;
+    this.decisions += 1;
+    const hasCome = await memberOnTheWay(service);
+    return hasCome !== false && wish === this.wishes && service.sale.id === id && !service.isPaying;
   }
 
   private async payByCode(code: string): Promise<PayOutcome | null> {

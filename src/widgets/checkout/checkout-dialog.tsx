@@ -14,6 +14,7 @@ import { CloseIcon } from '../shell/icons';
 import { KeyPace, scannerGap } from '../shell/keys/key-pace';
 import { useKeys, useLayerRules } from '../shell/keys/keyboard';
 import type { DialogProps } from '../shell/layers/navigator';
+import { NoticePlace } from '../shell/messages/notice-place';
 import { type CheckoutMethod, type CheckoutStart, CheckoutDialogState } from './checkout-dialog-state';
 import styles from './checkout-dialog.module.css';
 import { MemberCard } from './member-card';
@@ -60,12 +61,13 @@ export const CheckoutDialog = observer(function CheckoutDialog({ service, close,
   });
   useKeys((event) => {
     const { key } = event;
+    const pace = shared(KeyPace);
     const action = keys[key];
     if (action) action(state, service);
     else if (nameOfKey(event) === 'M') unlessScanned(() => void state.toggleMember());
     // The panel's own field takes it too.
     else if (key === 'Backspace') return state.backspace(), method !== 'scan';
-    else if (method === 'cash' && /^[\d.]$/.test(key)) state.press(key, { ofScan: shared(KeyPace).isQuick });
+    else if (method === 'cash' && /^[\d.]$/.test(key)) state.press(key, { ofScan: pace.isQuick || pace.isScan });
     else return false;
     return true;
   }, { remember: state.remember });
@@ -74,6 +76,7 @@ export const CheckoutDialog = observer(function CheckoutDialog({ service, close,
     <section className={styles.dialog}>
       <header className={styles.header}>
         <h2>{S('checkout.settle')}</h2>
+        <NoticePlace className={styles.notices} />
         {isPaying ? (
           <span className={styles.busy}>
             <Wheel size={24} />

@@ -51,7 +51,7 @@ export function Dropdown<Value extends string>({ choices, value, onChange, label
   const [isMade, setMade] = useState(false);
   const all = choices.some((choice) => choice.value === value) || !value ? choices : [{ value, label: value }, ...choices];
   const field = { 'aria-label': label, placeholder: hint, disabled };
-  if (isMade) return <Choices {...field} w={width} isSearched={isSearched} nothingFoundMessage={nothingFound} clearable={!!onClear} data={lastRow ? [...all, saying(lastRow)] : [...all]} onDropdownOpen={onOpen} value={value || null} onChange={(chosen) => (chosen === null ? onClear?.() : onChange(chosen as Value))} />;
+  if (isMade) return <Choices {...field} w={width} isSearched={isSearched} nothingFoundMessage={nothingFound} clearable={!!onClear} data={lastRow ? [...all, saying(lastRow)] : [...all]} onDropdownOpen={onOpen} value={all.some((choice) => choice.value === value) ? value : null} onChange={(chosen) => (chosen === null ? onClear?.() : onChange(chosen as Value))} />;
   const openByKey = (event: KeyboardEvent): void => {
     if (!openingKeys.has(event.key)) return;
     event.preventDefault();

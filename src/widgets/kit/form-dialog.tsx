@@ -14,6 +14,8 @@ interface FormDialogProps {
   isSaving?: boolean;
   /** While something has still to be chosen. */
   isIncomplete?: boolean;
+  /** What cannot be undone: only its button saves, neither Enter nor the keypad. */
+  danger?: boolean;
   saveLabel?: string;
   onSave: () => unknown;
   /** Leaves everything as it was. */
@@ -22,7 +24,7 @@ interface FormDialogProps {
 }
 
 /** A form, and the keypad that types into its figures. Nothing in it changes while it is saved. */
-export const FormDialog = observer(function FormDialog({ title, icon, width = 860, isSaving = false, isIncomplete = false, saveLabel = S('common.save'), onSave, onClose, children }: FormDialogProps) {
+export const FormDialog = observer(function FormDialog({ title, icon, width = 860, isSaving = false, isIncomplete = false, danger, saveLabel = S('common.save'), onSave, onClose, children }: FormDialogProps) {
   const form = useRef<HTMLDivElement>(null);
   const save = (): void => {
     if (!isSaving && !isIncomplete) void onSave();
@@ -38,13 +40,13 @@ export const FormDialog = observer(function FormDialog({ title, icon, width = 86
     </>
   );
   return (
-    <DialogFrame title={title} icon={icon} width={width} actions={actions} onConfirm={save} onClose={onClose}>
+    <DialogFrame title={title} icon={icon} width={width} actions={actions} danger={danger} onConfirm={save} onClose={onClose}>
       <div ref={form} className={styles.form} data-keypad>
         <fieldset className={styles.fields} disabled={isSaving}>
           {children}
         </fieldset>
         <div className={styles.keypad}>
-          <FieldKeypad form={form} onConfirm={save} />
+          <FieldKeypad form={form} onConfirm={danger ? undefined : save} />
         </div>
       </div>
     </DialogFrame>

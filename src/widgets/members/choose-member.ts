@@ -37,20 +37,24 @@ async function releaseFormer(service: SaleService, next: Member | null): Promise
   return kept.length ? S('members.payments_kept') : null;
 }
 
-/** Whoever is being put on a sale: the server can have to say first on which terms. */
-const onTheWay = new WeakMap<SaleService, Promise<unknown>>();
+/** Whoever is being put on a sale, by its id: the server can have to say first on which terms. */
+const onTheWay = new Map<string, Promise<boolean | void>>();
 const patience = 6000;
 
-/** What is paid waits for this, since it brings other prices, yet for no more than six seconds. Undefined where nobody was chosen just now. */
-export const memberOnTheWay = (service: SaleService): Promise<unknown> | undefined => onTheWay.get(service);
+/**
+ * What is paid waits for this, since it brings other prices, yet for no more than six seconds. False where nobody came.
+ * Undefined where nobody was chosen just now.
+ */
+export const memberOnTheWay = ({ sale }: SaleService): Promise<boolean | void> | undefined => onTheWay.get(sale.id);
 
 /** Puts a member on the sale. One whom a payment names needs no right of the cashier's: "memberFollows". */
 export function takeMember(service: SaleService, member: Member, action: SaleAction = 'member'): Promise<boolean> {
-  const taken = lookUpsOf(service).during(attempt(service, member, action, () => chooseMember(service, member, action)));
+  const { id } = service.sale;
+  const taken = lookUpsOf(service).during(attempt(service, member, action, () => chooseMember(service, member, action)), 'member');
   const awaited = Promise.race([taken, pause(patience)])
-    .catch(() => undefined)
-    .finally(() => onTheWay.get(service) === awaited && onTheWay.delete(service));
-  onTheWay.set(service, awaited);
+    .catch(() => false)
+    .finally(() => onTheWay.get(id) === awaited && onTheWay.delete(id));
+  onTheWay.set(id, awaited);
   return taken;
 }
 

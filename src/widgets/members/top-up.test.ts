@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { download, openShop } from '../../../test/shop';
+import { database } from '../../database/database-helper';
 import { SaleService } from '../../services/cart/sale-service';
 import { getMemberByCardNo } from '../../services/members/member-lookups';
 import { saveMember } from '../../services/members/save-member';
@@ -45,4 +46,18 @@ test('neither a top-up nor a look at the card changes on which terms the member 
   navigator().top!.close();
   await cancelled;
   expect(service.sale.member).toBeNull();
+});
+
+test.each([['enabled', { status: 0 }], ['renumbered', { member_no: 'OLD' }]])('a look at a card that the office has just %s leaves its member on the sale', async (_, copy) => {
+  await openShop();
+  await download();
+  const { id, member_no } = (await database().query('SELECT id, member_no FROM members LIMIT 1'))[0]!;
+  const service = shared(SaleService);
+  await takeMember(service, (await getMemberByCardNo(String(member_no)))!);
+  await database().update('members', copy, 'id = ?', [id!]);
+  const looked = showMemberOfSale(service, service.sale.member!);
+  await expect.poll(() => navigator().top?.name).toBe('MemberDetailDialog');
+  navigator().top!.close();
+  await looked;
+  expect(service.sale.member).toMatchObject({ id, memberNo: member_no });
 });

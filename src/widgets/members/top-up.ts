@@ -2,7 +2,7 @@ import { Member } from '../../models/member';
 import type { SaleService } from '../../services/cart/sale-service';
 import { ask } from '../shell/layers/navigator';
 import { leaveMember, takeMember } from './choose-member';
-import { showMemberDetail } from './member-detail/show-member-detail';
+import { copyOf, showMemberDetail } from './member-detail/show-member-detail';
 import { QuickRechargeDialog } from './quick-recharge-dialog';
 
 const rechargeQuickly = (member: Member): Promise<Member | undefined> => ask(QuickRechargeDialog, { member }, { dismissible: false });
@@ -20,13 +20,15 @@ export async function topUp(service: SaleService, member: Member, recharge = rec
 /** Opens the own dialog of the sale's member, whose terms and money the sale then follows. Answers the member as stored; null where there is none any more. */
 export async function showMemberOfSale(service: SaleService, member: Member): Promise<Member | null> {
   const { id } = service.sale;
-  const now = await showMemberDetail(member);
+  const [before, now] = await Promise.all([copyOf(member), showMemberDetail(member)]);
+  // Whom this till doesn't keep, or the office has just enabled or renumbered, the sale knows better than the till's copy.
+  if (before?.memberNo !== member.memberNo) return null;
   const { member: former } = service.sale;
   const isStillHere = service.sale.id === id && former !== null && former.memberNo === member.memberNo;
   if (!isStillHere || service.refusal('memberFollows')) return now;
   // Whom the cashier has let pass stays so; whoever was barred may have joined the group since.
   if (now) await takeMember(service, former.groupPriceCanEnjoy ? Member.judgedLike(now, former) : now, 'memberFollows');
-  // A cancelled card has no terms any longer. Whom this till doesn't keep can't be looked up.
-  else if (member.id !== null && former.memberNo) await leaveMember(service);
+  // A cancelled card has no terms any longer.
+  else await leaveMember(service);
   return now;
 }

@@ -3,20 +3,21 @@ import { useEffect, useRef, useState } from 'react';
 import { inOwnWords } from '../../l10n/known-phrases';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
-import { walletOf } from '../../services/cart/scanned-code';
+import { isMemberPayCode, walletOf } from '../../services/cart/scanned-code';
 import { UnifiedPaymentService } from '../../services/payments/unified-payment-service';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
+import { handPause } from '../shell/keys/key-pace';
 import { useLayerRules } from '../shell/keys/keyboard';
 import { ScanIcon } from './payment-look';
 import styles from './scan-payment-widget.module.css';
 
-/** Milliseconds between two keys of a scanner, at the most, and until a code without Enter counts as complete. */
+/** Milliseconds between two keys of a scanner, at the most. */
 const scannerGap = 150;
-const scannerEnd = 100;
-const shortestCode = 16;
+
+const isWhole = (code: string): boolean => walletOf(code) !== null || isMemberPayCode(code);
 
 export interface ScanPaymentWidgetProps {
   /** Cents to be charged. */
@@ -61,15 +62,15 @@ export const ScanPaymentWidget = observer(function ScanPaymentWidget({ cents, ch
   // Where a stall parts the first digits from the rest, they stand in the field.
   const whole = (scanned: string): string => {
     const joined = `${field.current?.value ?? ''}${scanned}`;
-    return !walletOf(scanned) && walletOf(joined) ? joined : scanned;
+    return !isWhole(scanned) && isWhole(joined) ? joined : scanned;
   };
   useLayerRules({ scans: (scanned) => void submit(whole(scanned)) });
   const type = (text: string, at: number) => {
     const digits = text.replace(/\D/g, '');
     setCode(digits);
     clearTimeout(burst.current.timer);
-    // Some scanners end their code with nothing.
-    if (at - burst.current.at < scannerGap && digits.length >= shortestCode) burst.current.timer = setTimeout(() => void submit(digits), scannerEnd);
+    // Some scanners end their code with nothing; others rest before its Enter.
+    if (at - burst.current.at < scannerGap && isWhole(digits)) burst.current.timer = setTimeout(() => void submit(digits), handPause);
     burst.current.at = at;
   };
 
@@ -84,7 +85,7 @@ export const ScanPaymentWidget = observer(function ScanPaymentWidget({ cents, ch
       ) : (
         <>
           <ScanIcon size={56} />
-          <p>{S(pendingCode && code === pendingCode ? 'payments.code_read' : 'payments.scan_code')}</p>
+          <p className={error ? styles.asked : undefined}>{S(pendingCode && code === pendingCode ? 'payments.code_read' : 'payments.scan_code')}</p>
           {error && (
             <p className={styles.error} role="alert">
               {error}

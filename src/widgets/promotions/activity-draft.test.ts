@@ -36,6 +36,27 @@ test('an offer from Monday to Friday keeps its days and steps through every edit
   expect(JSON.parse(String(stored().recurring_config))).toEqual({ days_of_week: [1, 2, 3, 4, 5] });
 });
 
+test('what the office has changed since an offer was opened stays, but for what was changed here too', async () => {
+  const draft = new ActivityDraft('discount');
+  draft.setName('周中满减');
+  expect(await draft.save()).toBe(true);
+  const [urgent, cheaper] = [await edited(), await edited()];
+  const rule = { ...(stored().promotion_rule as object), discountRate: 9, productScope: 'specific', selectedProducts: [1] };
+  server.shop().records('promotions').change(stored(), { end_time: '2032-05-01 00:00:00', promotion_rule: JSON.stringify(rule) });
+
+  urgent.setText('priority', '3');
+  expect(await urgent.save()).toBe(true);
+  expect(stored()).toMatchObject({ end_time: '2032-05-01 00:00:00', promotion_rule: { ...rule, priority: 3 } });
+  // The office has heeded an attempt without an answer: what is taken back then has to go there too.
+  cheaper.setText('discountRate', '7');
+  cheaper.setText('minAmount', '50');
+  server.fail('lose-answer', { path: 'marketing.php', when: ({ method }) => method === 'PUT', times: 1 });
+  expect(await cheaper.save()).toBe(false);
+  cheaper.setText('minAmount', '0');
+  expect(await cheaper.save()).toBe(true);
+  expect(stored()).toMatchObject({ end_time: '2032-05-01 00:00:00', promotion_rule: { ...rule, priority: 3, discountRate: 7 } });
+});
+
 test('a pair that was typed and emptied again adds no step of its own', async () => {
   const draft = new ActivityDraft('full_reduction');
   draft.setName('周中满减');

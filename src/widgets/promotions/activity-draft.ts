@@ -69,6 +69,9 @@ export class ActivityDraft {
   /** Fields of a pair that joins the list only when somebody has typed it. */
   private isPairTyped = false;
   private readonly begun: string;
+  /** What this form makes of the stored one while nobody has touched it. */
+  private readonly opened: MarketingActivity | null;
+  private readonly attempts: MarketingActivity[] = [];
 
   constructor(
     initialType: string | null,
@@ -78,7 +81,8 @@ export class ActivityDraft {
     if (stored) this.read(stored);
     else if (initialType) this.texts = this.usualTexts(initialType);
     this.begun = this.content;
-    makeAutoObservable<this, 'stored' | 'isPairTyped' | 'begun'>(this, { stored: false, isPairTyped: false, begun: false }, { deep: false, autoBind: true });
+    this.opened = stored && this.activity;
+    makeAutoObservable<this, 'stored' | 'isPairTyped' | 'begun' | 'opened' | 'attempts'>(this, { stored: false, isPairTyped: false, begun: false, opened: false, attempts: false }, { deep: false, autoBind: true });
   }
 
   get isNew(): boolean {
@@ -171,7 +175,8 @@ export class ActivityDraft {
     this.isSaving = true;
     try {
       const service = shared(MarketingActivityService);
-      return await (this.stored ? service.updateActivity(this.activity) : service.createActivity(this.activity));
+      this.attempts.push(this.activity);
+      return await (this.opened ? service.updateActivity(this.opened, ...this.attempts) : service.createActivity(this.activity));
     } finally {
       runInAction(() => (this.isSaving = false));
     }
@@ -200,8 +205,8 @@ export class ActivityDraft {
       ...(this.stored ?? MarketingActivity.fromJson({ merchant_id: integer(shared(AuthService).currentMerchantIdStr) ?? 0 })),
       name: this.name.trim(),
       type,
-      startTime: localTimeText(this.start!),
-      endTime: localTimeText(this.end!),
+      startTime: this.start && localTimeText(this.start),
+      endTime: this.end && localTimeText(this.end),
       timePreset: this.preset,
       recurringConfig: this.days.length < everyDay.length ? { days_of_week: this.days } : null,
       promotionRule: writeRule(type, rule, former),

@@ -362,24 +362,23 @@ function Members({ ids, title, onChange }: IdsProps) {
   );
 }
 
+/** What an offer may be given together with, besides other offers. */
 const stacks: readonly [TextKey, readonly (readonly [string, TextKey])[]][] = [
-  ['marketing.dialog.marketing_activity', [
-    ['discount', 'marketing.dialog.store_discount'], ['full_reduction', 'marketing.dialog.full_reduction_activity'], ['buy_gift', 'marketing.dialog.buy_gift_activity'], ['seckill', 'marketing.dialog.nth_item_activity'],
-    ['member_only', 'marketing.dialog.member_exclusive_activity'], ['n_items_m_yuan', 'marketing.dialog.n_items_m_yuan_activity'], ['n_items_discount', 'marketing.dialog.n_items_discount_activity'], ['qty_wholesale', 'marketing.dialog.qty_wholesale_activity'],
-  ]],
   ['marketing.dialog.member_discount_group', [['member_discount', 'marketing.dialog.member_level_discount'], ['member_price', 'marketing.dialog.member_price']]],
   ['marketing.dialog.coupon_group', [['coupon_cash', 'marketing.dialog.cash_coupon'], ['coupon_discount', 'marketing.dialog.discount_coupon'], ['coupon_gift', 'marketing.dialog.gift_coupon']]],
   ['marketing.dialog.manual_discount', [['order_modify', 'marketing.dialog.order_price_change'], ['order_discount', 'marketing.dialog.order_discount']]],
 ];
 
 const Stacking = observer(function Stacking({ draft }: { draft: ActivityDraft }) {
+  const offers = editedTypes.filter((type) => type !== 'combo').map((type) => ({ value: type as string, label: nameOf(type) }));
+  const groups = [{ title: S('marketing.dialog.marketing_activity'), choices: offers }, ...stacks.map(([title, kinds]) => ({ title: S(title), choices: kinds.map(([value, name]) => ({ value, label: S(name) })) }))];
   return (
     <>
       <small>{S('marketing.dialog.stackable_hint')}</small>
-      {stacks.map(([title, kinds]) => (
+      {groups.map(({ title, choices }) => (
         <div key={title} className={styles.stack}>
-          <b>{S(title)}</b>
-          <Chips choices={kinds.map(([value, name]) => ({ value, label: S(name) }))} chosen={draft.scope.sharedDiscounts} onToggle={draft.toggleShared} />
+          <b>{title}</b>
+          <Chips choices={choices} chosen={draft.scope.sharedDiscounts} onToggle={draft.toggleShared} />
         </div>
       ))}
       <small>ⓘ {S('marketing.dialog.exclusive_hint')}</small>

@@ -15,6 +15,7 @@ const products = [
   { id: 7, name: '苹果', barcode: '01001' },
   { id: 8, name: '香蕉', barcode: '57' },
   { id: 1001, name: '牙膏', barcode: '6990000000017' },
+  { id: 9, name: '橙子', barcode: '1001' },
 ].map((product) => Product.create({ ...product, price: 5, categoryId: 0 }));
 
 async function open() {
@@ -31,10 +32,10 @@ async function open() {
   return { state, placement, names: () => state.candidates.map(({ product }) => product.name) };
 }
 
-test('candidates go by their number or else their barcode, each product once, as many as the shop wants', async () => {
+test('candidates go by their barcode, or by the number they have or had in its place; each product once, as many as the shop wants', async () => {
   const { placement, names } = await open();
-  placement.see('57', '01001', '404', '7', '6990000000017');
-  expect(names()).toEqual(['散装瓜子', '苹果', '牙膏']);
+  placement.see('57', '7', '404', '01001', '1001', '6990000000017');
+  expect(names()).toEqual(['散装瓜子', '苹果', '橙子', '牙膏']);
   await saveSettings({ ai_max_results: 0 });
   expect(names()).toEqual(['散装瓜子']);
 });
@@ -60,6 +61,13 @@ test('a code that is scanned into a search is sold, and leaves there what was ty
   expect([codes, state.search.text]).toEqual([['6901234567892'], 'pg']);
   press([...'u', 'Enter'], 400);
   expect([codes.length, state.search.text]).toEqual([1, 'pgu']);
+});
+
+test('whoever was typing as the goods were laid down goes on in their search', async () => {
+  await open();
+  const state = new ResultState('PG');
+  const press = (key: string): boolean => state.press({ key, ctrlKey: false, altKey: false, metaKey: false }, () => undefined);
+  expect([state.isSearching, press('U'), state.search.text]).toEqual([true, true, 'PGU']);
 });
 
 test('other goods end a search, whose text stays', async () => {

@@ -4,17 +4,22 @@ import { S } from '../../../l10n/localization-service';
 import { SaleService } from '../../../services/cart/sale-service';
 import { buyerOf } from '../../../services/orders/buyer-of';
 import { printReceipt } from '../../../services/printing/after-sale';
+import { Responsive, ScreenSize } from '../../../theme/responsive';
 import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
 import { CloseIcon, PrinterIcon, ReceiptIcon } from '../../../widgets/shell/icons';
 import styles from './last-order-card.module.css';
 
+/** Below this the buttons under the list would cover what there is to hand out. */
+const lowScreen = 650;
+
 /** What the customer who just paid gets back, until the next one's goods come. */
 export const LastOrderCard = observer(function LastOrderCard({ onClose }: { onClose: () => void }) {
   const { lastOrder: order, lastChange } = shared(SaleService);
   if (!order) return null;
+  const isLow = Responsive.arrangement !== 'row' || shared(ScreenSize).height < lowScreen;
   return (
-    <section className={styles.card}>
+    <section className={styles.card} data-low={isLow || undefined}>
       <h2>
         <ReceiptIcon size={22} />
         {S('cashier.last_order.title')}

@@ -23,7 +23,8 @@ import styles from './product-grid.module.css';
 import { tapProduct } from '../../../widgets/cart/sell-product';
 import type { TouchTillState } from '../touch-till-state';
 
-const lowestCard = 100;
+/** A name, its price and that of members one below the other, at the usual size of type; larger type takes more. */
+const lowestCard = { height: 112, type: 16 };
 /** More beside each other, or larger type, would cut the prices off on a phone. */
 const phone = { columns: 3, type: 14 };
 /** Rows beyond the edge, to be scrolled to. */
@@ -42,7 +43,7 @@ export const ProductGrid = observer(function ProductGrid({ state }: { state: Tou
   const columns = isPhone ? Math.min(productGridColumns, phone.columns) : productGridColumns;
   const type = isPhone ? Math.min(productCardFontSize, phone.type) : productCardFontSize;
   const gap = Responsive.isCompact ? 6 : 8;
-  const cardHeight = Math.max(lowestCard, (height - gap * (rows + 1)) / rows);
+  const cardHeight = Math.max(lowestCard.height * Math.max(1, type / lowestCard.type), (height - gap * (rows + 1)) / rows);
   const rowHeight = cardHeight + gap;
   const count = Math.ceil(products.length / columns);
   const { first, last, onScroll } = useRowsInSight(view, { length: count }, rowHeight);

@@ -9,19 +9,15 @@ import { tapProduct } from '../../../widgets/cart/sell-product';
 import { tillMessages } from '../../../widgets/cart/till-messages';
 import { IconButton } from '../../../widgets/kit/icon-button';
 import { GoodsCard } from '../../../widgets/recognition/goods-card';
-import { GoodsSearch } from '../../../widgets/recognition/goods-search';
+import type { GoodsSearch } from '../../../widgets/recognition/goods-search';
 import { FoundGoods, SearchFrame } from '../../../widgets/recognition/search-frame';
 import { SearchKeys } from '../../../widgets/recognition/search-keys';
 import { CloseIcon, SearchIcon } from '../../../widgets/shell/icons';
 import { useKeys } from '../../../widgets/shell/keys/keyboard';
 import styles from './product-search.module.css';
 
-/** Goods by weight first, then those by the piece. */
-const groupOf = ({ isWeighed, unit }: Product): number => (isWeighed === 1 ? 0 : unit === '斤' || unit === '个' ? 1 : 2);
-
 /** Finds goods by name, first letters, barcode or scale number, over the product section. */
-export const ProductSearch = observer(function ProductSearch({ sellCode, onClose }: { sellCode: (code: string) => void; onClose: () => void }) {
-  const [search] = useState(() => new GoodsSearch(groupOf));
+export const ProductSearch = observer(function ProductSearch({ search, sellCode, onClose }: { search: GoodsSearch; sellCode: (code: string) => void; onClose: () => void }) {
   const [keys] = useState(() => new SearchKeys(search));
   useKeys((event) => (event.key === 'Escape' ? (onClose(), true) : keys.press(event, sellCode)));
   const take = (product: Product) => {

@@ -8,6 +8,7 @@ import { ResultDialog } from '../../../widgets/recognition/result-dialog';
 import { ErrorIcon } from '../../../widgets/shell/icons';
 import { ask } from '../../../widgets/shell/layers/navigator';
 import { usePageShown } from '../../../widgets/shell/layers/page-shown';
+import { NoticePlace } from '../../../widgets/shell/messages/notice-place';
 import { BottomBar } from './bottom-bar';
 import { ProductGrid } from './product-grid';
 import { ProductSearch } from './product-search';
@@ -23,8 +24,9 @@ export const ProductSection = observer(function ProductSection({ state }: { stat
       <CategoryTabs state={state} />
       {state.loadError ? <LoadError state={state} /> : <ProductGrid state={state} />}
       <BottomBar state={state} />
-      {state.isSearchShown && <ProductSearch sellCode={sellCode} onClose={() => state.showSearch(false)} />}
-      {state.pan.isOffering && <ResultDialog till={state.pan} sellCode={sellCode} />}
+      {state.isSearchShown && <ProductSearch search={state.search} sellCode={sellCode} onClose={() => state.showSearch(false)} />}
+      {state.pan.isOffering && <ResultDialog till={state.pan} typed={state.search.text} sellCode={sellCode} />}
+      <NoticePlace className={styles.notices} />
       <TapShield of={`${state.isSearchShown} ${state.pan.isOffering}`} />
     </section>
   );

@@ -13,6 +13,7 @@ import { shared } from '../../../utils/registry';
 import { sellTemporaryItem } from '../../../widgets/cart/sell-product';
 import { openProductMenu } from '../../../widgets/recognition/product-menu';
 import { TapShield } from '../../../widgets/kit/tap-shield';
+import { NoticePlace } from '../../../widgets/shell/messages/notice-place';
 import { Wheel } from '../../../widgets/kit/wheel';
 import { SmartImage } from '../../../widgets/pictures/smart-image';
 import { BoxIcon } from '../../../widgets/shell/icons';
@@ -40,6 +41,7 @@ export const ProductPanel = observer(function ProductPanel({ state: { goods, nam
         </button>
       </SearchBar>
       <Letters goods={searched} onPress={isOffering ? takeNothing : undefined} />
+      <NoticePlace className={styles.notices} />
       <TapShield of={isOffering} />
     </section>
   );

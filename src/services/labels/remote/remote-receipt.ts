@@ -11,10 +11,8 @@ type Tender = 'wechatAmount' | 'alipayAmount' | 'memberCardAmount';
 /** How the customer has paid there, in the receipt's words, with the tender that it counts as. */
 const methods: Readonly<Record<string, readonly [string, Tender]>> = {
   wechat: ['微信支付', 'wechatAmount'],
-  wxpay: ['微信支付', 'wechatAmount'],
   alipay: ['支付宝', 'alipayAmount'],
   balance: ['余额支付', 'memberCardAmount'],
-  member: ['余额支付', 'memberCardAmount'],
 };
 
 const tags: Readonly<Record<string, string>> = { miniprogram: '【小程序订单】', waimai: '【外卖订单】', group_buy: '【团购订单】' };
@@ -32,7 +30,7 @@ export function receiptOf({ data, source }: Pick<RemotePrintTask, 'data' | 'sour
 
 function orderOf(data: JsonRecord, source: string): Order {
   const { id, orderNo, memberId, memberName, memberPhone, total, discount, paid, payMethod, lines } = readPushedOrder(data);
-  const [paymentMethod, tender] = methods[(payMethod ?? 'wechat').toLowerCase()] ?? ['在线支付', 'wechatAmount'];
+  const [paymentMethod, tender] = methods[payMethod ?? 'wechat'] ?? ['在线支付', 'wechatAmount'];
   return Order.create({
     id: id ?? 0,
     orderNo: orderNo || `ONLINE-${Date.now()}`,

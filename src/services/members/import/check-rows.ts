@@ -106,5 +106,6 @@ async function findKnown(rows: readonly SheetRow[]): Promise<KnownMembers> {
        AND id IN (SELECT id FROM members WHERE phone IN (SELECT value FROM json_each(?)) UNION SELECT id FROM members WHERE member_no IN (SELECT value FROM json_each(?)))`,
     [...database().getMerchantIdWhereArgs(), list('phone'), list('cardNo')],
   );
-  return { byPhone: new Map(found.map(({ phone, id }) => [phone ?? '', id])), byCard: new Map(found.map(({ member_no, id }) => [member_no ?? '', id])) };
+  const by = (column: 'phone' | 'member_no') => new Map(found.flatMap(({ id, [column]: key }) => (key ? [[key, id] as const] : [])));
+  return { byPhone: by('phone'), byCard: by('member_no') };
 }

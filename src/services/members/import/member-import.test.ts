@@ -98,6 +98,13 @@ test('a sheet that another till has brought in, or this one without an answer, m
   expect([work.count('skipped'), work.count('added'), work.job.failures.length]).toEqual([2, 0, 0]);
 });
 
+test('members without a card are not taken for one another', async () => {
+  const { first, second, work } = await openImport([['A', '', '']]);
+  await database().update('members', { member_no: '' }, 'id IN (?, ?)', [first.id, second.id]);
+  await work.open('会员.xlsx', readSheetRows([['手机', '姓名'], [String(first.phone), '甲'], [String(second.phone), '乙'], ['13812345678', '丙']]));
+  expect(work.rows.map(({ errors, warnings }) => [...errors, ...warnings].join('; '))).toEqual(['手机号已存在，将更新会员', '手机号已存在，将更新会员', '']);
+});
+
 test('whoever may only add members brings in no money', async () => {
   const { members, work, open } = await openImport([
     ['13812345678', '', '有钱', '', '1000000', ''],

@@ -30,7 +30,9 @@ export async function noteRecharge(txn: Executor, booked: Booked): Promise<void>
   const now = epochSeconds();
   const { merchant_id, member_id } = owner(booked);
   const money = { recharge_amount: amount, bonus_amount: bonus, recharge_config_id: move.packageId, payment_method: move.paidBy ?? 'cash', payment_status: 'paid' };
-  await txn.insert('member_recharge_records', { merchant_id, member_id, recharge_no: no, ...money, remark: move.remark ?? '', operator_id: move.operatorId ?? null, created_at: now, updated_at: now });
+  // Claims of its gifts go by this number, those of other tills too: by the clock, no two recharges of a member share one.
+  const [free] = await txn.query<{ id: number }>('SELECT MAX(COALESCE(MAX(id), 0) + 1, ?) AS id FROM member_recharge_records', [now]);
+  await txn.insert('member_recharge_records', { id: free!.id, merchant_id, member_id, recharge_no: no, ...money, remark: move.remark ?? '', operator_id: move.operatorId ?? null, created_at: now, updated_at: now });
   const more = { change_type: 'recharge', source_type: 'recharge', source_no: no };
   await noteBalance(txn, booked, 'principal', amount, plus(after.total, -plus(amount, bonus)), after.total, { ...more, description: '会员充值(本金)' });
   await noteBalance(txn, booked, 'gift', bonus, plus(after.total, -bonus), after.total, { ...more, description: '会员充值(赠送)' });

@@ -10,6 +10,7 @@ import { openShift } from '../../shifts/shift';
 import { NetworkManager } from '../../sync/network-manager';
 import { refreshMembersFromCloud } from '../server-member';
 import { decideMove, isUndecided, moveMemberMoney, withdrawMove } from './member-money';
+import { recordRepaymentByNo } from './repayment';
 import { UnwantedMoves } from './unwanted-moves';
 
 const move = (member: Row, values: Partial<MemberMove>): MemberMove => ({ kind: 'pay', cardNo: String(member.member_no), amount: 0, bonus: 0, packageId: null, orderNo: null, paidBy: null, remark: null, ...values });
@@ -250,6 +251,13 @@ test('a repayment that was lost, and is more than the debt by now, is given up: 
   expect(await repay(20, 'HK2')).toEqual({ state: 'done' });
   expect(await repay(30, 'HK1')).toMatchObject({ state: 'refused', byFigures: true });
   expect(await database().query("SELECT state FROM member_moves WHERE move_no = 'HK1'")).toEqual([{ state: 'unwanted' }]);
+});
+
+test.each([['cash', 1000], ['wechat', 0]])('what was paid back in %s, and nobody has booked yet, lies in the drawer with %i cents', async (method, cents) => {
+  const { control, there } = await openAccount();
+  control.fail('drop', { action: 'add_member_transaction' });
+  expect(await recordRepaymentByNo(10, String(there().member_no), method, '')).toMatchObject({ isUndecided: true });
+  expect((await openShift()).openCash).toBe(cents);
 });
 
 test('what was credited and could not be written down is in the shift once it can', async () => {

@@ -108,8 +108,8 @@ async function carryOut(books: DatabaseConnection, move: MemberMove, no: string)
   // The member was found in this merchant's shop: in another's the card is a stranger's.
   if (!books.isOpen) return undecided();
   const answer = await send({ move, no, member, before, after, isRepeated }).catch((error: unknown): ServerAnswer => ({ verdict: 'unclear', status: 0, body: {}, message: errorText(error) }));
-  // An earlier request can still arrive.
-  const mayArrive = known?.state === 'sent';
+  // An earlier request can still arrive, also one that was given up.
+  const mayArrive = known?.state === 'sent' || known?.state === 'unwanted';
   switch (meaningOf(answer)) {
     case 'yes':
       return (await bookMove(books, sent, member, settledFigures(after, toldFigures(objectOf(answer.body.data) ?? {})))) ? done : undecided();

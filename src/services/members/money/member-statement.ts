@@ -3,7 +3,7 @@ import type { Row } from '../../../database/executor';
 import { dateTime } from '../../../models/read-json';
 import { debugLog } from '../../../utils/debug-logger';
 import { localTimeText } from '../../../utils/local-time';
-import { newest } from '../member-records';
+import { newest, unlisted } from '../member-records';
 
 /** One line of what a member paid, bought and owes. */
 export interface StatementEntry {
@@ -39,7 +39,7 @@ const handedBack = `CASE WHEN refund_steps IS NULL THEN refund_amount - COALESCE
 const sources: readonly Source[] = [
   {
     table: 'balance_details',
-    where: 'member_id = ?',
+    where: `member_id = ? AND ${unlisted}`,
     columns: 'change_type AS type, amount_change AS amount, balance_before, balance_after, amount_type, source_no, description AS remark, created_at',
     key: ({ type, amount_type, source_no }) => `${type} ${amount_type} ${source_no}`,
   },

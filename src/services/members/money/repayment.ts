@@ -11,7 +11,8 @@ import { newMoveNo } from './member-figures';
  */
 export async function recordRepaymentByNo(amount: number, cardNo: string, paymentMethod: string, remark: string): Promise<AdjustmentResult> {
   const move: MemberMove = { kind: 'repayment', cardNo, amount, bonus: 0, packageId: null, orderNo: null, paidBy: paymentMethod, remark };
-  const received = { amount, method: 'cash', channel: null, transactionId: null, sxfUuid: null, memberCardNo: null, pointsUsed: null } as const;
+  // Only cash lies in the drawer until it is booked.
+  const received = { amount, method: paymentMethod === 'cash' ? 'cash' : 'other', channel: null, transactionId: null, sxfUuid: null, memberCardNo: null, pointsUsed: null } as const;
   const payment = await takeForMember({ ...received, payOrderNo: newMoveNo('HK'), purpose: { kind: 'member', move, waits: 'staff' } }, 'till');
   if (payment.status === 'confirmed') return { success: true, message: S('members.repaid') };
   // Where the login has ended meanwhile, the payment says nothing of it.

@@ -83,7 +83,8 @@ export async function settleMove(books: DatabaseConnection, sent: SentMove, memb
   const isNoted = await isInHistory(move, sent.move_no, now.debt).catch(() => undefined);
   // Nobody waits for what was given up. By its figure alone, the same done at another till would pass for it.
   if (isNoted === undefined && sent.state === 'unwanted') return 'on its way';
-  if (isNoted ?? cents(now) === cents(after(before, move))) {
+  // Nobody can see in a debt of nothing whether it was paid.
+  if (isNoted ?? (isChanged && cents(now) === cents(after(before, move)))) {
     if (sent.state === 'unwanted') await markMove(books, sent, 'owed');
     // The member was read before the history was: the change can have come in between.
     else if (!(await bookMove(books, sent, member, isChanged ? now : after(before, move)))) return 'unclear';

@@ -13,7 +13,7 @@ import { PendingPaymentService } from '../../payments/pending-payment-service';
 import { inTurn } from './card-lock';
 import { takenBackNo } from './debt-statement';
 import { freeMove } from './free-move';
-import { askMember, correctStatement, readMove, type SentMove, settleMove } from './sent-moves';
+import { askMember, correctStatement, findMove, readMove, type SentMove, settleMove } from './sent-moves';
 
 /** For so long a server that hangs may carry out a request. */
 const lookedForDuring = 86_400_000;
@@ -66,6 +66,8 @@ async function look(books: DatabaseConnection): Promise<void> {
     const { move } = readMove(sent);
     if (sent.state === 'unwanted') {
       await inTurn(move.cardNo, async () => {
+        // Somebody may have wanted it again since.
+        if ((await findMove(books, move, sent.move_no))?.id !== sent.id) return;
         const member = await askMember(books, move.cardNo);
         if (!member) return;
         const fate = await settleMove(books, sent, member);

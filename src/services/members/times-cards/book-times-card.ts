@@ -4,7 +4,7 @@ import { S } from '../../../l10n/localization-service';
 import { Order, OrderItem } from '../../../models/order';
 import { countedAs, orderColumns } from '../../../models/payment-methods';
 import type { PendingPayment, TimesCardSale } from '../../../models/payment-record';
-import { integer } from '../../../models/read-json';
+import { integer, text } from '../../../models/read-json';
 import { objectOf } from '../../../utils/json';
 import { shared } from '../../../utils/registry';
 import { OrderService } from '../../orders/order-service';
@@ -42,7 +42,7 @@ export async function withdrawTimesCard(payOrderNo: string, sale: TimesCardSale)
 }
 
 /** Undefined where nobody can say. */
-const findCard = (cardNo: string, sale: TimesCardSale) => cardOnServer(sale, ({ card_no, card_code }) => (card_no ?? card_code) === cardNo).catch(() => undefined);
+const findCard = (cardNo: string, sale: TimesCardSale) => cardOnServer(sale, ({ card_no, card_code }) => text(card_no ?? card_code) === cardNo).catch(() => undefined);
 
 /** The same request under the same number, however often it is sent: a card that is there already has been sold. */
 async function addCard(cardNo: string, sale: TimesCardSale): Promise<Answer> {

@@ -95,6 +95,13 @@ test('a use whose answer is lost is taken once, with the goods that it covers, h
   expect(control.shop().records('products').get(product.id)!.current_stock).toBe(stockThere - 1);
 });
 
+test('a card whose number the server tells in figures can be used', async () => {
+  const cards = control.shop().records('member_times_cards');
+  cards.add({ member_id: member.id, times_card_id: control.shop().records('member_times_card_config').all()[0]!.id, card_no: 88001234, remaining_times: 5, status: 'active' });
+  await download();
+  expect(await shared(TimesCardConsumptionService).useTimesCard(member, (await cardHere('88001234'))!)).toMatchObject({ state: 'done', remaining: 4 });
+});
+
 test('a card whose price was refunded can no longer be used, on any till', async () => {
   const { no } = await sell('balance');
   const before = balanceAtServer();

@@ -64,7 +64,7 @@ changeRules.useTimesCard = {
   isAwaited: true,
   async look(change) {
     const { cardNo } = detailsOf(change);
-    const card = await cardOnServer(detailsOf(change), ({ id, card_no, card_code }) => (cardNo ? (card_no ?? card_code) === cardNo : integer(id) === cardIdOf(change)));
+    const card = await cardOnServer(detailsOf(change), ({ id, card_no, card_code }) => (cardNo ? text(card_no ?? card_code) === cardNo : integer(id) === cardIdOf(change)));
     if (!card) throw new Error(S('times_cards.card_unknown'));
     return { id: card.id, remaining_times: card.remaining_times, status: card.status };
   },
@@ -118,7 +118,6 @@ async function takeFromShelves(txn: Executor, products: readonly CoveredProduct[
   for (const { id, name, quantity } of covered) {
     const product = shelves.byId.get(id);
     if (!product) debugLog(`⚠️ 商品不存在，跳过库存冲减: ${name} (ID: ${id})`);
-    else if (product.masterBarcode) await shelves.moveMaster(product.masterBarcode, -quantity, 'times_card');
     else shelves.moveAlone(product, -quantity, 'times_card');
   }
   await txn.batch(shelves.changes());

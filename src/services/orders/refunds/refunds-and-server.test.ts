@@ -2,7 +2,8 @@ import { expect, test, vi } from 'vitest';
 import type { Control } from '../../../../demo/control';
 import { demoCashier } from '../../../../demo/logins';
 import type { DemoChannel } from '../../../../demo/payment-channels/accounts';
-import { download, openShop } from '../../../../test/shop';
+import type { Fields } from '../../../../demo/records';
+import { download, openShop, upload } from '../../../../test/shop';
 import { database } from '../../../database/database-helper';
 import type { Order } from '../../../models/order';
 import { shared } from '../../../utils/registry';
@@ -62,6 +63,20 @@ test.each([0, 1])('goods bought on credit are refunded in cash as far as they we
   expect([outcome.state, member().debt]).toEqual(['refused', debt]);
   expect(await shared(RefundService).decide(outcome.refund, outcome.step, 'cash')).toMatchObject({ state: 'completed', cash: repaid, refund: { method: 'cash' } });
   expect(member().debt).toBe(0);
+});
+
+test.each(['balance', 'credit'] as const)('what was paid by %s goes back to whoever bought, though somebody else has their old card number by now', async (method) => {
+  const { control, member, cardNo, sell } = await openTill();
+  const before = member();
+  const figures = ({ total_balance, debt }: Fields) => ({ total_balance, debt: Number(debt ?? 0) });
+  const order = await sell(method);
+  await upload();
+  const members = control.shop().records('members');
+  members.change(member(), { member_no: 'NEW1' });
+  const newcomer = members.add({ member_no: cardNo, phone: '13700001111', member_name: '新会员', total_balance: 0, debt: 50, status: 1 });
+  await download();
+  expect(await refund(order)).toMatchObject({ state: 'completed', cash: 0 });
+  expect([before, newcomer].map(({ id }) => figures(members.get(id)!))).toEqual([figures(before), { total_balance: 0, debt: 50 }]);
 });
 
 test('a card can pay again once a person has found out what became of a refund to it', async () => {

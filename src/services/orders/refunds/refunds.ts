@@ -21,6 +21,7 @@ import { UnifiedPaymentService } from '../../payments/unified-payment-service';
 import { PermissionService } from '../../session/permission-service';
 import { Interruption } from '../../shell/interruption';
 import { tell } from '../../shell/notices';
+import { endSettlement } from '../credit-orders';
 import { beginRefund, type RefundImpossible } from './begin-refund';
 import { bookRefund } from './refund-books';
 import { canBeCash, handedOut, isByHand, type RefundWish, toHandOut } from './refund-plan';
@@ -55,6 +56,8 @@ export class RefundService {
   /** The cashier must be there: cash is to be handed out. */
   refund(order: Order, wish: RefundWish): Promise<RefundOutcome> {
     return this.attended(order.id!, async (connection) => {
+      // A debt that was to be paid, and wasn't, falls with the goods.
+      await endSettlement(connection, order);
       const begun = await connection.transaction('begin refund', (txn) => beginRefund(txn, order.id!, wish));
       return typeof begun === 'string' ? { state: 'impossible', reason: begun, message: '' } : this.carryOut(connection, begun, true);
     });

@@ -56,8 +56,9 @@ const named = new Set<ChannelKey>(['jialian', 'zhangyin']);
 export function aggregatorChannel<Key extends ChannelKey>(key: Key, aggregator: Aggregator<Key>): PaymentChannel {
   const refusal = (message: string): string => (named.has(key) ? `（${channelNames[key]}）${message}` : message);
 
-  async function ask(failure: string, question: (config: ChannelConfig<Key>) => Question | Promise<Question>): Promise<Outcome> {
-    const config = await shared(PaymentConfigService).getChannelConfig(key);
+  /** One that the merchant has left is still asked about what it took: only a charge wants it switched on. */
+  async function ask(failure: string, question: (config: ChannelConfig<Key>) => Question | Promise<Question>, mustBeOn = false): Promise<Outcome> {
+    const config = await shared(PaymentConfigService).getChannelConfig(key, { mustBeOn });
     if (!config) return { state: 'unsent', message: refusal(`${channelNames[key]}支付未配置`) };
     let asked: Question;
     try {
@@ -84,8 +85,8 @@ export function aggregatorChannel<Key extends ChannelKey>(key: Key, aggregator: 
    * Two tills can have made the same number: a payment of another amount is the other's, and must not be undone here. Should
    * the channel name what a wallet's discount has left of ours, only the customer's phone can tell.
    */
-  async function askTrade({ amount }: PaymentRecord, failure: string, question: (config: ChannelConfig<Key>) => Question | Promise<Question>): Promise<Outcome> {
-    const { cents, ...said }: Outcome & { cents?: number } = await ask(failure, question);
+  async function askTrade({ amount }: PaymentRecord, failure: string, question: (config: ChannelConfig<Key>) => Question | Promise<Question>, mustBeOn?: boolean): Promise<Outcome> {
+    const { cents, ...said }: Outcome & { cents?: number } = await ask(failure, question, mustBeOn);
     return cents === undefined || cents === Money.yuanToCents(amount) ? said : { state: 'refused', message: refusal(otherAmount) };
   }
 
@@ -98,7 +99,7 @@ export function aggregatorChannel<Key extends ChannelKey>(key: Key, aggregator: 
   return {
     async charge(payment, charge) {
       if (!charge) return { state: 'refused', message: '请输入付款码' };
-      const answer = await askTrade(payment, '支付异常', (config) => aggregator.charge(config, payment, charge));
+      const answer = await askTrade(payment, '支付异常', (config) => aggregator.charge(config, payment, charge), true);
       note(payment, answer);
       if (answer.state === 'unsent') return { state: 'refused', message: answer.message };
       if (!isNo(answer)) return answer;

@@ -167,6 +167,7 @@ const answers: Record<ChannelKey, [answer: unknown, charge: Partial<ChannelAnswe
     [suixingfu('CLOSED'), 'refused'],
     [suixingfu('CANCELED'), 'refused'],
     [suixingfu(), 'unknown'],
+    [suixingfu('FAIL', { tradeMsg: '', bizMsg: '卡已挂失' }), { state: 'refused', message: '卡已挂失' }],
     [{ code: '1001', msg: '验签失败' }, { state: 'refused', message: '验签失败' }, 'unknown'],
   ],
   shouqianba: [
@@ -175,6 +176,7 @@ const answers: Record<ChannelKey, [answer: unknown, charge: Partial<ChannelAnswe
     [shouqianba('PAY_IN_PROGRESS'), 'open'],
     [shouqianba('PAY_FAIL'), 'refused'],
     [shouqianba('SUCCESS', { order_status: 'PAY_CANCELED' }), 'refused'],
+    [shouqianba('SUCCESS', { order_status: 'CANCELED' }), 'refused'],
     [shouqianba('SUCCESS', { order_status: 'REFUNDED' }), 'unknown'],
     [{ result_code: '200' }, 'unknown'],
     [{ result_code: '400', error_message: '终端未激活' }, { state: 'refused', message: '终端未激活' }, 'unknown'],

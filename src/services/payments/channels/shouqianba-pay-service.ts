@@ -58,7 +58,7 @@ function readTrade(answer: JsonObject): Said {
   const { order_status: status, sn, payway, total_amount: cents } = objectOf(response.data) ?? {};
   const result = text(response.result_code);
   if (result === 'PAY_SUCCESS' || status === 'PAID') return taken(sn, methodIn(methods, payway), { cents });
-  if (result === 'PAY_FAIL' || status === 'PAY_CANCELED') return { state: 'refused', message: '支付失败' };
+  if (result === 'PAY_FAIL' || status === 'PAY_CANCELED' || status === 'CANCELED') return { state: 'refused', message: '支付失败' };
   if (result === 'PAY_IN_PROGRESS' || status === 'CREATED' || status == null) return { state: 'open', message: '支付中' };
   return { state: 'unknown', message: '未知状态' };
 }

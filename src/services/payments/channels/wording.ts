@@ -24,8 +24,8 @@ export function needed(value: unknown): string {
   return word;
 }
 
-/** The first of the texts that the answer holds. */
-export const firstText = (...values: unknown[]): string => values.map(text).find((value) => value !== null) ?? '';
+/** The first of the texts that the answer holds. An empty one tells nothing. */
+export const firstText = (...values: unknown[]): string => values.map(filledText).find((value) => value !== null) ?? '';
 
 /** What was paid with, by the channel's own word for it; null where it says nothing. */
 export function methodIn(methods: Readonly<Record<string, PaymentMethod>>, word: unknown): PaymentMethod | null {

@@ -1,5 +1,6 @@
 import { database } from '../../../database/database-helper';
 import { S } from '../../../l10n/localization-service';
+import { text } from '../../../models/read-json';
 import { type JsonObject, objectOf } from '../../../utils/json';
 import { changeRules } from '../../sync/change-rules';
 import { callServer } from '../../sync/server-client';
@@ -37,10 +38,10 @@ changeRules.importProducts = {
   },
 };
 
-async function isAtServer(text: string): Promise<boolean> {
-  const { verdict, body, message } = await callServer({ path, query: { action: 'list', page: '1', size: '50', search: text } });
+async function isAtServer(probe: string): Promise<boolean> {
+  const { verdict, body, message } = await callServer({ path, query: { action: 'list', page: '1', size: '50', search: probe } });
   if (verdict !== 'accepted') throw new Error(message);
   const data = objectOf(body.data);
   const products = [data?.list, data?.products, body.data].find(Array.isArray) as JsonObject[] | undefined;
-  return (products ?? []).some(({ barcode, product_name, name }) => [barcode, product_name, name].includes(text));
+  return (products ?? []).some(({ barcode, product_name, name }) => [barcode, product_name, name].map(text).includes(probe));
 }

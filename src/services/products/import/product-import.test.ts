@@ -55,15 +55,22 @@ test('what a spreadsheet holds is sold here right after, row by row as the serve
   expect(control.shop().records('products').all().filter(({ product_name }) => product_name === '进口货2')).toHaveLength(1);
 });
 
-test('a corrected file makes no goods anew that have neither barcode nor number, even where the first could not be fetched', async () => {
+test('a corrected file makes no goods anew that have neither barcode nor number, even where the first could not be fetched; other lists do not matter', async () => {
   const control = await openOnline();
+  const failCoupons = () => control.fail({ status: 500 }, { action: 'get_coupons' });
   const work = shared(ProductImport);
   const rows = (await readImportRows(sheet(5))).filter(({ barcode }) => !barcode);
   rows.push({ ...rows[0]!, rowNumber: 9 });
   work.take('a.xlsx', rows);
-  control.fail({ status: 500 }, { path: '/categories' });
+  failCoupons();
+  control.fail({ status: 500 }, { path: 'products.php', action: '', when: () => control.timesApplied('import') > 0 });
   await work.start();
+  // As after a new start of the program.
+  const another = new ProductImport();
+  another.take('a.xlsx', rows);
+  await expect(another.start()).rejects.toThrow('无法与服务器核对');
   control.heal();
+  failCoupons();
   work.take('b.xlsx', [...rows, { ...rows[0]!, rowNumber: 10, name: '新来的' }]);
   const isThere = { reason: '店里已有同名商品，没有重复导入' };
   expect(await work.start()).toMatchObject({ succeeded: 1, failures: [isThere, isThere, isThere, isThere] });
@@ -73,6 +80,18 @@ test('a corrected file makes no goods anew that have neither barcode nor number,
   control.shop().records('products').add({ barcode: '', product_name: '别处导入的', retail_price: 5, status: 1 });
   work.take('c.xlsx', [{ ...rows[0]!, name: '别处导入的' }]);
   expect(await work.start()).toMatchObject({ succeeded: 0, failures: [isThere] });
+});
+
+test('goods that the shop lacks get no code by which others are sold', async () => {
+  const control = await openOnline();
+  const products = control.shop().records('products');
+  products.add({ barcode: '6901', product_name: '雪碧', retail_price: 5, status: 1, extra_barcodes: ['6902'] });
+  products.add({ barcode: '6903', product_name: '梨', retail_price: 5, status: 1, plu_code: '0012' });
+  const work = shared(ProductImport);
+  const row = (barcode: string, plu: string) => [barcode, `进口${barcode}`, '', '5', plu, '1'];
+  work.take('a.xlsx', await readImportRows([heads, row('6902', ''), row('6904', '12'), row('6905', '13')]));
+  expect(await work.start()).toMatchObject({ succeeded: 1, failures: [{ reason: '该条码已被商品"雪碧"使用' }, { reason: expect.stringContaining('PLU 12 已被「梨」占用') }] });
+  expect(products.all().filter(({ product_name }) => String(product_name).startsWith('进口')).map(({ barcode }) => barcode)).toEqual(['6905']);
 });
 
 test('of each row that the server refuses its own reason is told, also where it takes none', async () => {
@@ -86,16 +105,18 @@ test('of each row that the server refuses its own reason is told, also where it 
 test('an answer that is lost is found out, and nothing is there twice', async () => {
   const control = await openOnline();
   const work = shared(ProductImport);
-  work.take('a.xlsx', await readImportRows(sheet(5)));
+  work.take('a.xlsx', await readImportRows(sheet(6)));
   control.fail('lose-answer', { action: 'import', times: 1 });
+  // Some servers list barcodes as numbers.
+  control.fail({ status: 200, body: { success: true, data: { list: [{ barcode: 775 }] } } }, { path: 'products.php', action: 'list', when: () => control.timesApplied('import') > 0 });
   const first = work.start();
   await vi.waitFor(() => expect(control.timesApplied('import')).toBe(1));
   // Stopped, it still ends what it has sent: another start has to wait for that.
   work.job.stop();
   expect(await work.start()).toBeNull();
-  expect(await first).toMatchObject({ succeeded: 5, failures: [] });
+  expect(await first).toMatchObject({ succeeded: 6, failures: [] });
   expect(await work.start()).toMatchObject({ succeeded: 0, failures: [] });
-  expect(control.shop().records('products').all().filter(({ product_name }) => String(product_name).startsWith('进口货'))).toHaveLength(5);
+  expect(control.shop().records('products').all().filter(({ product_name }) => String(product_name).startsWith('进口货'))).toHaveLength(6);
   expect(await database().query('SELECT change_no FROM server_changes')).toEqual([]);
 });
 

@@ -7,10 +7,12 @@ import { shared } from '../../../utils/registry';
 import { NotAllowed } from '../../session/not-allowed';
 import { PermissionService } from '../../session/permission-service';
 import { type JobFailure, LongJob } from '../../shell/long-job';
+import { hasFetched } from '../../sync/download/completeness';
 import { NetworkManager } from '../../sync/network-manager';
 import { decideChange, sendChange } from '../../sync/send-change';
 import { SyncManager } from '../../sync/sync-manager';
 import { pluToBarcode } from '../codes/own-codes';
+import { ProductCatalogue } from '../search/product-catalogue';
 import './import-change';
 import type { ImportRow } from './import-rows';
 
@@ -85,14 +87,15 @@ export class ProductImport {
   private async carryOut(): Promise<ImportResult | null> {
     // Another till, or this one before it was started anew, may have brought in the same sheet.
     const { isUpToDate } = this;
-    if (!(await this.fetchGoods()) && !isUpToDate) throw new Error(S('batch_import.no_sync'));
+    if (!(await this.fetchGoods()) && !(isUpToDate && (await hasFetched('products')))) throw new Error(S('batch_import.no_sync'));
     const { rows, merchant } = this;
     const lacking = await lackingRows(rows);
+    await shared(ProductCatalogue).load();
     const wanted = this.wasSent ? rows.filter((row) => lacking.has(row)) : rows;
     const made = { newCategories: 0, newSuppliers: 0 };
     Object.assign(this, { result: null, wasSent: true, isUpToDate: false, unsure: [] });
     const work = async (part: readonly ImportRow[]): Promise<JobFailure<ImportRow>[]> => {
-      const faultOf = (row: ImportRow): string | null => row.fault ?? (lacking.has(row) || barcodeOf(row) ? null : S('batch_import.is_there'));
+      const faultOf = (row: ImportRow): string | null => row.fault ?? (lacking.has(row) ? takenCode(row) : barcodeOf(row) ? null : S('batch_import.is_there'));
       const faulty = part.flatMap((item) => ({ item, reason: faultOf(item) })).filter((row): row is JobFailure<ImportRow> => row.reason !== null);
       const sound = part.filter((row) => !faultOf(row));
       return sound.length ? [...faulty, ...(await this.send(sound, lacking, made))] : faulty;
@@ -124,7 +127,7 @@ export class ProductImport {
     await when(() => !manager.isBusy, { timeout: patience }).catch(() => undefined);
     // The till may not have noticed yet that the server is back.
     await shared(NetworkManager).checkConnection();
-    this.isUpToDate = (await manager.syncDownload()) && manager.isDataComplete;
+    this.isUpToDate = (await manager.syncDownload()) && (await hasFetched('products'));
     return this.isUpToDate;
   }
 
@@ -164,6 +167,16 @@ function failuresOf(rows: readonly ImportRow[], { errors }: JsonObject): JobFail
 }
 
 const barcodeOf = ({ barcode, pluCode }: ImportRow): string => barcode || (pluCode ? pluToBarcode(pluCode) : '');
+
+/** Why goods that the shop lacks can't have their codes: scans would sell the others that have them. */
+function takenCode(row: ImportRow): string | null {
+  const catalogue = shared(ProductCatalogue);
+  const holder = catalogue.findByBarcode(barcodeOf(row));
+  if (holder) return S('product_edit_form.extra_taken', { name: holder.name });
+  const plu = row.pluCode ? String(row.pluCode) : '';
+  const weighed = catalogue.findByPlu(plu);
+  return weighed && S('relations.plu_taken', { plu, name: weighed.name });
+}
 
 /** Always with a fraction, as the server's own sheets have it. */
 const priceText = (price: number): string => (Number.isInteger(price) ? price.toFixed(1) : String(price));

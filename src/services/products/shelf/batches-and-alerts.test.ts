@@ -85,6 +85,7 @@ test('a product with a safety stock is out, low or in stock', async () => {
      VALUES (12, 'none', NULL, 0, 5, 1, 0, 3), (12, 'owed', NULL, -2, 5, 1, 4, 3), (12, 'low', '1234', 5, 5, 1, NULL, NULL), (12, 'enough', NULL, 5.5, 5, 1, NULL, NULL),
        (12, 'unknown', NULL, NULL, 5, 1, NULL, NULL), (12, 'free', NULL, 0, 0, 1, NULL, NULL), (12, 'gone', NULL, 0, 5, 0, NULL, NULL), (13, 'others', NULL, 0, 5, 1, NULL, NULL)`,
   );
+  await database().insert('products', { merchant_id: 12, product_name: 'second code', master_product_barcode: '690', safety_stock: 5, status: 1 });
   expect(await alerts.getStockAlertStats()).toEqual({ out_of_stock: 3, low_stock: 1, normal: 1, total: 5 });
   expect((await alerts.getStockAlertProducts()).map((row) => [row.product_name, row.stock_quantity, row.cost_price])).toEqual([['unknown', 0, 0], ['owed', -2, 4], ['none', 0, 3], ['low', 5, 0], ['enough', 5.5, 0]]);
   expect(await alerts.getStockAlertProducts('low_stock', '23')).toHaveLength(1);

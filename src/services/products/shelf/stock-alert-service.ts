@@ -22,10 +22,10 @@ export interface StockAlertRow {
 
 const listedAtMost = 200;
 
-/** Only products with a safety stock take part; the low-stock list of the catalogue judges by another rule. */
+/** Only products with a safety stock take part, and no second codes, whose goods lie elsewhere; the low-stock list of the catalogue judges by another rule. */
 const watchedProducts = (): string => `WITH watched AS (
   SELECT *, CASE WHEN COALESCE(current_stock, 0) <= 0 THEN 0 WHEN current_stock <= safety_stock THEN 1 ELSE 2 END AS state
-  FROM products WHERE ${database().getMerchantIdWhereClause()} AND status = 1 AND safety_stock > 0
+  FROM products WHERE ${database().getMerchantIdWhereClause()} AND status = 1 AND safety_stock > 0 AND COALESCE(master_product_barcode, '') = ''
 )`;
 
 /** In the order of the numbers that the query gives them. */

@@ -1,6 +1,7 @@
 import { S } from '../../../l10n/localization-service';
 import type { TextKey } from '../../../l10n/text-keys';
 import { errorCode } from '../../../platform';
+import { errorText } from '../../../utils/error-text';
 
 const byCode: Readonly<Record<string, TextKey>> = {
   CONNECT_TIMEOUT: 'login.error.too_slow',
@@ -19,5 +20,5 @@ export function describeLoginError(error: unknown): string {
   if (error instanceof SyntaxError || text.includes('FormatException')) return S('login.error.unreadable');
   // The last two are what a host on a terminal calls a network that is not there.
   const known = byCode[errorCode(error)] ?? (/SocketException|Failed host lookup/.test(text) ? 'login.error.no_network' : null);
-  return known ? S(known) : S('login.error.other', { reason: text });
+  return known ? S(known) : S('login.error.other', { reason: errorText(error) });
 }

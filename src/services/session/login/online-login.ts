@@ -70,7 +70,9 @@ async function send(path: string, body: JsonObject, request: string, isComplete:
   const answer = parseJsonBody(text, request);
   if (status !== 200 || (answer && answer.success !== true)) {
     const message = textOf(answer?.message) ?? (status === 200 ? S('login.refused') : S('login.refused_status', { status }));
-    throw new (isAboutAccount(status, answer) ? AccountRefused : LoginRefused)(message);
+    if (isAboutAccount(status, answer)) throw new AccountRefused(message);
+    // A server or gateway in trouble refuses everybody: the shop would stay closed until it is mended.
+    throw status === 401 && answer?.success !== false ? new LoginRefused(message) : new Error(message);
   }
   if (!answer) throw new FormatException('服务器返回的不是有效 JSON（可能正在维护）');
   const data = objectOf(answer.data);
@@ -78,8 +80,15 @@ async function send(path: string, body: JsonObject, request: string, isComplete:
   return { answer, data };
 }
 
-/** A gateway on the way, or a server that is too busy, refuses as well: neither has looked at the account. */
-const isAboutAccount = (status: number, answer: JsonObject | null): boolean => answer?.success === false && status !== 429 && !/繁忙|频繁|稍后|维护/.test(String(answer.message));
+const accountWords = /密码|账号|帐号|账户|停用|禁用|冻结|离职|删除|不存在|未注册|到期|过期/;
+/** It can also be a table or a certificate that is not there, or has expired. */
+const troubleWords = /繁忙|频繁|稍后|维护|系统错误|系统异常|数据[库表]|接口|签名|证书/;
+
+/** A gateway on the way, or a server that is busy or in trouble, refuses as well: neither has looked at the account. */
+function isAboutAccount(status: number, answer: JsonObject | null): boolean {
+  const message = String(answer?.message);
+  return answer?.success === false && status !== 429 && !troubleWords.test(message) && (status === 401 || status === 403 || accountWords.test(message));
+}
 
 class ServerUnreachable extends Error {
   readonly code = 'NO_CONNECTION';

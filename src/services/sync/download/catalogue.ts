@@ -1,7 +1,8 @@
-import { type Executor, places } from '../../../database/executor';
-import { isAddress, isWeighedType, productFields } from '../../../models/product';
+import { type Executor, places, type Row } from '../../../database/executor';
+import { isAddress, isWeighedType, Product, productFields } from '../../../models/product';
 import { real } from '../../../models/read-json';
 import { supplierFields } from '../../../models/supplier';
+import { followBarcodes } from '../../products/change-product';
 import { isOwnBarcode } from '../../products/codes/own-codes';
 import { separateOwnCodes } from '../../products/codes/separate-own-codes';
 import { roundStock, unclearStocks, unsentMovements } from '../unsent-stock';
@@ -43,6 +44,24 @@ function productFieldsOf(row: Draft): void {
 /** Goods whose price can't be read keep the one that they have: they would be given away. */
 function keepPrices({ drafts }: Slice): void {
   for (const draft of drafts.values()) if ('retail_price' in draft && !((real(draft.retail_price) ?? -1) >= 0)) delete draft.retail_price;
+}
+
+const isWeighed = (row: Row | Draft): boolean => Product.fromJson(row).isWeighed === 1;
+
+/** Some of what the server says depends on what the till knows of these goods. Answers their new barcodes, by the old ones. */
+async function compareWithTill({ drafts }: Slice, txn: Executor): Promise<Map<string, string>> {
+  const newBarcodes = new Map<string, string>();
+  const ids = [...drafts.keys()];
+  const rows = await txn.query(`SELECT id, barcode, unit, unit_type, product_type, is_weighed, is_absent FROM products WHERE id IN (${places(ids)})`, ids);
+  for (const row of rows) {
+    const draft = drafts.get(Number(row.id))!;
+    // Whoever knows no unit says 件: no price of weighed goods is meant for that.
+    if (draft.unit === '件' && row.unit !== '件' && isWeighed(row) && isWeighed({ ...row, ...draft })) for (const column of ['unit', 'unit_name']) delete draft[column];
+    // What the server had no more is on sale again as soon as it is there, unless it says otherwise.
+    if (row.is_absent === 1 && draft.is_absent === 0 && !('status' in draft)) draft.status = 1;
+    if (row.barcode && draft.barcode && row.barcode !== String(draft.barcode)) newBarcodes.set(String(row.barcode), String(draft.barcode));
+  }
+  return newBarcodes;
 }
 
 /**
@@ -100,7 +119,9 @@ const products: SaveRule = {
   isAlive: ({ barcode }) => !isOwnBarcode(barcode),
   async merge(slice, txn) {
     keepPrices(slice);
+    const newBarcodes = await compareWithTill(slice, txn);
     await addUnsentMovements(slice, txn);
+    return () => followBarcodes(txn, newBarcodes);
   },
   absent: 'off-sale',
   absentMark: 'is_absent',

@@ -7,7 +7,7 @@ import { Product } from '../../../models/product';
 import { shared } from '../../../utils/registry';
 import { deleteGroup, readGroups } from '../../products/categories-and-units';
 import { nameOffSale } from '../../products/product-lookups';
-import { createProduct } from '../../products/save-product';
+import { createProduct, updateProduct } from '../../products/save-product';
 import { NetworkManager } from '../network-manager';
 import { SyncManager } from '../sync-manager';
 import { SyncQueueService } from '../sync-queue-service';
@@ -140,6 +140,19 @@ test('members who share a phone both stay, and the one made here becomes the one
   expect(await all('SELECT id FROM sync_queue')).toEqual([]);
 });
 
+test('a newcomer who gets the card of a deleted member gets nothing else of theirs', async () => {
+  await download();
+  const [former] = there('members').all() as [{ id: number; member_no: string }];
+  await database().insert('orders', { order_no: 'A6', merchant_id, member_id: former.id, created_at: 1 });
+  await database().addToSyncQueue('orders', 6, 'INSERT', { order_no: 'A6', member_id: former.id });
+  there('members').remove(there('members').get(former.id)!);
+  const { id } = there('members').add({ member_no: former.member_no, phone: '13100000088', status: 1 });
+  await download();
+  expect(await all("SELECT orders.member_id, data ->> '$.member_id' AS queued, (SELECT phone FROM members WHERE id = ?) AS phone FROM orders, sync_queue WHERE orders.order_no = 'A6'", Number(id))).toEqual([
+    { member_id: former.id, queued: former.id, phone: '13100000088' },
+  ]);
+});
+
 test('what the server has deleted goes, unless something unsent speaks against it', async () => {
   await download();
   const [gone, recharged, edited] = there('members').all();
@@ -155,9 +168,12 @@ test('what the server has deleted goes, unless something unsent speaks against i
   expect(await one('SELECT status FROM products WHERE id = ?', product.id)).toEqual({ status: 0 });
   expect(await all('SELECT id FROM promotions')).toEqual([]);
 
-  for (const kept of there('products').all()) there('products').remove(kept);
+  // An empty list is rather that of a server in trouble.
+  const left = () => one('SELECT (SELECT COUNT(*) FROM products WHERE status = 0) AS gone, (SELECT COUNT(*) FROM members) AS members, (SELECT COUNT(*) FROM member_levels) AS levels');
+  const before = await left();
+  for (const kind of ['products', 'members', 'member_levels'] as const) for (const kept of there(kind).all()) there(kind).remove(kept);
   await download();
-  expect(await one('SELECT COUNT(*) AS count FROM products WHERE status = 0')).toEqual({ count: 1 });
+  expect([before!.gone, await left()]).toEqual([1, before]);
 });
 
 test('the barcode of a product that was deleted elsewhere is free again', async () => {
@@ -353,4 +369,92 @@ test('goods that another till has begun to weigh are weighed here too', async ()
   there('products').change(there('products').get(id)!, { product_type: 'weight', unit: '千克' });
   await download();
   expect(await one('SELECT is_weighed, product_type FROM products WHERE id = ?', id)).toEqual({ is_weighed: 1, product_type: 'weight' });
+});
+
+test('a list that calls weighed goods 件 leaves them their unit; all else follows it', async () => {
+  const cases: [Record<string, unknown>, string][] = [
+    [{ unit: '件' }, '斤'],
+    [{ unit: null }, '斤'],
+    [{ unit: '公斤' }, '公斤'],
+    [{ unit: '件', product_type: 'normal' }, '件'],
+  ];
+  const goods = cases.map(() => there('products').add({ product_name: '散装苹果', product_type: 'weight', unit: '斤', status: 1 }));
+  await download();
+  cases.forEach(([sent], index) => there('products').change(goods[index]!, sent));
+  await download();
+  expect((await all("SELECT unit FROM products WHERE product_name = '散装苹果' ORDER BY id")).map(({ unit }) => unit)).toEqual(cases.map(([, unit]) => unit));
+});
+
+test('goods that were deleted by mistake are on sale again once they are back, though their list names no status', async () => {
+  await download();
+  const product = there('products').all()[0]!;
+  const status = async () => (await one('SELECT status FROM products WHERE id = ?', product.id))!.status;
+  there('products').remove(product);
+  await download();
+  expect(await status()).toBe(0);
+  there('products').restore({ ...product, status: undefined });
+  await download();
+  expect(await status()).toBe(1);
+});
+
+test('second codes follow their goods to the barcode that the office gives them, unless other goods have the old one', async () => {
+  const [apple, pear, plum] = there('products').all() as never as [Good, Good, Good];
+  const codes = [apple, pear].map(({ barcode }, index) => there('products').add({ product_name: '二维码', barcode: `690${index}`, master_product_barcode: barcode, status: 1 }));
+  await download();
+  there('products').change(there('products').get(apple.id)!, { barcode: '6911' });
+  there('products').change(there('products').get(pear.id)!, { barcode: '6912' });
+  there('products').change(there('products').get(plum.id)!, { barcode: pear.barcode });
+  await download();
+  const masters = ['6911', pear.barcode];
+  expect((await all("SELECT master_product_barcode AS master FROM products WHERE product_name = '二维码' ORDER BY id")).map(({ master }) => master)).toEqual(masters);
+  await upload();
+  expect(codes.map(({ id }) => there('products').get(id)!.master_product_barcode)).toEqual(masters);
+});
+
+test.each([
+  ['other goods', '礼盒', 99],
+  ['the same goods, made anew', null, 0.5],
+])('a price changed here of goods that the office has deleted, and %s with their barcode', async (_, name, price) => {
+  await download();
+  const old = there('products').all()[0]!;
+  const before = Product.fromJson((await one('SELECT * FROM products WHERE id = ?', old.id))!);
+  await updateProduct({ ...before, price: 0.5 }, before);
+  there('products').remove(old);
+  const { id } = there('products').add({ product_name: name ?? old.product_name, barcode: old.barcode, retail_price: 99, status: 1 });
+  await upload();
+  await download();
+  expect(await one('SELECT retail_price FROM products WHERE id = ?', id)).toEqual({ retail_price: price });
+  await upload();
+  expect(there('products').get(id)!.retail_price).toBe(price);
+
+  // The old ones are restored after all: nothing that is meant for them reaches the others.
+  expect(database().currentId('products', old.id)).toBe(id);
+  there('products').restore({ ...old, barcode: '6999' });
+  await download();
+  expect([database().currentId('products', old.id), await all('SELECT new_id FROM renumbered_records WHERE old_id = ?', old.id)]).toEqual([old.id, []]);
+});
+
+test('a refused change of goods that are gone here as well does not wait for good', async () => {
+  await download();
+  const { id } = there('products').all()[0]!;
+  there('products').remove(there('products').get(id)!);
+  await database().addToSyncQueue('products', id, 'UPDATE', { id, retail_price: 1 });
+  // As a push deletes them.
+  await database().delete('products', 'id = ?', [id]);
+  for (let time = 0; time < 5; time++) await upload();
+  expect(await all('SELECT id FROM sync_queue')).toHaveLength(1);
+  await download();
+  expect(await all('SELECT id FROM sync_queue')).toEqual([]);
+});
+
+test('a member whom the office has disabled and enabled again is enabled, though this till has written their row since', async () => {
+  await download();
+  const { id } = there('members').find({ status: 1 })!;
+  const enable = async (status: number) => {
+    there('members').change(there('members').get(id)!, { status });
+    await download();
+    await database().update('members', { updated_at: Math.floor(Date.now() / 1000) + 60 }, 'id = ?', [id]);
+    return (await one('SELECT status FROM members WHERE id = ?', id))!.status;
+  };
+  expect([await enable(0), await enable(1)]).toEqual([0, 1]);
 });

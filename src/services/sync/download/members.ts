@@ -27,11 +27,6 @@ interface Level {
   is_default: number | null;
 }
 
-async function completeMembers(slice: Slice, txn: Executor): Promise<void> {
-  await completeLevels(slice, txn);
-  await keepDeletions(slice, txn);
-}
-
 /** Prices depend on the level: a member whom the server gives no known one gets the level of its code, else keeps the one here, else gets the shop's usual one. */
 async function completeLevels({ drafts }: Slice, txn: Executor): Promise<void> {
   const levels = await txn.query<Level>('SELECT id, level_code, min_points, is_default FROM member_levels ORDER BY id');
@@ -49,21 +44,6 @@ async function completeLevels({ drafts }: Slice, txn: Executor): Promise<void> {
   }
 }
 
-/** A member who was deleted here stays deleted unless the server's record is the newer one. */
-async function keepDeletions({ drafts }: Slice, txn: Executor): Promise<void> {
-  const ids = [...drafts.keys()];
-  const deleted = await txn.query<{ id: number; updated_at: unknown }>(
-    `SELECT id, updated_at FROM members WHERE status = 0 AND id IN (${places(ids)})`,
-    ids,
-  );
-  for (const { id, updated_at: here } of deleted) {
-    const draft = drafts.get(id)!;
-    const there = draft.updated_at;
-    const comparable = Number.isInteger(Number(here)) && Number.isInteger(Number(there)) && there != null;
-    if (Number(draft.status) === 1 && comparable && Number(here) >= Number(there)) draft.status = 0;
-  }
-}
-
 const members: SaveRule = {
   fields: fileUnderCard,
   record: memberFields,
@@ -72,8 +52,9 @@ const members: SaveRule = {
   isAlive: ({ status }) => status === 1,
   protects: 'record',
   alsoUnsent: membersWithUnsentMoney,
-  merge: completeMembers,
+  merge: completeLevels,
   mayGo: ({ status, member_no: card }) => status === 1 && !!card,
+  neverEmpty: true,
 };
 
 /** As the till writes it. */
@@ -97,7 +78,7 @@ function claimFields(row: Draft): void {
 
 export const memberRules: SaveRules = {
   members,
-  memberLevels: { protects: 'record', sameBy: ['level_code'] },
+  memberLevels: { protects: 'record', sameBy: ['level_code'], neverEmpty: true },
   memberPointsSettings: { single: true },
   memberSettings: { single: true },
   balanceDetails: { protects: 'record', absent: 'keep', defaults: { source_type: '' } },

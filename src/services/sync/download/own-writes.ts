@@ -88,20 +88,27 @@ export class OwnWrites {
   }
 }
 
+/** By their numbers, the records that went whole, and those that lost figures alone. */
+export interface LeftOut {
+  whole: number[];
+  figures: number[];
+}
+
 /**
  * Takes out of the server's records what was written here after they were told: their figures where only those have moved,
- * else the whole record. Answers which went whole.
+ * else the whole record.
  */
-export function leaveNewer(drafts: Map<number, Draft>, written: ReadonlyMap<number, Written>, figures: readonly string[] = [], toldAt: (id: number) => number = () => 1): number[] {
-  const left: number[] = [];
+export function leaveNewer(drafts: Map<number, Draft>, written: ReadonlyMap<number, Written>, figures: readonly string[] = [], toldAt: (id: number) => number = () => 1): LeftOut {
+  const left: LeftOut = { whole: [], figures: [] };
   for (const [id, { figures: movedAt, record }] of written) {
     const draft = drafts.get(id);
     if (!draft) continue;
     if (record >= toldAt(id)) {
       drafts.delete(id);
-      left.push(id);
-    } else if (movedAt >= toldAt(id)) {
+      left.whole.push(id);
+    } else if (movedAt >= toldAt(id) && figures.some((column) => column in draft)) {
       for (const column of figures) delete draft[column];
+      left.figures.push(id);
     }
   }
   return left;

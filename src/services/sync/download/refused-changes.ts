@@ -1,22 +1,31 @@
 import type { Transaction } from '../../../database/connection';
-import { places, type Row } from '../../../database/executor';
+import { places } from '../../../database/executor';
 import { S } from '../../../l10n/localization-service';
+import { type JsonObject, objectOf, parseJson } from '../../../utils/json';
 import { tell } from '../../shell/notices';
 import { tableLabel } from '../data-sync-type';
 
-/**
- * To be called with records that the server no longer has. Changes of them that it has refused for good can never get there:
- * they end, and the cashier hears of it once.
- */
-export async function endRefusedChanges(txn: Transaction, table: string, records: readonly Row[]): Promise<void> {
-  const refused = await txn.query<{ record: number }>(
-    `DELETE FROM sync_queue WHERE table_name = ? AND operation = 'UPDATE' AND last_error IS NOT NULL AND last_attempt_at IS NULL AND record_id IN (${places(records)}) RETURNING record_id AS record`,
-    [table, ...records.map(({ id }) => id!)],
+const refusedForGood = 'last_error IS NOT NULL AND last_attempt_at IS NULL';
+
+/** To be called after a whole list: changes refused for good, of records that are not on it, can never get there. */
+export async function endRefusedChanges(txn: Transaction, table: string, listed: ReadonlySet<number>): Promise<void> {
+  const refused = await txn.query<{ id: number }>(`SELECT DISTINCT record_id AS id FROM sync_queue WHERE table_name = ? AND operation = 'UPDATE' AND ${refusedForGood}`, [table]);
+  const gone = refused.map(({ id }) => id).filter((id) => !listed.has(id));
+  if (gone.length) await endChanges(txn, table, gone, refusedForGood);
+}
+
+/** Ends what was changed here of records that the server no longer has. The cashier hears of it once. */
+export async function endChanges(txn: Transaction, table: string, ids: readonly number[], which = 'TRUE'): Promise<void> {
+  const ended = await txn.query<{ id: number; data: string | null }>(
+    `DELETE FROM sync_queue WHERE table_name = ? AND operation = 'UPDATE' AND ${which} AND record_id IN (${places(ids)}) RETURNING record_id AS id, data`,
+    [table, ...ids],
   );
-  const ended = new Set(refused.map(({ record }) => record));
-  const names = records.flatMap((record) => (ended.has(Number(record.id)) ? nameOf(record) : []));
-  if (names.length) txn.afterCommit(() => tell(S('sync.record_gone', { table: tableLabel(table), names: names.join('、') }), { kind: 'warning', topic: `gone ${table} ${names[0]!}`, seconds: 30 }));
+  if (!ended.length) return;
+  const here = new Map((await txn.query<JsonObject>(`SELECT * FROM ${table} WHERE id IN (${places(ids)})`, ids)).map((row) => [row.id, row]));
+  // Of a record that is no longer here, the change itself may tell the name.
+  const names = [...new Set(ended.map(({ id, data }) => nameOf(here.get(id) ?? { ...objectOf(parseJson(data ?? '')), id })))];
+  txn.afterCommit(() => tell(S('sync.record_gone', { table: tableLabel(table), names: names.join('、') }), { kind: 'warning', topic: `gone ${table} ${names[0]!}`, seconds: 30 }));
 }
 
 /** What people call it stands in the first column that is called so. */
-const nameOf = (record: Row): string => String(Object.entries(record).find(([column, value]) => /(^|_)name$/.test(column) && value)?.[1] ?? record.id);
+const nameOf = (record: JsonObject): string => String(Object.entries(record).find(([column, value]) => /(^|_)name$/.test(column) && value)?.[1] ?? record.id);

@@ -42,8 +42,8 @@ export interface SaveRule {
   alsoUnsent?: (txn: Executor, ids: readonly number[]) => Promise<number[]>;
   /** One record a merchant, whatever number it has here or there. */
   single?: boolean;
-  /** Further knowledge of this till, read and applied in the transaction that writes the slice. */
-  merge?: (slice: Slice, txn: Executor) => Promise<void>;
+  /** Further knowledge of this till, read and applied in the transaction that writes the slice. What it answers follows there, once that is written. */
+  merge?: (slice: Slice, txn: Executor) => Promise<void | (() => Promise<void>)>;
   /** What becomes of a record that the server no longer has: deleted when absent. */
   absent?: 'delete' | 'keep' | 'off-sale';
   /** The column that marks such a record where it stays. */

@@ -1,13 +1,14 @@
-import { adoptServerId } from '../../../database/adopt-server-id';
+import { adoptServerId, localFrom } from '../../../database/adopt-server-id';
 import type { Transaction } from '../../../database/connection';
-import { type Executor, places, type Row } from '../../../database/executor';
+import { places, type Row } from '../../../database/executor';
+import { endFormerNumbers } from '../../../database/renumbered';
 import { debugLog } from '../../../utils/debug-logger';
 import { localTimeText } from '../../../utils/local-time';
 import { type DataSyncType, typeName } from '../data-sync-type';
 import type { SyncRun } from '../sync-run';
 import { leaveNewer, type OwnWrites } from './own-writes';
 import type { DownloadedType, ServerRow } from './page-reader';
-import { endRefusedChanges } from './refused-changes';
+import { endChanges, endRefusedChanges } from './refused-changes';
 import type { Draft, SaveRule, Slice } from './save-rule';
 import { noteLost, possibleTwins } from './unanswered-additions';
 import { unsentChanges } from './unsent-changes';
@@ -76,17 +77,20 @@ export async function saveRecords(
  * Writes what the server says of some records, as far as the till knows nothing newer: what was changed here and is not
  * sent yet stays. Answers how many of them the table refused.
  */
-export async function mergeRecords(txn: Executor, table: string, rule: SaveRule, slice: Slice): Promise<number> {
+export async function mergeRecords(txn: Transaction, table: string, rule: SaveRule, slice: Slice): Promise<number> {
   const { drafts } = slice;
   const { key = 'id', record, protects, defaults } = rule;
+  await endFormerNumbers(txn, table, [...drafts.keys()]);
   for (const [id, { fields, isDeleted }] of await unsentChanges(txn, table, [...drafts.keys()])) {
     if (isDeleted || protects === 'record') drafts.delete(id);
     else for (const field of fields) for (const column of [field, ...(record?.columnsOf(field) ?? [])]) if (column !== key) delete drafts.get(id)?.[column];
   }
   for (const id of (await rule.alsoUnsent?.(txn, [...drafts.keys()])) ?? []) drafts.delete(id);
   if (!drafts.size) return 0;
-  await rule.merge?.(slice, txn);
-  return writeRows(txn, table, key, [...drafts.values()], defaults);
+  const followUp = await rule.merge?.(slice, txn);
+  const refused = await writeRows(txn, table, key, [...drafts.values()], defaults);
+  if (followUp) await followUp();
+  return refused;
 }
 
 /** The server's rows in the form of the table: its column names, only its columns, nested values as JSON. */
@@ -115,45 +119,63 @@ export function adapt(run: SyncRun, rule: SaveRule, rows: readonly ServerRow[], 
   return { drafts, sources };
 }
 
-export type Recognisable = Map<string, number>;
+interface OwnRecord {
+  id: number;
+  name: unknown;
+  /** The first of the columns by which it can be recognised. */
+  code: unknown;
+}
+
+/** Records of this till, by what they can be recognised by: "barcode=6901". */
+export type Recognisable = Map<string, OwnRecord>;
+
+export const ownRecord = (row: Row, { name = 'id', sameBy = [] }: SaveRule): OwnRecord => ({ id: Number(row.id), name: row[name], code: row[sameBy[0]!] });
 
 /** Records that the server does not list by their number: made on this till, or known under another one. */
-async function recordsToRecognise(run: SyncRun, table: string, { sameBy = [], isAlive = () => true }: SaveRule, known: KnownRecords, listed: ReadonlySet<number>): Promise<Recognisable> {
+async function recordsToRecognise(run: SyncRun, table: string, rule: SaveRule, known: KnownRecords, listed: ReadonlySet<number>): Promise<Recognisable> {
+  const { sameBy = [], isAlive = () => true } = rule;
   const found: Recognisable = new Map();
   const strangers = sameBy.length ? [...known].filter((id) => !listed.has(id)) : [];
   for (let start = 0; start < strangers.length; start += 500) {
     const ids = strangers.slice(start, start + 500);
     const rows = await run.connection.query(`SELECT * FROM ${table} WHERE id IN (${places(ids)})`, ids);
-    for (const row of rows.filter(isAlive)) for (const column of sameBy) if (row[column]) found.set(`${column}=${String(row[column])}`, Number(row.id));
+    for (const row of rows.filter(isAlive)) for (const column of sameBy) if (row[column]) found.set(`${column}=${String(row[column])}`, ownRecord(row, rule));
   }
   return found;
 }
 
 /**
  * A record of the server and one of this till that are the same become one, under the server's number. Where it was
- * to be added there, it is there already.
+ * to be added there, it is there already. Where the server had numbered it before, and calls it otherwise now, another
+ * one has its code: what was changed here of the old one is not meant for that.
  */
-export async function makeOneRecord(txn: Transaction, table: string, { sameBy = [] }: SaveRule, drafts: ReadonlyMap<number, Draft>, onlyHere: Recognisable): Promise<void> {
+export async function makeOneRecord(txn: Transaction, table: string, { sameBy = [], name }: SaveRule, drafts: ReadonlyMap<number, Draft>, onlyHere: Recognisable): Promise<void> {
   if (!onlyHere.size) return;
   for (const [serverId, draft] of drafts) {
-    const column = sameBy.find((name) => draft[name] && onlyHere.has(`${name}=${String(draft[name])}`));
+    const column = sameBy.find((code) => draft[code] && onlyHere.has(`${code}=${String(draft[code])}`));
     if (!column) continue;
-    const localId = onlyHere.get(`${column}=${String(draft[column])}`)!;
-    for (const [name, id] of onlyHere) if (id === localId) onlyHere.delete(name);
-    await txn.delete('sync_queue', "table_name = ? AND record_id = ? AND operation = 'INSERT'", [table, localId]);
-    await adoptServerId(txn, table, localId, serverId);
+    const local = onlyHere.get(`${column}=${String(draft[column])}`)!;
+    const wasNumbered = local.id < localFrom;
+    const first = draft[sameBy[0]!];
+    // A member's card can be given to a newcomer, who has another phone: neither money nor sales of the former one are theirs.
+    if (wasNumbered && local.code && first && String(first) !== String(local.code)) continue;
+    for (const [code, { id }] of onlyHere) if (id === local.id) onlyHere.delete(code);
+    if (wasNumbered && name && draft[name] && String(draft[name]) !== local.name) await endChanges(txn, table, [local.id]);
+    await txn.delete('sync_queue', "table_name = ? AND record_id = ? AND operation = 'INSERT'", [table, local.id]);
+    await adoptServerId(txn, table, local.id, serverId);
   }
 }
 
 async function removeAbsent(run: SyncRun, table: string, rule: SaveRule, known: KnownRecords, listed: ReadonlySet<number>, ownWrites: OwnWrites): Promise<void> {
   const { key = 'id', absent = 'delete', absentMark, mayGo = () => true, single } = rule;
-  const missing = absent === 'keep' || single ? [] : [...known].filter((id) => !listed.has(id));
+  if (absent === 'keep' || single) return;
+  await run.connection.transaction(`refused changes ${table}`, (txn) => endRefusedChanges(txn, table, listed));
+  const missing = [...known].filter((id) => !listed.has(id));
   for (let start = 0; start < missing.length; start += sliceSize) {
     run.check();
     const ids = missing.slice(start, start + sliceSize);
     await ownWrites.transaction(`remove absent ${table}`, async (txn) => {
       const rows = await txn.query<Row>(`SELECT * FROM ${table} WHERE "${key}" IN (${places(ids)})`, ids);
-      await endRefusedChanges(txn, table, rows);
       const unsent = await unsentChanges(txn, table, ids);
       const named = new Set([...(await ownWrites.among(txn, table, ids)).keys(), ...((await rule.alsoUnsent?.(txn, ids)) ?? [])]);
       const gone = rows.filter((row) => !unsent.has(Number(row[key])) && !named.has(Number(row[key])) && mayGo(row)).map((row) => Number(row[key]));

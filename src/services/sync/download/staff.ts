@@ -1,3 +1,5 @@
+import { shared } from '../../../utils/registry';
+import { AuthService } from '../../session/auth-service';
 import type { Draft, SaveRules } from './save-rule';
 
 function employeeFields(row: Draft): void {
@@ -7,6 +9,8 @@ function employeeFields(row: Draft): void {
   // Whoever has logged in on this till once can do so offline; the till needs no password of anybody else.
   delete row.password;
   if (row.role === '') row.role = null;
+  // Whoever is listed again works here again.
+  row.status ??= 1;
 }
 
 function wholesaleCustomerFields(row: Draft): void {
@@ -16,6 +20,6 @@ function wholesaleCustomerFields(row: Draft): void {
 
 export const staffRules: SaveRules = {
   // Whoever no longer works here stays listed, switched off: a login without the server asks this list.
-  employees: { fields: employeeFields, defaults: { role: 'cashier' }, absent: 'off-sale' },
+  employees: { fields: employeeFields, defaults: { role: 'cashier' }, absent: 'off-sale', neverEmpty: true, afterwards: () => shared(AuthService).heedStaffList() },
   wholesaleCustomers: { fields: wholesaleCustomerFields, defaults: { status: 1 }, sameBy: ['wholesaler_code'], name: 'wholesaler_name' },
 };

@@ -3,6 +3,7 @@ import type { Control } from '../../../../demo/control';
 import { download, openShop, upload } from '../../../../test/shop';
 import { database } from '../../../database/database-helper';
 import type { QueuedTable } from '../../../models/sync-task';
+import { platform } from '../../../platform';
 
 let control: Control;
 
@@ -37,6 +38,32 @@ test.each(['with the next upload', 'with the next download'])('loose goods whose
   const there = control.shop().records('products').all().filter(({ barcode }) => barcode === '02000');
   expect(there).toHaveLength(1);
   expect([await waiting(), await all("SELECT id, product_name FROM products WHERE barcode = '02000'")]).toEqual([[], [{ id: there[0]!.id, product_name: '散装核桃' }]]);
+});
+
+test.each([
+  ['products', 'create', { product_name: '散装核桃' }],
+  ['member_recharge_config', 'add_recharge_config', { name: '新套餐', recharge_amount: 100 }],
+  ['member_times_card_config', 'add_times_card', { card_name: '新次卡', total_times: 5 }],
+] as const)('what the server adds only after the till has stopped waiting is there once: %s', async (table, action, record) => {
+  const before = control.shop().records(table).size;
+  const request = platform.http.request.bind(platform.http);
+  let endLate: (() => Promise<unknown>) | undefined;
+  platform.http.request = (sent) => {
+    if (sent.url.includes(`action=${action}`)) endLate ??= () => request(sent);
+    return request(sent);
+  };
+  control.fail({ status: 504, body: '<html>504 Gateway Time-out</html>' }, { action, times: 1 });
+  await add(table, record);
+  await upload();
+  // It is still at it, and wants to hear of it no second time.
+  control.fail({ status: 200, body: { success: false, message: '请求处理中' } }, { action });
+  await upload();
+  await download();
+  control.heal();
+  await endLate!();
+  await upload();
+  await download();
+  expect([await waiting(), control.shop().records(table).size]).toEqual([[], before + 1]);
 });
 
 test.each([

@@ -9,12 +9,14 @@ interface Addition {
   id: number;
   record: number;
   sent: ChangeData;
+  /** 1 where the last that the server said of it since was no. */
+  isRefused: 0 | 1;
 }
 
 /** Records that were sent to be added, and no answer came: the server may have them, under a number that nobody here knows. */
 async function unansweredAdditions(txn: Executor, table: string): Promise<Addition[]> {
-  const rows = await txn.query<{ id: number; record: number; data: string }>(
-    "SELECT id, record_id AS record, data FROM sync_queue WHERE table_name = ? AND operation = 'INSERT' AND last_attempt_at IS NOT NULL AND json_valid(data)",
+  const rows = await txn.query<Omit<Addition, 'sent'> & { data: string }>(
+    "SELECT id, record_id AS record, data, COALESCE(last_error = error_message, 0) AS isRefused FROM sync_queue WHERE table_name = ? AND operation = 'INSERT' AND last_attempt_at IS NOT NULL AND json_valid(data)",
     [table],
   );
   return rows.map(({ data, ...row }) => ({ ...row, sent: JSON.parse(data) as ChangeData }));
@@ -45,17 +47,18 @@ export async function possibleTwins(txn: Transaction, table: string, { name, sam
 }
 
 /**
- * To be called with the records of a whole list that are new here. An addition that is not among them was not done: it goes
- * anew, with what was changed since. Where a code tells a record from all others, that is sought, else its name.
+ * To be called with the records of a whole list that are new here. An addition that is not among them, and was refused
+ * since, was not done: it goes anew, with what was changed since. Without a refusal the server can still be at it. Where a
+ * code tells a record from all others, that is sought, else its name.
  */
 export async function noteLost(txn: Executor, table: string, { name, sameBy = [], isAlive = () => true }: SaveRule, readNews: () => readonly Draft[]): Promise<void> {
-  const additions = await unansweredAdditions(txn, table);
+  const additions = (await unansweredAdditions(txn, table)).filter(({ isRefused }) => isRefused);
   const news = additions.length ? readNews() : [];
   for (const { id, sent } of additions) {
     const codes = isAlive({ status: 1, ...(sent as Record<string, string>) }) ? sameBy.filter((column) => sent[column]) : [];
     const columns = codes.length ? codes : name && sent[name] ? [name] : [];
     if (!columns.length || news.some((draft) => columns.some((column) => agree(draft, sent, column)))) continue;
-    await txn.update('sync_queue', { last_attempt_at: null }, 'id = ?', [id]);
+    await txn.update('sync_queue', { last_attempt_at: null, last_error: null }, 'id = ?', [id]);
     await joinLaterChange(txn, id);
   }
 }

@@ -1,12 +1,13 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Control } from '../../../../demo/control';
 import { speakChinese } from '../../../../test/chinese';
-import { openShop, upload } from '../../../../test/shop';
+import { download, openShop, upload } from '../../../../test/shop';
 import { database } from '../../../database/database-helper';
 import { LocalizationService } from '../../../l10n/localization-service';
 import { Product } from '../../../models/product';
 import { platform } from '../../../platform';
 import { shared } from '../../../utils/registry';
+import { readCategories, saveGroup } from '../../products/categories-and-units';
 import { ProductService } from '../../products/product-service';
 import { Notices } from '../../shell/notices';
 import { SyncQueueService } from '../sync-queue-service';
@@ -85,7 +86,7 @@ test('what an edit changed arrives under the server’s names, and nothing else'
   expect(await service.updateProduct({ ...before, ...change }, before)).toBe(true);
   await upload();
   const sent = { cost_price: 3, enable_points: 0, is_discount: 0, origin: '云南', unit: '盒', unit_name: '盒', extra_barcodes: '["112"]', product_type: 'count' };
-  expect(control.requests.at(-1)!.body).toEqual({ id: before.id, merchant_id: 100001, locate_barcode: '111', ...sent });
+  expect(control.requests.at(-1)!.body).toEqual({ id: before.id, merchant_id: 100001, ...sent });
 });
 
 test('a code that every till hands out does not make another till’s product this one', async () => {
@@ -93,4 +94,38 @@ test('a code that every till hands out does not make another till’s product th
   control.fail({ status: 200, body: { success: false, message: '条码已存在' } }, { action: 'create' });
   await upload();
   expect(await waiting()).toMatchObject([{ operation: 'INSERT' }]);
+});
+
+test('goods made anew stay on sale, and wait, as long as the server keeps their barcode for the ones that the office deleted', async () => {
+  const old = there().all().find(({ barcode }) => barcode)!;
+  const barcode = String(old.barcode);
+  await download();
+  there().remove(old);
+  const kept = control.shop().records('deleted_products').add({ barcode });
+  await download();
+  await service.createProduct(Product.create({ name: '新茶', price: 5, barcode }));
+  await upload();
+  await download();
+  const here = () => database().query('SELECT product_name, retail_price FROM products WHERE barcode = ? AND status = 1', [barcode]);
+  expect([await here(), await waiting()]).toMatchObject([[{ product_name: '新茶', retail_price: 5 }], [{ operation: 'INSERT', error_message: '条码在后台已被占用，可能属于已删除的商品' }]]);
+  control.shop().records('deleted_products').remove(kept);
+  await upload();
+  await download();
+  expect([await here(), await waiting(), there().find({ barcode })]).toMatchObject([[{ product_name: '新茶' }], [], { product_name: '新茶' }]);
+});
+
+test('a category that was renamed here, with goods from before and after, is the same one at the server', async () => {
+  await download();
+  const categories = control.shop().records('product_categories');
+  const [before, { id, sortOrder }] = [categories.size, (await readCategories())[0]!];
+  control.fail({ status: 503 }, { action: 'update-category' });
+  await service.createProduct(Product.create({ name: '新茶', price: 5, barcode: '111', categoryId: id }));
+  await saveGroup('category', { id: id!, name: '新名', sortOrder: sortOrder ?? 0, unitType: '普通' });
+  await service.createProduct(Product.create({ name: '旧茶', price: 5, barcode: '112', categoryId: id }));
+  // Also where the new name gets there late.
+  await upload();
+  control.heal();
+  await upload();
+  expect(categories.size).toBe(before);
+  expect([categories.get(id), there().find({ barcode: '111' }), there().find({ barcode: '112' })]).toMatchObject([{ category_name: '新名' }, { category_id: id }, { category_id: id }]);
 });

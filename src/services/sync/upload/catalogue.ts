@@ -3,31 +3,26 @@ import type { Executor } from '../../../database/executor';
 import { isAddress, productFields } from '../../../models/product';
 import { S } from '../../../l10n/localization-service';
 import { supplierFields } from '../../../models/supplier';
-import type { SyncOperation } from '../../../models/sync-task';
+import { type SyncOperation, syncTaskStatus } from '../../../models/sync-task';
 import { errorCode, platform } from '../../../platform';
 import { debugLog } from '../../../utils/debug-logger';
 import { errorText } from '../../../utils/error-text';
 import { objectOf } from '../../../utils/json';
 import { isOwnBarcode } from '../../products/codes/own-codes';
 import { tell } from '../../shell/notices';
+import { tableLabel } from '../data-sync-type';
 import { contentTypeOf } from '../object-storage';
 import { askServer } from '../server-line';
 import type { SyncRun } from '../sync-run';
 import { roundStock, unclearStocks, unsentMovements } from '../unsent-stock';
-import { agreesIn, type Change, changedFields, type ChangeData, type Fields, first, recordExists, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
-
-/** The server takes a category or a unit whole, while a change speaks only of what is new. */
-async function storedOf({ connection }: SyncRun, table: 'product_categories' | 'product_units', { operation, data }: Change): Promise<ChangeData> {
-  const [row] = operation === 'UPDATE' ? await connection.query(`SELECT * FROM ${table} WHERE id = ?`, [Number(data.id)]) : [];
-  return row ?? {};
-}
+import { heldByDeleted, withStored } from './listed-there';
+import { agreesIn, changedFields, type ChangeData, type Fields, first, recordExists, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
 
 const categories: UploadRule = {
-  async request(change, run) {
-    const { operation, data } = change;
+  async request({ operation, data }, run) {
     const { id, merchant_id } = data;
-    const stored = await storedOf(run, 'product_categories', change);
-    const fields = { name: first(data.category_name, data.name, stored.category_name), sort_order: first(data.sort_order, stored.sort_order, 0), merchant_id };
+    const whole = operation === 'UPDATE' ? await withStored(run, 'product_categories', data) : data;
+    const fields = { name: first(data.category_name, data.name, whole.category_name), sort_order: first(whole.sort_order, 0), merchant_id };
     if (operation === 'INSERT') return { kind: 'add', action: 'add-category', body: fields };
     if (operation === 'DELETE') return { kind: 'delete', action: 'delete-category', query: { id } };
     return { kind: 'update', action: 'update-category', body: { id, ...fields } };
@@ -37,10 +32,10 @@ const categories: UploadRule = {
 };
 
 const units: UploadRule = {
-  async request(change, run) {
-    const { operation, data } = change;
+  async request({ operation, data }, run) {
     const { id, merchant_id } = data;
-    const name = first(data.unit_name, data.name, (await storedOf(run, 'product_units', change)).unit_name);
+    const whole = operation === 'UPDATE' ? await withStored(run, 'product_units', data) : data;
+    const name = first(data.unit_name, data.name, whole.unit_name);
     if (operation === 'INSERT') return { kind: 'add', action: 'add-unit', body: { name, merchant_id } };
     if (operation === 'UPDATE') return { kind: 'update', action: 'update-unit', body: { id, name, merchant_id } };
     return { kind: 'delete', method: 'DELETE', path: '/api/merchant/products', action: 'delete-unit', query: { id } };
@@ -68,7 +63,11 @@ const products: UploadRule = {
       if (stock === 'unclear') return { held: '等待库存变动的结果' };
       product.current_stock = first(stock, product.current_stock, product.stock);
     }
-    if ('category_id' in product && !product.category_name) product.category_name = (await categoryName(run.connection, product.category_id)) ?? '默认分类';
+    // The server knows a category by its name, and would make another one of a name that it has not heard yet.
+    if ('category_id' in product) {
+      if (await isBeingRenamed(run.connection, product.category_id)) return { held: S('sync.waits_for', { table: tableLabel('product_categories') }) };
+      product.category_name = first(await categoryName(run.connection, product.category_id), product.category_name || null, '默认分类');
+    }
     const picture = pictureOf(product);
     if (isFileOfTill(picture)) {
       delete product.image;
@@ -86,6 +85,7 @@ const products: UploadRule = {
   /** A barcode of no till's own tells them by itself: "there already" settles them. */
   listing: (data) => (data.barcode && !isOwnBarcode(data.barcode) ? null : { search: { action: 'list', search: String(data.barcode || data.product_name) }, isIt: agreesIn(data, 'barcode', 'product_name', 'specifications') }),
   existsWords: recordExists,
+  mistaken: heldByDeleted('products', ['barcode'], '条码在后台已被占用，可能属于已删除的商品'),
   /** A picture that lies on the till follows by itself: no price and no sale waits for it. */
   async accepted({ operation, data }, txn) {
     if (operation === 'DELETE' || isOnlyPicture(operation, data) || (operation === 'UPDATE' && pictureOf(data) === null)) return;
@@ -139,6 +139,10 @@ async function categoryName(executor: Executor, id: unknown): Promise<string | n
   return row?.category_name || null;
 }
 
+/** As long as the renaming is tried: goods wait for none that has failed for good. */
+const isBeingRenamed = async (executor: Executor, id: unknown): Promise<boolean> =>
+  (await executor.query("SELECT id FROM sync_queue WHERE table_name = 'product_categories' AND record_id = ? AND operation = 'UPDATE' AND status = ? LIMIT 1", [Number(id), syncTaskStatus.pending.value])).length > 0;
+
 const isFileOfTill = (picture: unknown): picture is string => typeof picture === 'string' && picture !== '' && !isAddress(picture);
 
 /**
@@ -178,7 +182,8 @@ const suppliers: UploadRule = {
     return operation === 'UPDATE' ? { kind: 'update', action: 'saveSupplier', body: { id, ...body } } : { kind: 'add', action: 'saveSupplier', body: { status: 1, ...body } };
   },
   listing: (data) => ({ search: { action: 'getSuppliers', keyword: String(data.supplier_name) }, isIt: agreesIn(data, 'supplier_name') }),
-  existsWords: recordExists,
+  // One of its name can be a deleted one.
+  existsWords: [],
 };
 
 export const catalogueRules: UploadRules = {

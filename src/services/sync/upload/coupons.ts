@@ -1,4 +1,5 @@
-import { agreesIn, alwaysAdd, type UploadRules, withStored } from './upload-rule';
+import { withStored } from './listed-there';
+import { agreesIn, alwaysAdd, type UploadRules } from './upload-rule';
 
 export const couponRules: UploadRules = {
   /** The server takes a template whole, and deletes none: it gets the status 0. */

@@ -1,6 +1,8 @@
 import { memberFields, normalizeGender } from '../../../models/member';
+import { readList } from '../../../models/read-json';
 import { coveredProducts } from '../../../models/times-card-template';
-import { agreesIn, changedFields, type Fields, first, recordExists, type UploadRule, type UploadRules, wholeRecord, withStored } from './upload-rule';
+import { heldByDeleted, withStored } from './listed-there';
+import { agreesIn, changedFields, type ChangeData, type Fields, first, recordExists, type UploadRule, type UploadRules, wholeRecord } from './upload-rule';
 
 const birthdayOf = (value: unknown): string | null => {
   const text = value == null ? '' : String(value);
@@ -33,18 +35,25 @@ const members: UploadRule = {
     return { kind: 'update', method: 'PUT', action: 'update', body: changedFields(data, updatedFields) };
   },
   existsWords: recordExists,
+  mistaken: heldByDeleted('members', ['phone', 'member_no']),
 };
 
-const giftColumns = 'product_id, barcode, product_name, quantity, limit_type, limit_quantity, valid_days, status';
+const giftColumns = ['product_id', 'barcode', 'product_name', 'quantity', 'limit_type', 'limit_quantity', 'valid_days', 'status'] as const;
+
+/** A list that says nothing of gifts leaves those of the till. */
+const giftsIn = ({ gift_products: gifts }: ChangeData): ChangeData =>
+  Array.isArray(gifts) ? { gift_products: readList(gifts, (gift) => Object.fromEntries(giftColumns.map((name) => [name, gift[name]])), '储值赠品') } : {};
 
 const rechargePackages: UploadRule = {
   async request({ operation, data }, run) {
     if (operation === 'INSERT') return { kind: 'add', action: 'add_recharge_config', body: data };
     if (operation === 'DELETE') return { kind: 'delete', action: 'delete_recharge_config', body: data };
-    const gift_products = await run.connection.query(`SELECT ${giftColumns} FROM member_recharge_gift_products WHERE recharge_config_id = ? ORDER BY id`, [Number(data.id)]);
-    return { kind: 'update', action: 'update_recharge_config', body: { gift_products, ...(await withStored(run, 'member_recharge_config', data)) } };
+    const gift_products = await run.connection.query(`SELECT ${giftColumns.join(', ')} FROM member_recharge_gift_products WHERE recharge_config_id = ? ORDER BY id`, [Number(data.id)]);
+    return { kind: 'update', action: 'update_recharge_config', body: { gift_products, ...(await withStored(run, 'member_recharge_config', data, giftsIn)) } };
   },
   listing: (data) => ({ search: { action: 'get_recharge_configs' }, isIt: agreesIn(data, 'name') }),
+  // One of its name can be a deleted one.
+  existsWords: [],
 };
 
 const timesCardTemplates: UploadRule = {
@@ -97,9 +106,10 @@ const pointsRules = [
 
 /** The server takes them whole, and would reset what is left out. */
 const pointsSettings: UploadRule = {
-  async request({ data }, { connection, merchantId }) {
-    const [row] = await connection.query('SELECT * FROM member_points_settings WHERE id = ?', [Number(data.id)]);
-    return row ? { kind: 'update', action: 'save_points_config', query: { merchant_id: merchantId }, body: Object.fromEntries(pointsRules.map((name) => [name, row[name]])) } : null;
+  async request({ data }, run) {
+    const rules = await withStored(run, 'member_points_settings', data);
+    if (!pointsRules.every((name) => name in rules)) return null;
+    return { kind: 'update', action: 'save_points_config', query: { merchant_id: run.merchantId }, body: Object.fromEntries(pointsRules.map((name) => [name, rules[name]])) };
   },
 };
 

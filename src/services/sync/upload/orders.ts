@@ -22,7 +22,8 @@ const orders: UploadRule = {
     const { id, order_no } = await placeThere(run, data);
     if (operation === 'UPDATE_STATUS') {
       const { payment_status: status, merchant_id } = data;
-      return { kind: 'update', action: 'update_sorting_status', body: { order_no, status, merchant_id } };
+      // An order that isn't there needs no status either.
+      return { kind: 'delete', action: 'update_sorting_status', body: { order_no, status, merchant_id } };
     }
     // The till's own id can be another order's there.
     if (operation === 'UPDATE') return { kind: 'update', action: 'update', body: { ...withDeductedBalance(data), id, order_no } };
@@ -43,7 +44,7 @@ const orders: UploadRule = {
     const { order_no } = await placeThere(run, data);
     try {
       const other = (await listedThere(run, 'orders', { search: String(order_no) })).find((order) => order.order_no === order_no);
-      if (other ? isSameSale(data, other) : isRepetition) return null;
+      if (other ? isSameSale(data, other, isRepetition) : isRepetition) return null;
       if (other) await run.connection.update('orders', { cloud_no: shared(OrderNumberGenerator).generate() }, 'id = ?', [unsent.id]);
       return { reason: '订单号已被云端另一笔订单占用，本单尚未上传', canGoAgain: !!other };
     } catch (error) {
@@ -61,14 +62,17 @@ const orders: UploadRule = {
   },
 };
 
-/** The number names the second already. What the server doesn't show of a sale tells nothing. */
-function isSameSale(sale: ChangeData, there: ChangeData): boolean {
+/**
+ * The number names the second already. What the server doesn't show of a sale tells nothing. Where this one may have got
+ * there, the amount says enough: the server can write lines in its own way.
+ */
+function isSameSale(sale: ChangeData, there: ChangeData, mayBeThere: boolean): boolean {
   const agree = (one: ChangeData, other: ChangeData, ...names: readonly string[]): boolean =>
     names.every((name) => (other[name] ?? null) === null || (real(one[name]) ?? text(one[name])) === (real(other[name]) ?? text(other[name])));
   const linesOf = ({ items }: ChangeData): ChangeData[] => readList(items, (line) => line, '订单明细');
   const [lines, linesThere] = [linesOf(sale), linesOf(there)];
   const isSold = (line: ChangeData): boolean => linesThere.some((other) => agree(line, other, 'product_name', 'quantity', 'subtotal'));
-  return agree(sale, there, 'final_amount') && (!linesThere.length || (lines.length === linesThere.length && lines.every(isSold)));
+  return agree(sale, there, 'final_amount') && (mayBeThere || !linesThere.length || (lines.length === linesThere.length && lines.every(isSold)));
 }
 
 const refunds: UploadRule = {

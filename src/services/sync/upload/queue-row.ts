@@ -15,6 +15,7 @@ export const failuresAtMost = 5;
 export interface WaitingRow {
   id: number;
   table: string;
+  operation: string;
   failures: number;
   /** 1 where it was sent and no answer came. */
   isUnanswered: 0 | 1;
@@ -24,7 +25,7 @@ export interface WaitingRow {
 export function waitingRows({ connection, merchantId: id }: SyncRun): Promise<WaitingRow[]> {
   const record = "COALESCE(CASE WHEN json_valid(data) THEN json_extract(data, '$.id') END, record_id)";
   return connection.query<WaitingRow>(
-    `SELECT id, table_name AS "table", COALESCE(retry_count, 0) AS failures, last_attempt_at IS NOT NULL AS isUnanswered FROM sync_queue
+    `SELECT id, table_name AS "table", COALESCE(operation, sync_type) AS operation, COALESCE(retry_count, 0) AS failures, last_attempt_at IS NOT NULL AS isUnanswered FROM sync_queue
      WHERE (status = 0 OR sync_status = 'pending') AND (merchant_id IN (?, ?, ?) OR merchant_id IS NULL OR merchant_id = 0)
      ORDER BY MIN(priority) OVER (PARTITION BY table_name, ${record}), id`,
     [id, String(id), String(id).padStart(6, '0')],
@@ -76,7 +77,7 @@ async function missingRecords({ connection }: SyncRun, { id: row, table_name: ow
   const named = namedRecords(String(owner), parseJson(String(data ?? '{}'))).filter(({ table, id }) => id >= localFrom || !isNumberedByServer(table));
   if (!named.length) return [];
   return connection.query<MissingRecord>(
-    `SELECT DISTINCT addition.table_name AS "table", addition.record_id AS id, addition.last_error IS NOT NULL AS isRefused, addition.error_message AS reason
+    `SELECT DISTINCT addition.table_name AS "table", addition.record_id AS id, addition.last_error IS NOT NULL AND addition.last_attempt_at IS NULL AS isRefused, addition.error_message AS reason
      FROM json_each(?) named JOIN sync_queue addition ON addition.table_name = named.value ->> 'table' AND addition.record_id = named.value ->> 'id'
      WHERE addition.operation = 'INSERT' AND addition.id != ?`,
     [JSON.stringify(named), row!],
@@ -113,9 +114,12 @@ export function noteRefusal({ connection }: SyncRun, id: number, reason: string)
   });
 }
 
-/** To be called when the server has said no: a change that rests now was refused for good, until it is changed. */
+/**
+ * To be called when the server has said no: a change that rests now was refused for good, until it is changed. An addition
+ * that an earlier attempt may have brought there is noted at once: the next list shows whether it has.
+ */
 export const noteLastWord = ({ connection }: SyncRun, id: number): Promise<unknown> =>
-  connection.execute('UPDATE sync_queue SET last_error = error_message WHERE id = ? AND status = ?', [id, syncTaskStatus.failed.value]);
+  connection.execute('UPDATE sync_queue SET last_error = error_message WHERE id = ? AND (status = ? OR last_attempt_at IS NOT NULL)', [id, syncTaskStatus.failed.value]);
 
 /** Nobody knows whether the server has the change. */
 export async function noteFailure(executor: Executor, id: number, reason: string): Promise<void> {

@@ -51,9 +51,12 @@ export async function uploadMoney(run: SyncRun): Promise<void> {
  */
 const inOrder = (one: WaitingRow, other: WaitingRow): number => other.isUnanswered - one.isUnanswered || placeOf(one) - placeOf(other);
 
-/** A member names a level, an order its products and its member; a table that the list lacks comes last. */
-function placeOf({ table }: WaitingRow): number {
-  if (table === 'member_levels') return -1;
+/**
+ * A member names a level, a product its category, an order its products and its member; a table that the list lacks comes
+ * last. A category that goes is empty once its products have moved.
+ */
+function placeOf({ table, operation }: WaitingRow): number {
+  if (table === 'member_levels' || (table === 'product_categories' && operation !== 'DELETE')) return -1;
   const place = dataSyncTypes.findIndex(({ tableName }) => tableName === table);
   return place < 0 ? dataSyncTypes.length : place;
 }

@@ -52,17 +52,17 @@ export const agreesIn =
 export interface UploadRule {
   /** Null where the server takes no such change: it then stays on the till, and its row is done. */
   request(change: Change, run: SyncRun): Prepared | Promise<Prepared>;
-  /** For scripts that do not heed that a request comes again: a new record that nobody has answered for is looked for there first. */
+  /** For scripts that do not heed that a request comes again: a new record that was sent before is looked for there first. */
   listing?(data: ChangeData): Listing | null;
   /** Words of a refused `add` which say that the record is there; the usual ones when absent. */
   existsWords?: readonly string[];
   /** Stands before the error where no proper answer came. */
   errorPrefix?: string | Partial<Record<SyncOperation, string>>;
   /**
-   * Asked where the server says that it has a record already. Null where that can be the same one; else
+   * Asked where the server says, by its `answer`, that it has a record already. Null where that can be the same one; else
    * why this one is not there, and whether it can go at once, by another number that it has been given.
    */
-  mistaken?(change: Change, run: SyncRun): Promise<{ reason: string; canGoAgain: boolean } | null>;
+  mistaken?(change: Change, run: SyncRun, answer: JsonObject): Promise<{ reason: string; canGoAgain: boolean } | null>;
   /** What an accepted change means for the till, by the server's answer; stored together with the end of its row. A new record has its number from there by then. */
   accepted?(change: Change, txn: Transaction, answer: JsonObject): Promise<void>;
 }
@@ -92,12 +92,6 @@ export function wholeRecord(data: ChangeData, fields: Fields): ChangeData {
 export function changedFields(data: ChangeData, fields: Fields): ChangeData {
   const named = Object.entries(fields).filter(([key, { from = [key] }]) => from.some((source) => source in data));
   return Object.fromEntries(named.map(([key, field]) => [key, valueOf(data, key, field) ?? null]));
-}
-
-/** For scripts that write a record whole, and would empty what a change leaves out: the change laid over what is stored here. */
-export async function withStored({ connection }: SyncRun, table: string, data: ChangeData): Promise<ChangeData> {
-  const [stored] = await connection.query(`SELECT * FROM ${table} WHERE id = ?`, [Number(data.id)]);
-  return { ...stored, ...data };
 }
 
 function valueOf(data: ChangeData, key: string, { from = [key], as }: Field): unknown {

@@ -8,9 +8,10 @@ import { wasNeverSent } from '../../../platform/http';
 import { debugLog } from '../../../utils/debug-logger';
 import { errorText } from '../../../utils/error-text';
 import { type JsonObject, objectOf } from '../../../utils/json';
+import { endChanges } from '../download/refused-changes';
 import { askServer, endHopeless, NotAuthorisedError, type ServerAnswer } from '../server-line';
 import type { SyncRun } from '../sync-run';
-import { numberThere } from './listed-there';
+import { numberThere, RecordGoneError } from './listed-there';
 import { failuresAtMost, hold, noteFailure, noteLastWord, noteRefusal, putBack, settle, takeUp, withoutNumbers } from './queue-row';
 import { uploadRuleFor } from './rules';
 import type { Change, Prepared, UploadRequest, UploadRule } from './upload-rule';
@@ -34,6 +35,14 @@ export async function uploadRow(run: SyncRun, id: number, isSecondTry = false): 
     await (isUndone ? noteRefusal(run, id, reason) : noteFailure(run.connection, id, reason));
     return 'failed';
   };
+  const giveUp = async (error: unknown, isUndone: boolean, prefix = ''): Promise<Outcome> => {
+    run.check();
+    // Nobody has looked at the change: it waits for the next login as if it had not been tried.
+    if (!(error instanceof NotAuthorisedError)) await fail(prefix + errorText(error), isUndone);
+    else if (!isRepetition) await putBack(run, id);
+    await endHopeless(error);
+    return 'failed';
+  };
   const finish = (answer: JsonObject): Promise<Outcome> =>
     accept(run, row, rule, change, answer).catch((error: unknown) => {
       // Where the till itself can't take the answer in, the other records still go.
@@ -48,12 +57,14 @@ export async function uploadRow(run: SyncRun, id: number, isSecondTry = false): 
     if (!uploadPaths.has(table)) throw new Error('未配置上传端点');
     if (!operations.has(operation) && !(table === 'orders' && operation === 'UPDATE_STATUS')) throw new Error(`未知操作类型: ${operation}`);
     change = { id, operation, data: withoutNumbers(await dataOf(run, row), missing), isRepetition };
-    const listing = isRepetition && operation === 'INSERT' ? rule.listing?.(change.data) : null;
+    // Also after a refusal: the server can have been at it still.
+    const listing = operation === 'INSERT' && (isRepetition || Number(row.retry_count) > 0) ? rule.listing?.(change.data) : null;
     known = listing ? await numberThere(run, table as QueuedTable, listing) : null;
     request = known ? null : await rule.request(change, run);
   } catch (error) {
-    run.check();
-    return fail(errorText(error), !isRepetition);
+    if (!(error instanceof RecordGoneError)) return giveUp(error, !isRepetition);
+    await run.connection.transaction('record gone', (txn) => endChanges(txn, table, [Number(row.record_id)]));
+    return finish({});
   }
   if (request && 'held' in request) {
     if (!isRepetition) await putBack(run, id);
@@ -67,12 +78,7 @@ export async function uploadRow(run: SyncRun, id: number, isSecondTry = false): 
   try {
     answer = await send(run, row, request);
   } catch (error) {
-    run.check();
-    // Nobody has looked at the change: it waits for the next login as if it had not been tried.
-    if (error instanceof NotAuthorisedError && !isRepetition) await putBack(run, id);
-    const outcome = error instanceof NotAuthorisedError ? 'held' : await fail(prefix + errorText(error), !isRepetition && wasNeverSent(error));
-    await endHopeless(error);
-    return outcome;
+    return giveUp(error, !isRepetition && wasNeverSent(error), prefix);
   }
   const { verdict, message, status } = answer;
   const isDone = verdict === 'accepted' || isSettled(request, rule, answer);
@@ -81,15 +87,16 @@ export async function uploadRow(run: SyncRun, id: number, isSecondTry = false): 
     await hold(run, id, '等待上一次修改的结果');
     return 'held';
   }
-  const objection = isDone && isKnown(answer.body) ? await rule.mistaken?.(change, run) : null;
+  const objection = isDone && isKnown(answer.body) ? await rule.mistaken?.(change, run, answer.body) : null;
   if (isDone && !objection) return finish(answer.body);
   if (objection?.canGoAgain && !isSecondTry) {
     await putBack(run, id);
     return uploadRow(run, id, true);
   }
-  const isRefused = !!objection || verdict === 'refused' || verdict === 'turned away';
+  // A server that fails, as with a 500, can have done the work all the same.
+  const isRefused = !!objection || verdict === 'refused' || (verdict === 'turned away' && status < 500);
   const outcome = await fail(objection?.reason ?? (message || (status === 200 ? 'API返回失败' : `${prefix}HTTP ${status}`)), isRefused && (!isRepetition || isHarmless(request, row, change)));
-  if (verdict === 'refused' && !isRepetition) await noteLastWord(run, id);
+  if (isRepetition ? operation === 'INSERT' && verdict !== 'unclear' : verdict === 'refused') await noteLastWord(run, id);
   return outcome;
 }
 

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { Control } from '../../../../demo/control';
 import { download, openShop, upload } from '../../../../test/shop';
 import { database } from '../../../database/database-helper';
@@ -25,6 +25,7 @@ const sold = { order_no: 'A1', final_amount: 7, items: [{ product_id: 1, quantit
 
 test('money and stock move once, however often the answer is lost', async () => {
   const { id, member_no, phone, total_balance } = member();
+  const tell = vi.spyOn(control.push, 'tell');
   await database().insert('members', { id, merchant_id: 100001, member_no, phone });
   const stock = Number(control.shop().records('products').get(1)!.current_stock);
   await database().addToSyncQueue('member_recharge_records', 5, 'INSERT', { member_id: id, recharge_amount: 100 });
@@ -45,6 +46,31 @@ test('money and stock move once, however often the answer is lost', async () => 
   expect(member().total_balance).toBe(total_balance + 100);
   expect(control.shop().records('products').get(1)!.current_stock).toBeCloseTo(stock + 3 - 10 - 2, 6);
   expect(control.timesApplied('create', { name: '砖茶' })).toBe(1);
+  // The other tills hear of each movement.
+  expect(tell.mock.calls.filter(([event]) => event === 'products:updated')).toHaveLength(3);
+});
+
+test('what the server has done is done once, though it says that it failed; what it has not done can be corrected', async () => {
+  const products = control.shop().records('products');
+  const [stock, size] = [Number(products.get(1)!.current_stock), products.size];
+  const request = platform.http.request.bind(platform.http);
+  platform.http.request = async (sent) => {
+    const answer = await request(sent);
+    return sent.method === 'POST' ? { ...answer, status: 500, body: new TextEncoder().encode('{"success":false,"message":"系统错误"}') } : answer;
+  };
+  await queue('products', 77, 'UPDATE', { id: 1, stock_change_type: 'auto_unpack', stock_change_quantity: -10 });
+  await queue('products', 88, 'INSERT', { product_name: '砖茶' });
+  await upload();
+  platform.http.request = request;
+  control.fail({ status: 500 }, { when: ({ body }) => body.name === '太长的名字' });
+  const id = await database().insert('products', { merchant_id: 100001, product_name: '太长的名字' });
+  await queue('products', id, 'INSERT', { product_name: '太长的名字' });
+  for (let attempt = 0; attempt < 2; attempt++) await upload();
+  expect([products.get(1)!.current_stock, products.size]).toEqual([stock - 10, size + 1]);
+  await queue('products', id, 'UPDATE', { product_name: '名字' });
+  await download();
+  await upload();
+  expect([products.all().at(-1)!.product_name, await waiting()]).toEqual(['名字', []]);
 });
 
 test('a change that comes while its record is being sent stays, and follows', async () => {
@@ -253,6 +279,17 @@ test('a sale that the server has already is not there twice, though this till kn
   expect(await known()).toEqual([1, [], { cloud_id: id, cloud_no: null }]);
 });
 
+test('a sale whose answer was lost is there once, though the server writes its lines in its own way', async () => {
+  const orders = control.shop().records('orders');
+  await database().insert('orders', { id: 9, order_no: 'A1', merchant_id: 100001, payment_status: 'paid', created_at: 1 });
+  await database().addToSyncQueue('orders', 9, 'INSERT', { ...sold, items: [{ product_id: 1, product_name: '苹果 ', quantity: 1.234, subtotal: 7 }] });
+  control.fail('lose-answer', { action: 'create', times: 1 });
+  await upload();
+  orders.change(orders.find({ order_no: 'A1' })!, { final_amount: '7.00', items: [{ product_id: 1, product_name: '苹果', quantity: '1.23', subtotal: '7.00' }] });
+  await upload();
+  expect([orders.size, await waiting()]).toEqual([1, []]);
+});
+
 test('the sales of a member whom the server refuses for good name them by phone and card; what was paid in waits', async () => {
   const id = await database().insert('members', { merchant_id: 100001, member_no: 'M9', phone: '13100000009' });
   await queue('members', id, 'INSERT', { member_no: 'M9', phone: '13100000009' });
@@ -291,6 +328,9 @@ test.each([
   ['a refused change of a category has failed', 'product_categories', 'UPDATE', refusal('没有权限'), false],
   ['a record that is gone settles its deletion', 'product_categories', 'DELETE', refusal('Not found'), true],
   ['so does a 404', 'product_categories', 'DELETE', refusal('', 404), true],
+  ['an order that the office’s list lacks needs no status', 'orders', 'UPDATE_STATUS', refusal('订单不存在'), true],
+  ['what may be a deleted record settles no adding', 'suppliers', 'INSERT', refusal('供应商已存在'), false],
+  ['nor that of a package', 'member_recharge_config', 'INSERT', refusal('充值套餐已存在'), false],
   ['a server in trouble settles nothing', 'product_categories', 'DELETE', refusal('不存在', 503), false],
   ['nor does a lost connection', 'member_times_card_config', 'DELETE', 'drop', false],
   ['a gateway has not said no', 'coupon_templates', 'DELETE', 'html', false],
@@ -386,6 +426,56 @@ test('what the server writes whole is sent whole', async () => {
   expect({ name, recharge_amount, sort_order }).toEqual({ name: '大礼包', recharge_amount: gifts.recharge_amount, sort_order: gifts.sort_order });
   expect(gift_products).toMatchObject(gifts.gift_products as object[]);
   expect(cards.get(card.id)).toMatchObject({ card_name: card.card_name, total_times: card.total_times, sale_price: 66 });
+});
+
+test.each([
+  ['coupon_templates', { issued_quantity: 7 }, { status: 0 }],
+  ['member_recharge_config', { name: '新名' }, { bonus_amount: 77, gift_products: [{ product_id: 2, barcode: null, product_name: '换的', quantity: 3, limit_type: 'none', limit_quantity: 0, valid_days: 30, status: 'active' }] }],
+  ['member_times_card_config', { sale_price: 66 }, { total_times: 7 }],
+  ['product_categories', { category_name: '新名' }, { sort_order: 77 }],
+  ['member_points_settings', { earn_points: 7 }, { redeem_ratio: 0.07 }],
+] as const)('a change leaves what the office has changed since: %s', async (table, change, since) => {
+  await download();
+  const records = control.shop().records(table);
+  const { id } = records.all().at(-1)!;
+  records.change(records.get(id)!, since);
+  // Nobody knows it before the server has shown it.
+  control.fail(refusal('系统繁忙'), { when: ({ method }) => method === 'GET' });
+  await queue(table, id, 'UPDATE', change);
+  await upload();
+  expect(await waiting()).toHaveLength(1);
+  control.heal();
+  await upload();
+  expect([records.get(id), await waiting()]).toMatchObject([{ ...change, ...since }, []]);
+
+  // A server without such a list gets the change all the same.
+  control.fail(refusal('未知操作'), { when: ({ method }) => method === 'GET' });
+  await queue(table, id, 'UPDATE', change);
+  await upload();
+  expect(await waiting()).toEqual([]);
+});
+
+test('a new member stays here as long as the server keeps the phone for one whom the office has deleted', async () => {
+  await download();
+  control.fail(refusal('手机号已存在'), { path: 'members.php', action: 'add' });
+  const record = { member_no: 'M9', phone: '13100000009', member_name: '新客' };
+  const id = await database().insert('members', { merchant_id: 100001, ...record });
+  await queue('members', id, 'INSERT', record);
+  await upload();
+  await download();
+  expect([await one('SELECT member_name FROM members WHERE id = ?', id), await waiting()]).toMatchObject([{ member_name: '新客' }, [{ error_message: '手机号已存在' }]]);
+});
+
+test('what the office has stopped, and lists no more, does not run again for a change that comes late', async () => {
+  await download();
+  const templates = control.shop().records('coupon_templates');
+  const { id } = templates.all().at(-1)!;
+  templates.change(templates.get(id)!, { status: 0 });
+  const all = templates.all.bind(templates);
+  templates.all = () => all().filter(({ status }) => status !== 0);
+  await queue('coupon_templates', id, 'UPDATE', { issued_quantity: 7 });
+  await upload();
+  expect([templates.get(id)!.status, await waiting()]).toEqual([0, []]);
 });
 
 test("a product's picture is sent from the till's own folder, and from nowhere else", async () => {

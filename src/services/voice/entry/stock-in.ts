@@ -10,12 +10,11 @@ export async function stockIn(productId: number, quantity: number, referenceNo: 
     const id = currentId('products', productId);
     const shelves = await Shelves.load(txn, merchantId, [id]);
     const product = shelves.byId.get(id);
-    if (product?.masterBarcode) await shelves.moveMaster(product.masterBarcode, quantity, 'purchase');
-    else if (product) shelves.moveAlone(product, quantity, 'purchase');
+    if (product) shelves.moveAlone(product, quantity, 'purchase');
     const [moved] = shelves.movements;
     if (!moved) throw new Error(S('product_management.no_such_product'));
     await txn.batch(shelves.changes());
     await queueMovements(txn, merchantId, referenceNo, shelves.movements);
-    return roundStock(moved.stockAfter - quantity);
+    return roundStock(moved.stockAfter - moved.change);
   });
 }

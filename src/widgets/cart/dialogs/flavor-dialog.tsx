@@ -11,17 +11,24 @@ import type { DialogProps } from '../../shell/layers/navigator';
 import { earlierChoice, resultOf } from './flavor-choice';
 import styles from './flavor-dialog.module.css';
 
+interface FlavorDialogProps {
+  line: CartItem;
+  groups: readonly FlavorGroup[];
+  /** What a piece costs that is wanted so, in yuan. */
+  priceWith: (wanted: FlavorResult) => number;
+}
+
 /** Asks how a product is wanted: at most one option of each group. */
-export const FlavorDialog = observer(function FlavorDialog({ line, groups, close }: { line: CartItem; groups: readonly FlavorGroup[] } & DialogProps<FlavorResult>) {
+export const FlavorDialog = observer(function FlavorDialog({ line, groups, priceWith, close }: FlavorDialogProps & DialogProps<FlavorResult>) {
   const [chosen, setChosen] = useState(() => earlierChoice(line, groups));
-  const extra = [...chosen.values()].reduce((cents, option) => cents + Money.yuanToCents(option.extra), 0);
+  const wanted = resultOf(groups, chosen);
   const choose = (group: FlavorGroup, option: FlavorOption) => {
     const next = new Map(chosen);
     if (next.get(group) === option) next.delete(group);
     else next.set(group, option);
     setChosen(next);
   };
-  const confirm = () => close(resultOf(groups, chosen));
+  const confirm = () => close(wanted);
   const actions = (
     <>
       <TouchButton onClick={() => close()}>{S('common.cancel')}</TouchButton>
@@ -31,7 +38,7 @@ export const FlavorDialog = observer(function FlavorDialog({ line, groups, close
     </>
   );
   return (
-    <DialogFrame title={`${line.product.name}  ¥${Money.display(Money.yuanToCents(line.price) - Money.yuanToCents(line.flavorExtra) + extra)}`} width={620} actions={actions} onConfirm={confirm} onClose={() => close()}>
+    <DialogFrame title={`${line.product.name}  ¥${Money.format(priceWith(wanted))}`} width={620} actions={actions} onConfirm={confirm} onClose={() => close()}>
       {groups.map((group) => (
         <section key={group.kind + group.id} className={styles.group}>
           <h3>{group.name}</h3>

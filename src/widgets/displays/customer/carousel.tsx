@@ -4,6 +4,7 @@ import type { ShownMedia } from '../../../services/displays/display-messages';
 import { PictureIcon } from '../../shell/icons';
 import styles from './carousel.module.css';
 import type { ViewProps } from './customer-window';
+import { useRetries } from './retries';
 
 /** The shop's pictures and videos in turn; a greeting where it has none. */
 export const Carousel = observer(function Carousel({ view, texts }: ViewProps) {
@@ -44,9 +45,11 @@ function useTurn(isCounting: boolean, seconds: number, end: () => void): void {
 function Picture({ url, seconds, isCurrent, isOnly, end }: SlideProps) {
   const [state, setState] = useState<'coming' | 'shown' | 'broken'>('coming');
   useTurn(isCurrent && !isOnly, seconds, end);
+  const attempt = useRetries(isOnly && state === 'broken');
   return (
     <div className={styles.slide} data-shown={state !== 'coming' || undefined}>
-      {state === 'broken' ? <PictureIcon /> : <img src={url} alt="" draggable={false} onLoad={() => setState('shown')} onError={() => setState('broken')} />}
+      {state === 'broken' && <PictureIcon />}
+      <img key={attempt} src={url} alt="" draggable={false} hidden={state === 'broken'} onLoad={() => setState('shown')} onError={() => setState('broken')} />
     </div>
   );
 }
@@ -55,14 +58,19 @@ function Video({ url, seconds, isCurrent, isOnly, end, trouble }: SlideProps) {
   const video = useRef<HTMLVideoElement>(null);
   const [state, setState] = useState<'coming' | 'shown' | 'broken'>('coming');
   useTurn(isCurrent && !isOnly && state === 'broken', seconds, end);
-  useEffect(() => void (video.current && play(video.current)), []);
+  const attempt = useRetries(isOnly && state === 'broken');
+  const begin = (): void => {
+    setState('shown');
+    void play(video.current!);
+  };
   const toggle = (): void => {
     if (video.current?.paused) void play(video.current);
     else video.current?.pause();
   };
   return (
     <div className={styles.slide} data-shown={state !== 'coming' || undefined}>
-      {state === 'broken' ? trouble : <video ref={video} src={url} playsInline loop={isOnly} onClick={toggle} onLoadedData={() => setState('shown')} onEnded={end} onError={() => setState('broken')} />}
+      {state === 'broken' && trouble}
+      <video key={attempt} ref={video} src={url} preload="auto" playsInline hidden={state === 'broken'} loop={isOnly} onClick={toggle} onLoadedData={begin} onEnded={end} onError={() => setState('broken')} />
     </div>
   );
 }

@@ -6,6 +6,7 @@ import { ReceiptIcon, ScaleIcon } from '../../shell/icons';
 import { filled, pieces, yuan } from './amounts';
 import styles from './cart-panel.module.css';
 import type { ViewProps } from './customer-window';
+import { useRetries } from './retries';
 
 /** The goods one below the other, and what they come to. */
 export const CartPanel = observer(function CartPanel({ view, texts }: ViewProps) {
@@ -85,10 +86,11 @@ const Line = memo(function Line({ line, texts }: { line: ShownLine; texts: Displ
 /** The address of a picture, or what the code is to say. */
 function MemberCode({ address, texts }: { address: string; texts: DisplayTexts }) {
   const [broken, setBroken] = useState('');
-  if (address === broken) return null;
+  const isBroken = address === broken;
+  const attempt = useRetries(isBroken);
   return (
-    <div className={styles.code}>
-      <span>{/\.(png|jpg)$/.test(address) ? <img src={address} alt={texts.textScanMember} onError={() => setBroken(address)} /> : <QrCode text={address} label={texts.textScanMember} />}</span>
+    <div className={styles.code} hidden={isBroken}>
+      <span>{/\.(png|jpg)$/.test(address) ? <img key={attempt} src={address} alt={texts.textScanMember} onLoad={() => setBroken('')} onError={() => setBroken(address)} /> : <QrCode text={address} label={texts.textScanMember} />}</span>
       <b>{texts.textScanMember}</b>
       <small>{texts.textScanMemberDesc}</small>
     </div>

@@ -1,21 +1,26 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { Control } from '../../../../demo/control';
 import { demoMerchant } from '../../../../demo/logins';
 import { download, openShop, upload } from '../../../../test/shop';
 import { database } from '../../../database/database-helper';
 import type { JsonRecord } from '../../../models/read-json';
+import { documentKinds, linesOf } from '../../../services/inventory/document-kinds';
 import { handOut } from '../../../services/orders/hand-out';
 import { ProductCatalogue } from '../../../services/products/search/product-catalogue';
 import { AuthService } from '../../../services/session/auth-service';
+import { changeRules } from '../../../services/sync/change-rules';
+import { decideChange, settleChanges } from '../../../services/sync/send-change';
 import { SyncManager } from '../../../services/sync/sync-manager';
 import { shared } from '../../../utils/registry';
 import { navigator } from '../../shell/layers/navigator';
 import { lossRule } from '../losses/loss-form';
 import { inboundRule, SupplierPrices } from '../purchasing/inbound-form';
-import { chooseSupplier, returnRule } from '../purchasing/return-form';
-import { checkRule, fetchBooks } from '../stocktakes/check-form';
+import { chooseSupplier, linesOfInbound, returnRule } from '../purchasing/return-form';
+import { checkRule, Counts, fetchBooks } from '../stocktakes/check-form';
 import { orderRule } from '../wholesale/order-form';
 import { DocumentForm } from './document-form';
+import { reopenDocument } from './reopen-document';
+import type { DocumentProps } from './use-document-form';
 
 let server: Control;
 beforeEach(async () => {
@@ -122,6 +127,106 @@ test('goods that another till has sold meanwhile neither come back with a delive
   count.setLine(count.lines[0]!.key, { quantity: '49' });
   await count.save();
   expect(apple().current_stock).toBe(49);
+});
+
+test('a count stands beside the stock of its moment, in a stored stocktake too, and a code that is scanned into it changes neither', async () => {
+  const stock = async (current_stock: number): Promise<void> => {
+    server.shop().records('products').change(apple(), { current_stock });
+    await download();
+    await shared(ProductCatalogue).load();
+  };
+  await stock(100);
+  const draft = new DocumentForm(checkRule, null, place);
+  await draft.takeCode(String(apple().barcode));
+  await draft.save();
+
+  await stock(80);
+  const stored = new DocumentForm(checkRule, server.shop().records('inventory_checks').get(1)!, place);
+  await expect.poll(() => stored.lines.length).toBe(1);
+  const { key } = stored.lines[0]!;
+  const counts = new Counts(stored);
+  /** The keys of a scanner, and how the keyboard takes them out again. */
+  const scanInto = (count: string): void => {
+    const putBack = counts.remember();
+    for (const quantity of [`${count}6`, `${count}69`, count]) counts.setLine(key, { quantity, isTyped: true });
+    putBack();
+  };
+  scanInto('100');
+  await fetchBooks(stored);
+  expect([stored.isUnsaved, stored.lines]).toMatchObject([false, [{ formerQuantity: 100, quantity: '100' }]]);
+  counts.setLine(key, { quantity: '80', isTyped: true });
+  await stock(75);
+  scanInto('80');
+  expect(stored.lines).toMatchObject([{ formerQuantity: 80, quantity: '80' }]);
+  stored.set({ status: 'approved' });
+  await stored.save();
+  expect(apple().current_stock).toBe(75);
+});
+
+test('a second code stands for its main product, in the unit of that, and both make one line; a delivery names each', async () => {
+  const products = server.shop().records('products');
+  const main = products.change(apple(), { barcode: '6900000000048', unit: 'kg', product_type: 'weight', current_stock: 40 });
+  const second = products.add({ product_name: '苹果', barcode: '6900000000055', unit: '斤', product_type: 'weight', retail_price: 5, purchase_price: 5, current_stock: 7, status: 1, master_product_barcode: main.barcode });
+  await download();
+  await shared(ProductCatalogue).load();
+  const line = { productId: main.id, barcode: main.barcode, unit: 'kg', price: '10.00' };
+  const picked = { productId: second.id, name: '苹果', barcode: String(second.barcode), code: '', unit: '斤', price: 5, wholesalePrice: 0, retailPrice: 5, costPrice: 5, stock: 7 };
+  navigator().replaceAll('/inventory');
+  for (const rule of [checkRule, lossRule, returnRule, orderRule] as unknown as (typeof lossRule)[]) {
+    const [scanned, chosen] = [new DocumentForm(rule, null, place), new DocumentForm(rule, null, place)];
+    for (const code of [second.barcode, main.barcode, second.barcode]) await scanned.takeCode(String(code));
+    const picking = chosen.pick();
+    await expect.poll(() => navigator().top?.kind).toBe('dialog');
+    navigator().top!.close([picked, { ...picked, productId: main.id, barcode: main.barcode }]);
+    await picking;
+    expect([rule.type, scanned.lines, chosen.lines]).toMatchObject([rule.type, [line], [line]]);
+    if (rule.type === 'inventory_check') expect(scanned.lines).toMatchObject([{ formerQuantity: 40, quantity: '40' }]);
+  }
+  const delivery = new DocumentForm(inboundRule(new SupplierPrices()), null, place);
+  for (const code of [second.barcode, main.barcode]) await delivery.takeCode(String(code));
+  expect(delivery.lines).toMatchObject([{ productId: second.id, unit: '斤', price: '5.00' }, { productId: main.id }]);
+  // It came to lie in the stock of the main product, and leaves from there.
+  expect(linesOfInbound({ products: [{ product_id: second.id, quantity: 10, unit_price: 5 }] })).toMatchObject([{ ...line, quantity: '5', formerQuantity: 5 }]);
+});
+
+test('what others have written on a stored document meanwhile is not written over, by a form that comes back after a lost answer either', async () => {
+  const form = new DocumentForm(lossRule, null, place);
+  await form.takeCode(String(apple().barcode));
+  form.set({ reason: '烂' });
+  await form.save();
+  const row = losses().get(1)!;
+  const open = async (props: object = {}): Promise<typeof form> => {
+    const opened = new DocumentForm(lossRule, row, { ...place, ...props });
+    await expect.poll(() => opened.isBusy).toBe(false);
+    return opened;
+  };
+  /** Answers whether the form still waits to be saved, and how much the server has. */
+  const save = async (edited: typeof form, quantity: string): Promise<unknown[]> => {
+    edited.setLine(edited.lines[0]!.key, { quantity });
+    await edited.save();
+    return [edited.isUnsaved, ...linesOf(documentKinds.inventory_loss, losses().get(1)!).map((line) => line.quantity)];
+  };
+  const [here, there, lost] = [await open(), await open(), await open()];
+  const rule = changeRules.updateDocument!;
+  rule.lostAfter = 0;
+  onTestFinished(() => void delete rule.lostAfter);
+  const isSent = () => server.requests.some(({ action }) => action === 'updateInventoryLoss');
+  server.fail('drop', { action: 'updateInventoryLoss' });
+  server.fail({ status: 503 }, { action: 'getInventoryLossDetail', when: isSent });
+  expect(await save(lost, '3')).toEqual([false, 1]);
+  const [undecided] = await settleChanges();
+  server.heal();
+  const change = await decideChange(undecided!.no, false);
+
+  expect(await save(there, '4')).toEqual([false, 4]);
+  expect(await save(here, '2')).toEqual([true, 4]);
+  navigator().replaceAll('/inventory');
+  void reopenDocument(change!);
+  await expect.poll(() => navigator().top?.kind, { timeout: 10_000 }).toBe('dialog');
+  const { sent, opened } = navigator().top!.asked!.props as Partial<DocumentProps>;
+  expect(await save(await open({ sent, opened }), '3')).toEqual([true, 4]);
+  // Whoever has seen it may change it.
+  expect(await save(await open(), '2')).toEqual([false, 2]);
 });
 
 test('goods that are off sale go back to their supplier from their own stock, approved at once', async () => {

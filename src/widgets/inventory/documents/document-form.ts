@@ -14,8 +14,10 @@ import { tell } from '../../../services/shell/notices';
 import { debugLog } from '../../../utils/debug-logger';
 import { errorText } from '../../../utils/error-text';
 import { objectsOf } from '../../../utils/json';
+import { Money } from '../../../utils/money';
 import { shortNumber } from '../../../utils/real-text';
 import { shared } from '../../../utils/registry';
+import { inOtherUnit, type SoldIn } from '../../../utils/weight-units';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import { type PickedProduct, selectProducts } from '../product-select-dialog';
 import { logInAgain } from './log-in-again';
@@ -74,11 +76,13 @@ export interface FormRule<Head extends object, Line extends FormLine> {
   saved?(form: DocumentForm<Head, Line>): string;
 }
 
-interface FormPlace {
+export interface FormPlace {
   onSaved: () => unknown;
   close: () => void;
   /** What was sent once and did not arrive: it stands there again. */
   sent?: JsonRecord;
+  /** The lines that the server had when somebody began to write that. */
+  opened?: readonly DocumentLine[];
 }
 
 /** How a quantity first stands in a field, and in every list: to the gram. */
@@ -91,14 +95,39 @@ export const storedLine = ({ productId, name, barcode, code, unit, quantity, pri
   productId, name, barcode, code, unit, quantity: figureText(quantity), price: priceText(price), formerQuantity, isNew: false,
 });
 
-/** One of it. */
-export const productLine = ({ id, name, pluCode, unit, stock }: Product, barcode: string, price: number): FormLine => ({
+/** One of it, under its own code: so a delivery names it. */
+export const ownLine = ({ id, name, pluCode, unit, stock }: Product, barcode: string, price: number): FormLine => ({
   productId: id, name, barcode, code: pluCode ?? '', unit: unit || '件', quantity: '1', price: priceText(price), formerQuantity: stock, isNew: false,
 });
 
-export const pickedLine = ({ productId, name, barcode, code, unit, stock }: PickedProduct, price: number): FormLine => ({
+export const ownPickedLine = ({ productId, name, barcode, code, unit, stock }: PickedProduct, price: number): FormLine => ({
   productId, name, barcode, code, unit, quantity: '1', price: priceText(price), formerQuantity: stock, isNew: false,
 });
+
+const soldIn = ({ unit, isWeighed }: Product): SoldIn => ({ unit, isWeighed: isWeighed === 1 });
+
+/** Goods under a second code lie in the stock of their main product. What moves them there names that one, in its unit. */
+export function inStock(line: FormLine, product = shared(ProductCatalogue).findById(line.productId ?? 0)): FormLine {
+  const holder = product && shared(ProductCatalogue).holderOf(product);
+  if (!product || !holder || holder.id === product.id) return line;
+  const [own, kept] = [soldIn(product), soldIn(holder)];
+  const ownInOneKept = inOtherUnit(1, kept, own);
+  return {
+    ...line,
+    productId: holder.id,
+    barcode: holder.barcode ?? '',
+    code: holder.pluCode ?? '',
+    unit: holder.unit || '件',
+    quantity: figureText(inOtherUnit(soFar(line.quantity), own, kept)),
+    price: ownInOneKept === 1 ? line.price : Money.format(soFar(line.price) * ownInOneKept),
+    formerQuantity: holder.stock,
+  };
+}
+
+/** One of it. */
+export const productLine = (product: Product, barcode: string, price: number): FormLine => ({ ...inStock(ownLine(product, barcode, price), product), quantity: '1' });
+
+export const pickedLine = (product: PickedProduct, price: number): FormLine => ({ ...inStock(ownPickedLine(product, price)), quantity: '1' });
 
 /** What was typed, as a number; NaN where it is none. Some figures may be below zero. */
 export const figure = (text: string): number => (/^\s*-?(\d+\.?\d*|\.\d+)\s*$/.test(text) ? Number(text) : NaN);
@@ -121,6 +150,8 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   private readonly kind: DocumentKind;
   /** What stood there before anybody wrote: as the server has it, or an empty form. */
   private before: string;
+  /** The lines of a stored document as this form found them at the server. */
+  private opened: readonly DocumentLine[] | undefined;
   private codes: Promise<void> = Promise.resolve();
   private lastKey = 0;
   private isClosed = false;
@@ -135,11 +166,12 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
     private readonly place: FormPlace,
   ) {
     this.kind = documentKinds[rule.type];
+    this.opened = place.opened;
     this.head = rule.head(null);
     this.before = this.written;
-    makeAutoObservable<this, 'kind' | 'before' | 'codes' | 'lastKey' | 'isClosed' | 'isSaving' | 'isSent' | 'record' | 'place'>(
+    makeAutoObservable<this, 'kind' | 'before' | 'opened' | 'codes' | 'lastKey' | 'isClosed' | 'isSaving' | 'isSent' | 'record' | 'place'>(
       this,
-      { head: observableRef, lines: observableRef, error: observableRef, sought: observableRef, kind: false, before: false, codes: false, lastKey: false, isClosed: false, isSaving: false, isSent: false, record: false, place: false, rule: false },
+      { head: observableRef, lines: observableRef, error: observableRef, sought: observableRef, kind: false, before: false, opened: false, codes: false, lastKey: false, isClosed: false, isSaving: false, isSent: false, record: false, place: false, rule: false },
       { deep: false, autoBind: true },
     );
     if (record || place.sent) void this.load();
@@ -186,7 +218,9 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
         this.head = this.rule.head(record);
         this.lines = complete.map(this.keyed);
         // What did not arrive is stored nowhere.
-        if (!this.place.sent) this.before = this.written;
+        if (this.place.sent) return;
+        this.before = this.written;
+        this.opened = linesOf(this.kind, record);
       });
     } catch (error) {
       runInAction(() => (this.error = error));
@@ -240,7 +274,9 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   async pick(): Promise<void> {
     const picked = await selectProducts({ title: this.rule.picking, chosen: this.productIds });
     const known = new Set(this.productIds);
-    this.add(...(picked ?? []).filter(({ productId }) => !known.has(productId)).map(this.rule.ofPicked));
+    const lines = (picked ?? []).filter(({ productId }) => !known.has(productId)).map(this.rule.ofPicked);
+    // Several codes can be one product here.
+    this.add(...lines.filter(({ productId }) => !known.has(productId!) && known.add(productId!)));
   }
 
   /** A second tap asks and sends nothing. */
@@ -291,7 +327,7 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   }
 
   private get stored(): StoredDocument | null {
-    return this.record && { id: this.id!, number: facts(this.kind, this.record).number };
+    return this.record && { id: this.id!, number: facts(this.kind, this.record).number, opened: this.opened };
   }
 
   /** Answers why it was refused, if it was. */
@@ -350,14 +386,22 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   private async lookUp(code: string): Promise<void> {
     if (this.takeKnown(code, await getProductByBarcode(code))) return;
     const added = await this.rule.ofUnknown(code, () => !this.isClosed);
-    if (added) this.add(added);
+    if (added) this.take(added);
   }
 
   private takeKnown(code: string, product: Product | null | undefined): boolean {
-    const line = this.lines.find(({ barcode }) => barcode === code) ?? (product && this.lines.find(({ productId }) => currentId('products', productId) === currentId('products', product.id)));
+    const line = this.lines.find(({ barcode }) => barcode === code);
     if (line) this.countAgain(line);
-    else if (product) this.add(this.rule.ofProduct(product, code));
+    else if (product) this.take(this.rule.ofProduct(product, code));
     return Boolean(line ?? product);
+  }
+
+  /** Goods that stand there already, under whatever code, get no second line. */
+  private take(line: Line): void {
+    const id = currentId('products', line.productId);
+    const there = id !== null && this.lines.find(({ productId }) => currentId('products', productId) === id);
+    if (there) this.countAgain(there);
+    else this.add(line);
   }
 
   private countAgain({ key, quantity }: Keyed<Line>): void {

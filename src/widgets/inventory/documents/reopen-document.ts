@@ -17,5 +17,5 @@ export async function reopenDocument({ data }: Pick<ServerChange, 'data'>): Prom
   const { type, stored, body, here } = data as DocumentData;
   const edit = await dialogs[type]();
   const record = stored && { id: stored.id, [documentKinds[type].keys.number[0]!]: stored.number };
-  await edit({ record, sent: { ...body, here }, onSaved: () => undefined });
+  await edit({ record, sent: { ...body, here }, opened: stored?.opened, onSaved: () => undefined });
 }

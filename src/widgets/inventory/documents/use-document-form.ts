@@ -1,14 +1,11 @@
 import { useEffect, useState } from 'react';
 import type { JsonRecord } from '../../../models/read-json';
-import { DocumentForm, type FormLine, type FormRule } from './document-form';
+import { DocumentForm, type FormLine, type FormPlace, type FormRule } from './document-form';
 
 /** What the dialog of a document is given. */
-export interface DocumentProps {
+export interface DocumentProps extends Omit<FormPlace, 'close'> {
   /** As the list shows it; null for a new one. */
   record: JsonRecord | null;
-  onSaved: () => unknown;
-  /** What was sent once and did not arrive. */
-  sent?: JsonRecord;
 }
 
 /** The form of an open dialog: a save outlives it, and then tells how it ended. */

@@ -10,7 +10,7 @@ import { partOfCentFault } from '../../../services/products/product-prices';
 import { objectOf, objectsOf } from '../../../utils/json';
 import { shared } from '../../../utils/registry';
 import { Latest } from '../../kit/latest';
-import { type DocumentForm, figure, type FormLine, type FormRule, pickedLine, priceText, productLine, soFar, storedLine } from '../documents/document-form';
+import { type DocumentForm, figure, type FormLine, type FormRule, ownLine, ownPickedLine, priceText, soFar, storedLine } from '../documents/document-form';
 import { dayOf } from '../documents/document-head';
 import { newGoods } from '../documents/new-goods';
 import type { Trader } from '../parties/party-field';
@@ -64,14 +64,14 @@ const isPriced = ({ retailPrice, retailBefore }: InboundLine): boolean => soFar(
 
 /** Goods that a supplier has brought. */
 export const inboundRule = (prices: SupplierPrices): FormRule<InboundHead, InboundLine> => {
-  const ofProduct: FormRule<InboundHead, InboundLine>['ofProduct'] = (product, code) => priced(productLine(product, code, prices.of(product.id) ?? product.costPrice ?? 0), product.price);
+  const ofProduct: FormRule<InboundHead, InboundLine>['ofProduct'] = (product, code) => priced(ownLine(product, code, prices.of(product.id) ?? product.costPrice ?? 0), product.price);
   return {
     type: 'purchase_inbound',
     head: (record) => ({ supplier: supplierOf(record), date: dayOf(record?.inbound_date), operator: operatorOf(record), remark: text(record?.remark) ?? '', status: 'draft' }),
     ofStored: (line) => priced(storedLine(line), 0),
     complete,
     ofProduct,
-    ofPicked: (product) => priced(pickedLine(product, prices.of(product.productId) ?? product.costPrice), product.retailPrice),
+    ofPicked: (product) => priced(ownPickedLine(product, prices.of(product.productId) ?? product.costPrice), product.retailPrice),
     async ofUnknown(code, isOpen) {
       // Off sale, but no stranger.
       const known = await productWith(code);

@@ -6,7 +6,7 @@ import { productWith } from '../../../services/inventory/make-goods';
 import { objectOf } from '../../../utils/json';
 import { Money } from '../../../utils/money';
 import { dayOf } from '../documents/document-head';
-import { type DocumentForm, type FormRule, pickedLine, productLine, soFar, storedLine } from '../documents/document-form';
+import { type DocumentForm, type FormRule, inStock, pickedLine, productLine, soFar, storedLine } from '../documents/document-form';
 import { newGoods } from '../documents/new-goods';
 import { returned, type ReturnLine } from '../documents/return-lines';
 import type { Trader } from '../parties/party-field';
@@ -24,7 +24,11 @@ export type ReturnForm = DocumentForm<ReturnHead, ReturnLine>;
 
 /** What one of its inbounds brought, to go back as it came. */
 export const linesOfInbound = (inbound: JsonRecord): ReturnLine[] =>
-  linesOf(documentKinds.purchase_inbound, inbound).map((line) => returned({ ...storedLine(line), formerQuantity: line.quantity, ...(line.quantity ? {} : { quantity: '1' }) }));
+  linesOf(documentKinds.purchase_inbound, inbound).map((line) => {
+    const goods = inStock(storedLine(line));
+    const formerQuantity = soFar(goods.quantity);
+    return returned({ ...goods, formerQuantity, ...(formerQuantity ? {} : { quantity: '1' }) });
+  });
 
 export const supplierOf = (record: JsonRecord | null): Trader | null => {
   const id = record && partyOf(record);

@@ -3,6 +3,7 @@ import { currentId, database } from '../../../database/database-helper';
 import { places } from '../../../database/executor';
 import { type JsonRecord, text } from '../../../models/read-json';
 import { ServerStock } from '../../../services/inventory/server-stock';
+import { ProductCatalogue } from '../../../services/products/search/product-catalogue';
 import { toThousandths } from '../../../utils/real-text';
 import { shared } from '../../../utils/registry';
 import { ToastUtils } from '../../shell/messages/toast-utils';
@@ -25,16 +26,38 @@ export const difference = ({ quantity, formerQuantity }: FormLine): number => to
 /** Everything counts as found until somebody has counted it. */
 const counted = (line: FormLine): FormLine => ({ ...line, formerQuantity: toThousandths(line.formerQuantity), quantity: figureText(line.formerQuantity) });
 
+/** What somebody counts stands beside what the books say at that moment: what is sold before or afterwards is not missing. */
+export class Counts {
+  /** The line into which keys have written since `remember`, as it stood before. */
+  private before: CheckForm['lines'][number] | undefined;
+
+  constructor(private readonly form: CheckForm) {}
+
+  setLine = (key: number, changes: Partial<FormLine>): void => {
+    const line = this.form.lines.find((other) => other.key === key)!;
+    this.before ??= line;
+    const stock = shared(ProductCatalogue).findById(line.productId ?? 0)?.stock ?? line.formerQuantity;
+    this.form.setLine(key, { ...changes, formerQuantity: toThousandths(stock) });
+  };
+
+  /** Answers how to bring back the count that stands there now: a code that is scanned into its field is none. */
+  remember = (): (() => void) => {
+    this.before = undefined;
+    return () => this.before && this.form.setLine(this.before.key, { isTyped: false, ...this.before });
+  };
+}
+
 /**
- * For a new stocktake: what other tills have sold by now is fetched while the first goods are counted, and corrects what the
- * books say of those.
+ * What other tills have sold by now is fetched while the first goods are counted, and corrects what the books say of those.
+ * In a new stocktake that holds for what nobody has counted, too.
  */
-export async function fetchBooks(form: CheckForm): Promise<void> {
+export async function fetchBooks(form: CheckForm, isNew = form.isNew): Promise<void> {
   if (!(await shared(ServerStock).fetch())) return;
   const ids = form.lines.flatMap(({ productId }) => currentId('products', productId) ?? []);
   const products = await database().query<{ id: number; stock: number }>(`SELECT id, COALESCE(current_stock, 0) AS stock FROM products WHERE id IN (${places(ids)})`, ids);
   const stocks = new Map(products.map(({ id, stock }) => [id, stock]));
   for (const { key, productId, isTyped, formerQuantity } of form.lines) {
+    if (!isTyped && !isNew) continue;
     const stock = toThousandths(stocks.get(currentId('products', productId)!) ?? formerQuantity);
     form.setLine(key, { formerQuantity: stock, ...(!isTyped && { quantity: figureText(stock) }) });
   }
@@ -50,7 +73,10 @@ export const checkRule: FormRule<CheckHead, FormLine> = {
     remark: text(record?.remark) ?? '',
   }),
   ofStored: storedLine,
-  ofProduct: (product, code) => counted({ ...productLine(product, code, product.price), code }),
+  ofProduct(product, code) {
+    const line = productLine(product, code, product.price);
+    return counted({ ...line, code: line.barcode });
+  },
   ofPicked: (product) => counted(pickedLine(product, product.retailPrice)),
   ofUnknown() {
     ToastUtils.error(S('documents.check.stranger'));

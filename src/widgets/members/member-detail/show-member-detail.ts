@@ -12,7 +12,9 @@ import { ask } from '../../shell/layers/navigator';
 export async function showMemberDetail(member: Member): Promise<Member | null> {
   const { MemberDetailDialog } = await import('./member-detail-dialog');
   await ask(MemberDetailDialog, { member }, { dismissible: false, name: 'MemberDetailDialog' });
-  if (member.id === null) return null;
-  // The till's copy may still lack the server's number.
-  return (await getMemberById(currentId('members', member.id))) ?? getMemberByCardNo(member.memberNo ?? '');
+  return copyOf(member);
 }
+
+/** The till's own copy of a member; null where it has none that is in force. It may still lack the server's number. */
+export const copyOf = async ({ id, memberNo }: Member): Promise<Member | null> =>
+  id === null ? null : ((await getMemberById(currentId('members', id))) ?? getMemberByCardNo(memberNo ?? ''));

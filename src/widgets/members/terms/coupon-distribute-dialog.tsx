@@ -57,8 +57,10 @@ const CouponDistributeDialog = observer(function CouponDistributeDialog({ templa
     MessageBar.show(result.message, { kind: result.success ? 'success' : 'error' });
     if (result.success) close();
   };
+  const name = template.templateName;
   return (
-    <FormDialog title={S('member_management.distribute_coupon_title', { name: template.templateName })} width={880} isSaving={form.isSaving || job.isRunning} saveLabel={S('member_management.confirm_distribute')} onSave={giveOut} onClose={() => close()}>
+    // Whoever chooses members ends each search with Enter.
+    <FormDialog title={S('member_management.distribute_coupon_title', { name })} width={880} isSaving={form.isSaving || job.isRunning} danger={type === 'specifiedMembers'} saveLabel={S('member_management.confirm_distribute')} onSave={giveOut} onClose={() => close()}>
       {job.isRunning && <JobProgress job={job} title={S('member_management.distributing')} />}
       <p className={styles.facts}>
         <b>{couponValue(template)}</b>

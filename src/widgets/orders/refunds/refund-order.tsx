@@ -6,11 +6,12 @@ import type { Refund } from '../../../models/refund';
 import { leftOfOrder } from '../../../services/orders/refunds/refund-plan';
 import { refundBasis } from '../../../services/orders/refunds/refund-store';
 import { type RefundOutcome, RefundService } from '../../../services/orders/refunds/refunds';
+import { soldCard } from '../../../services/orders/refunds/sold-card';
 import { soldProducts } from '../../../services/orders/sold-products';
 import { debugLog } from '../../../utils/debug-logger';
 import { errorText } from '../../../utils/error-text';
 import { shared } from '../../../utils/registry';
-import { notice } from '../../shell/layers/confirm';
+import { confirm, notice } from '../../shell/layers/confirm';
 import { ErrorIcon } from '../../shell/icons';
 import { MessageBar } from '../../shell/messages/message-bar';
 import { ask, navigator } from '../../shell/layers/navigator';
@@ -26,6 +27,7 @@ export async function refundOrder(id: number): Promise<void> {
     const unfinished = refunds.find(({ status, steps }) => status === 'pending' && steps);
     if (unfinished) return await goOn(unfinished);
     if (order.status === 'refunded' || leftOfOrder(order, payments, refunds) <= 0) return tellNothingLeft(order);
+    if (!(await isKnownToCashier(order))) return;
     const decision = await ask(RefundDialog, { ...basis, products: await soldProducts(order.items) }, { dismissible: false, name: 'RefundDialog' });
     if (decision) await conclude(() => shared(RefundService).refund(order, decision.wish), decision.printsSlip);
   } catch (error) {
@@ -33,6 +35,18 @@ export async function refundOrder(id: number): Promise<void> {
     await tellFailure(errorText(error));
   }
 }
+
+/** What other tills have done with the order, or with what it sold, is for the cashier to know first. */
+async function isKnownToCashier(order: Order): Promise<boolean> {
+  const { orderType } = order;
+  if (orderType && orderType !== 'pos' && !(await agree(S('refund_dialog.elsewhere'), S('refund_dialog.elsewhere_checked')))) return false;
+  const card = await withProgress(() => soldCard(order));
+  if (!card || (card.isCertain && card.used <= 0)) return true;
+  const uses = S('refund_dialog.card_used', { used: card.used, total: card.total });
+  return agree(card.isCertain ? uses : `${uses}\n${S('refund_dialog.card_uncertain')}`, S('order_management.refund_go_on'));
+}
+
+const agree = async (content: string, yes: string): Promise<boolean> => (await confirm({ title: S('refund_dialog.title'), content, yes, danger: true })) === true;
 
 const tellNothingLeft = ({ refundAmount }: Order): void => MessageBar.show(S((refundAmount ?? 0) > 0 ? 'order_management.order_fully_refunded' : 'order_management.nothing_to_refund'), { kind: 'warning' });
 

@@ -4,7 +4,8 @@ import { database } from '../../../database/database-helper';
 import { LocalizationService } from '../../../l10n/localization-service';
 import { Product } from '../../../models/product';
 import { ProductService } from '../../../services/products/product-service';
-import { shared } from '../../../utils/registry';
+import { PermissionService } from '../../../services/session/permission-service';
+import { registerShared, shared } from '../../../utils/registry';
 import { ProductDraft } from './product-draft';
 import type { ProductEntry, ProductText } from './product-entry';
 
@@ -33,7 +34,7 @@ async function open(product: Product | null, typed: Partial<Record<ProductText, 
   return draft;
 }
 
-const newCase = { name: '可乐整箱', barcode: '700', price: '30', packageQuantity: '12' };
+const newCase = { name: '可乐整箱', barcode: '700', price: '30', costPrice: '25', packageQuantity: '12' };
 
 test('a case and the new goods that it holds are stored together, or not at all', async () => {
   const draft = await open(null, { ...newCase, smallBarcode: '690' });
@@ -46,7 +47,7 @@ test('a case and the new goods that it holds are stored together, or not at all'
   expect(await names()).toEqual(['别的']);
   draft.type('barcode', '701');
   expect(await draft.save()).toMatchObject({ kind: 'saved' });
-  expect(await stored('690')).toMatchObject({ name: '可乐', price: 3, memberPrice: 3, stock: 0 });
+  expect(await stored('690')).toMatchObject({ name: '可乐', price: 3, memberPrice: 3, costPrice: 2.08, stock: 0 });
   expect(await stored('701')).toMatchObject({ smallPackageBarcode: '690', smallPackageName: '可乐', smallPackagePrice: 3, packagingQuantity: 12 });
 });
 
@@ -102,6 +103,21 @@ test('a further code of weighed goods is a product of its own, with a number of 
   const bound = await open(await stored('02002'), { subPlu: '2000', subBarcode: '6901' });
   expect(await bound.save()).toMatchObject({ kind: 'saved', subCode: 'bound' });
   expect(await stored('6901')).toMatchObject({ name: '苹果(大)', masterProductBarcode: '02002' });
+  // Another one joins it.
+  const joined = await open(await stored('02002'), { subBarcode: '6902', subName: '苹果(小)' }, { subPrice: '4' });
+  expect(await joined.save()).toMatchObject({ kind: 'saved', subCode: 'created' });
+  expect([await stored('6901'), await stored('6902')]).toMatchObject([{ masterProductBarcode: '02002' }, { masterProductBarcode: '02002' }]);
+});
+
+test('whoever may not edit goods links none that the shop has', async () => {
+  registerShared(PermissionService, { canEditProduct: false } as PermissionService);
+  await create({ barcode: '690' });
+  const draft = await open(null, { name: '苹果', barcode: '02001', price: '5', subBarcode: '690' }, { unit: '公斤', subPrice: '6' });
+  expect(await draft.save()).toMatchObject({ kind: 'refused', message: expect.stringContaining('编辑商品') });
+  draft.type('subBarcode', '691');
+  draft.type('subName', '苹果(大)');
+  expect(await draft.save()).toMatchObject({ kind: 'saved', subCode: 'created' });
+  expect((await stored('690')).masterProductBarcode).toBeNull();
 });
 
 test.each([

@@ -5,6 +5,9 @@ import { partOfCentFault } from '../../../services/products/product-prices';
 import { ProductRelationValidator } from '../../../services/products/product-relation-validator';
 import { checkPlu, checkSmallPackage, checkSubCode } from '../../../services/products/relation-checks';
 import type { ProductSave } from '../../../services/products/save-product';
+import { PermissionService } from '../../../services/session/permission-service';
+import { Money } from '../../../utils/money';
+import { shared } from '../../../utils/registry';
 import { type ProductEntry, recordOf } from './product-entry';
 import type { SubCode } from './sub-code';
 
@@ -74,10 +77,11 @@ async function findSubCode({ stored, hasSubCode, subCode: { bound, isNamed } }: 
   const target = code ? await getProductByBarcode(code) : null;
   const { message } = await checkSubCode({ barcode: entry.barcode.trim(), stored }, target?.barcode || code, target);
   if (message) return message;
-  if (target) return { subCode: { target }, released: bound };
+  // From then on goods that the shop has sell from another stock.
+  if (target) return shared(PermissionService).canEditProduct ? { subCode: { target }, released: null } : S('rights.missing', { right: S('rights.edit_product') });
   if (!entry.subName.trim()) return S('product_edit_form.enter_sub_code_name');
   if (!(Number(entry.subPrice) > 0)) return S('product_edit_form.enter_valid_sub_code_price');
-  return partOfCentFault(entry.subPrice) ?? partOfCentFault(entry.subMemberPrice) ?? (await pluFault(entry)) ?? { subCode: { target }, released: bound };
+  return partOfCentFault(entry.subPrice) ?? partOfCentFault(entry.subMemberPrice) ?? (await pluFault(entry)) ?? { subCode: { target }, released: null };
 }
 
 /** Nobody finds the number of a product that is new itself. */
@@ -93,7 +97,8 @@ export function linkedProducts({ smallPackage, newSmallPackage, subCode, release
   const saves: ProductSave[] = [];
   if (newSmallPackage) {
     const price = smallPackage.smallPackagePrice!;
-    saves.push({ product: Product.create({ ...common, name: smallPackage.smallPackageName!, price, memberPrice: price, barcode: smallPackage.smallPackageBarcode, pluCode: isWeighed ? entry.smallPlu : null }) });
+    const costPrice = Money.centsToYuan(Money.yuanToCents(Number(entry.costPrice) / Number(entry.packageQuantity))) || null;
+    saves.push({ product: Product.create({ ...common, name: smallPackage.smallPackageName!, price, memberPrice: price, costPrice, barcode: smallPackage.smallPackageBarcode, pluCode: isWeighed ? entry.smallPlu : null }) });
   }
   if (released) saves.push({ product: { ...released, masterProductBarcode: null }, before: released });
   const masterProductBarcode = product.barcode;

@@ -3,9 +3,11 @@ import { pause } from '../../../utils/pause';
 /** Milliseconds. Nobody types two keys so close, one after another; a scanner always does. */
 export const scannerGap = 80;
 /** Milliseconds. Only a hand rests so long; a scanner that stutters goes on with the same code. */
-const handPause = 300;
+export const handPause = 300;
 /** Fingers overlap now and then; so many quick keys, and more of them than others, are a scanner's. */
 const fewestKeys = 3;
+/** As long as this, a scan counts by itself: whatever stood in the field before, and however long the scanner rests before its Enter. */
+export const shortestScan = 8;
 
 const modifiers: ReadonlySet<string> = new Set(['Shift', 'Control', 'Alt', 'Meta', 'AltGraph']);
 
@@ -22,7 +24,7 @@ export class KeyPace {
   /** Whether the last key came so shortly after another that both can belong to a scan. */
   isQuick = false;
   private lastKey = '';
-  /** Since the last pause. */
+  /** Since the last pause, or the last key that types nothing. */
   private quickKeys = 0;
   private slowKeys = 0;
 
@@ -31,7 +33,7 @@ export class KeyPace {
     const gap = timeStamp - this.last;
     this.isAfterPause = gap > handPause;
     this.isQuick = gap < scannerGap;
-    if (this.isAfterPause) this.quickKeys = this.slowKeys = 0;
+    if (this.isAfterPause || this.lastKey.length > 1) this.quickKeys = this.slowKeys = 0;
     else if (this.isQuick) this.quickKeys += 1;
     else this.slowKeys += 1;
     this.last = timeStamp;
@@ -39,14 +41,14 @@ export class KeyPace {
     this.lastKey = key;
   }
 
-  /** Whether a scanner has typed since the last pause. */
+  /** Whether a scanner has typed since then. */
   get isScan(): boolean {
     return this.quickKeys >= fewestKeys && this.quickKeys > this.slowKeys;
   }
 
   /** Whether the last key belongs to its code: an Enter then only ends it, and confirms nothing. */
   get isScanning(): boolean {
-    return this.isQuick && this.isScan;
+    return this.isScan && (this.isQuick || this.quickKeys + this.slowKeys >= shortestScan);
   }
 
   /** Waits until no scanner is typing. */

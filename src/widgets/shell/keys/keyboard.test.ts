@@ -110,6 +110,21 @@ test('a code that nobody wants is refused aloud; what it has typed is gone, and 
   expect([dialog.done, refusals]).toEqual([[], 1]);
 });
 
+test.each([
+  ['a scanner that rests before its Enter', false, '6901234567892', 10, 250],
+  ['one that is slow over the air, too', false, '69012345', 70, 290],
+  ['a quick hand', true, '128.50', 75, 90],
+  ['a steady hand, with a long number', true, '13812345678', 110, 110],
+])('%s confirms a dialog: %s', (_who, confirms, keys, gap, rest) => {
+  const dialog = openDialog();
+  press([...keys], {}, gap);
+  press(['Enter'], {}, rest);
+  expect(dialog.done).toHaveLength(confirms ? 1 : 0);
+  // What a hand types next is its own.
+  press(['5', 'Enter'], {}, 200);
+  expect(dialog.done).toHaveLength(confirms ? 2 : 1);
+});
+
 test('a code reaches whoever reads codes whole, also when that opens in the middle of it', () => {
   press([...'690123'], {}, 5);
   // The scanner stutters.
