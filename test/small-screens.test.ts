@@ -82,7 +82,7 @@ browserTest('the wholesale till fits a scaled and an upright screen', async () =
   await page.locator('header nav button', { hasText: '设置' }).click();
   await page.getByRole('button', { name: '模式', exact: true }).click();
   await page.getByRole('button', { name: '进入' }).click();
-  for (const viewport of [{ width: 1093, height: 543 }, { width: 800, height: 1280 }]) {
+  for (const viewport of [{ width: 1093, height: 543 }, { width: 800, height: 1280 }, { width: 768, height: 1024 }]) {
     await page.setViewportSize(viewport);
     const goods = page.locator('main').last().locator('[data-product]').first();
     await expect.poll(async () => (await goods.boundingBox())?.width).toBeGreaterThan(100);

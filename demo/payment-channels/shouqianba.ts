@@ -6,7 +6,7 @@ import { md5 } from './signatures';
 
 const path = '/payment-channels/shouqianba/upay/v2';
 const payways = { ALIPAY: '1', WECHAT: '3', UNIONPAY: '17', DCEP: '23' };
-const states = { paid: 'PAID', asked: 'CREATED', declined: 'PAY_CANCELED', closed: 'PAY_CANCELED' };
+const states = { paid: 'PAID', asked: 'CREATED', declined: 'PAY_CANCELED', closed: 'CANCELED' };
 const results = { paid: 'PAY_SUCCESS', asked: 'PAY_IN_PROGRESS', declined: 'PAY_FAIL', closed: 'PAY_FAIL' };
 
 const operation = (carryOut: (customers: Customers, body: Fields) => Fields): Route => ({

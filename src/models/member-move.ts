@@ -21,6 +21,8 @@ export interface MemberMove {
   /** How the customer paid for it, where that matters to the books. */
   paidBy: string | null;
   remark: string | null;
+  /** What of a repayment the customer owes, in yuan: less than its amount where the debt was corrected. */
+  owed?: number;
   /** Who took the money of a recharge. */
   operatorId?: number;
 }

@@ -29,6 +29,9 @@ export async function holdSale(service: SaleService, tell: TellReleased): Promis
     ({ sale } = service);
     // What waits to be written as the sale at the till must not come after it.
     await service.save();
+    // Cash may be taken for it by now: an order must not be sold again.
+    if (service.sale.id !== id) return false;
+    service.check('hold');
     await shared(SaleStore).save(priceLines({ ...sale, member: null, level: null, coupon: null }, shared(PromotionCalculatorService)), 'held');
     if (service.sale.id !== id) return false;
   } while (service.sale !== sale);

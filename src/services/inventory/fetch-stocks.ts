@@ -3,6 +3,7 @@ import { type Executor, places } from '../../database/executor';
 import { integer, type JsonRecord, real, text } from '../../models/read-json';
 import { askForEach } from '../../utils/ask-for-each';
 import { objectOf, objectsOf } from '../../utils/json';
+import { holderId } from '../products/shelf/stock-holder';
 import { dataSyncTypes } from '../sync/data-sync-type';
 import type { ServerRow } from '../sync/download/page-reader';
 import { saveRuleFor } from '../sync/download/rules';
@@ -22,13 +23,12 @@ const products = dataSyncTypes.find(({ name }) => name === 'products')!;
 /** What a listed product has in stock. Some servers mark a low one up for their own pages. */
 export const listedStock = ({ current_stock, stock }: JsonRecord): number | null => real((text(current_stock ?? stock) ?? '').replace(/<[^>]*>/g, ''));
 
-/** Those of these goods that the server numbers, and those whose further codes they are: the stock lies there. */
+/** Those of these goods that the server numbers, and those in whose stock they lie. */
 export function goodsOnShelf(executor: Executor, productIds: readonly number[]): Promise<Goods[]> {
-  const own = `SELECT id, barcode, product_name AS name, master_product_barcode AS master FROM products WHERE id IN (${places(productIds)})`;
+  const ids = places(productIds);
   return executor.query<Goods>(
-    `WITH own AS (${own}) SELECT id, barcode, name FROM own WHERE id < ?
-     UNION SELECT id, barcode, product_name FROM products WHERE barcode IN (SELECT master FROM own WHERE master <> '') AND id < ?`,
-    [...productIds, localFrom, localFrom],
+    `SELECT id, barcode, product_name AS name FROM products WHERE id < ? AND (id IN (${ids}) OR id IN (SELECT ${holderId} FROM products product WHERE product.id IN (${ids})))`,
+    [localFrom, ...productIds, ...productIds],
   );
 }
 

@@ -3,11 +3,13 @@ import type { Control, Fault } from '../../../demo/control';
 import { download, openShop, upload } from '../../../test/shop';
 import { database } from '../../database/database-helper';
 import type { JsonRecord } from '../../models/read-json';
+import { shared } from '../../utils/registry';
 import { handOut } from '../orders/hand-out';
 import { readDocumentGoods, readDocuments } from '../labels/shelf-tag-goods';
 import { type ChangeOutcome, settleChanges } from '../sync/send-change';
 import { deleteDocument, saveDocument, type StoredDocument } from './document-changes';
 import { linesHere } from './goods-in';
+import { ServerStock } from './server-stock';
 
 let server: Control;
 beforeEach(async () => {
@@ -64,6 +66,15 @@ test.each<Fault | null>([null, 'lose-answer', 'cut-json'])('goods come in once, 
   await upload();
   expect(there(1)).toMatchObject({ current_stock: 13.5, retail_price: 9.9, purchase_price: 3 });
   expect(there(2).current_stock).toBe(Number(second.current_stock) + 4);
+});
+
+test('the stock of a second code is known without fetching all goods, once its main product is deleted', async () => {
+  server.shop().records('products').change(there(3), { master_product_barcode: there(1).barcode });
+  await download();
+  server.shop().records('products').remove(there(1));
+  await download();
+  server.fail({ status: 503 }, { path: 'products.php', when: ({ query }) => !query.search });
+  expect(await shared(ServerStock).learnStocks([3])).toBe(true);
 });
 
 test('a draft changes prices alone, keeps its batches, and brings its goods in when it is approved', async () => {

@@ -40,7 +40,14 @@ async function openTill() {
     control,
     asked,
     repay: async (amount: number) => expect(await recordRepaymentByNo(amount, card, 'cash', '')).toMatchObject({ success: true }),
-    settle: () => new OrderService().settleCreditOrder(order.id!, 100, 'cash', async (_order, rest) => asked.push(rest) > 0),
+    settle: (meanwhile?: () => Promise<void>) => new OrderService().settleCreditOrder(order.id!, 100, 'cash', async (_order, rest) => asked.push(rest) > 0 && (await meanwhile?.(), true)),
+    /** At another till. */
+    repayElsewhere(amount: number) {
+      const before = Number(members.get(id)!.debt);
+      const figures = { balance_before: before, balance_after: before - amount };
+      control.shop().records('member_transactions').add({ member_id: id, member_no, type: 'repayment', order_no: 'HK0', amount, ...figures });
+      return !!members.change(members.get(id)!, { debt: before - amount });
+    },
     refund: () => shared(RefundService).refund(order, { type: 'full', lines: [], inCash: false }),
     debt: () => members.get(id)!.debt,
     /** After a while, in which what was sent and not answered can no longer arrive. */
@@ -76,6 +83,16 @@ test.each([
   expect([await settle(), asked, debt(), await cashTaken()]).toEqual([true, [60], 0, [4000, 6000]]);
 });
 
+test('whoever has repaid all is not charged again, though the server can show no statement', async () => {
+  const { control, asked, repay, settle, debt, restart } = await openTill();
+  control.fail('drop', { action: 'add_member_transaction', times: 1 });
+  expect(await settle()).toBe(false);
+  await restart();
+  control.fail({ status: 200, body: { success: false, message: '未知操作' } }, { action: 'get_member_transactions' });
+  await repay(100);
+  expect([await settle(), asked, debt(), await cashTaken()]).toEqual([true, [100], 0, [0, 10_000]]);
+});
+
 test('a settlement that nobody has heard of counts for what it took', async () => {
   const { control, asked, repay, settle, refund, debt, restart } = await openTill();
   await repay(60);
@@ -86,4 +103,20 @@ test('a settlement that nobody has heard of counts for what it took', async () =
   await restart();
   expect(await refund()).toMatchObject({ reason: 'being settled' });
   expect([await settle(), asked, debt(), await cashTaken()]).toEqual([true, [60, 60], 0, [4000, 6000]]);
+});
+
+test('what is repaid while the cashier is still asked is not collected again', async () => {
+  const { asked, repay, settle, debt } = await openTill();
+  await repay(20);
+  expect([await settle(() => repay(30)), debt()]).toEqual([false, 50]);
+  expect([await settle(), asked, debt(), await cashTaken()]).toEqual([true, [20, 50], 0, [5000, 5000]]);
+});
+
+test('a settlement that was half done while another till took a repayment can be done anew', async () => {
+  const { control, asked, repayElsewhere, settle, debt, restart } = await openTill();
+  control.fail({ delay: 0 }, { action: 'add_member_transaction', times: 1, when: () => repayElsewhere(40) });
+  control.fail('drop', { action: 'update', times: 1 });
+  expect([await settle(), debt()]).toEqual([false, 60]);
+  await restart();
+  expect([await settle(), asked, debt(), await cashTaken()]).toEqual([true, [40], 0, [6000, 0]]);
 });

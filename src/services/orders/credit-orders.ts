@@ -108,9 +108,9 @@ async function settle(orderId: number, method: PaymentMethod, wasRepaid: AskRepa
     if (refunds.some(({ status, steps }) => status === 'pending' && steps)) throw new Error('订单正在退款');
     const open = Money.centsToYuan(leftOfOrder(order, payments, refunds));
     const cardNo = cardOf(payments);
-    const owed = order.memberId && open > 0 ? await stillOwed(connection, order, cardNo, open, wasRepaid) : open;
+    const { owed, debt } = order.memberId && open > 0 ? await stillOwed(connection, order, cardNo, open, wasRepaid) : { owed: open, debt: open };
     if (order.memberId && owed > 0) {
-      const move = { kind: 'repayment', cardNo, amount: owed, bonus: 0, packageId: null, orderNo: order.orderNo, paidBy: method, remark: `结清挂账 订单号:${order.orderNo}` } as const;
+      const move = { kind: 'repayment', cardNo, amount: owed, owed: debt, bonus: 0, packageId: null, orderNo: order.orderNo, paidBy: method, remark: `结清挂账 订单号:${order.orderNo}` } as const;
       const answer = await moveMemberMoney(move, settlementNo(order.orderNo));
       if (answer.state !== 'done') throw new Error(answer.message);
     }
@@ -124,13 +124,16 @@ async function settle(orderId: number, method: PaymentMethod, wasRepaid: AskRepa
   }
 }
 
-/** What the customer has yet to pay of an order, in yuan: by what an earlier try has taken off their debt, or else by the debt. */
-async function stillOwed(executor: Executor, order: Order, cardNo: string, open: number, wasRepaid: AskRepaid): Promise<number> {
+/**
+ * What the customer has yet to pay of an order, in yuan, by what an earlier try has taken off their debt, or else by the debt.
+ * That must still be there when it falls: a repayment can come in between.
+ */
+async function stillOwed(executor: Executor, order: Order, cardNo: string, open: number, wasRepaid: AskRepaid): Promise<{ owed: number; debt: number }> {
   const lowered = await endSettlement(executor, order);
   if (lowered === null) throw new Error('上次结清尚未确认');
   const member = lowered ? null : await memberOnServer(cardNo);
-  const debt = lowered || (member ? figuresOf(member).debt : open);
-  return debt < open && (await wasRepaid(order, plus(open, -debt))) ? debt : open;
+  const debt = Math.min(open, lowered || (member ? figuresOf(member).debt : open));
+  return { owed: debt < open && (await wasRepaid(order, plus(open, -debt))) ? debt : open, debt };
 }
 
 interface Settlement {

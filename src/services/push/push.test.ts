@@ -88,6 +88,14 @@ test('what was sold or changed here after it was told keeps that; a price that c
   await expect.poll(downloads).toBe(fetched + 1);
 });
 
+test('a piece of goods that are not here yet has them fetched whole', async () => {
+  const { id } = there('products').add({ product_name: '新梨', retail_price: 9, barcode: '6901999000011', status: 1 });
+  const run = SyncRun.forCurrentMerchant()!;
+  await run.begin();
+  shared(PushedProducts).add(run, { id, current_stock: 5 });
+  await expect.poll(() => all('SELECT product_name, retail_price FROM products WHERE id = ?', id)).toEqual([{ product_name: '新梨', retail_price: 9 }]);
+});
+
 test('a stock that was told while the same goods were sold here is asked for, without all the rest', async () => {
   const [apple, pear, tea] = there('products').all() as [Known, Known, Known];
   const stocks = () => all('SELECT current_stock AS stock FROM products WHERE id IN (?, ?, ?)', apple.id, pear.id, tea.id);

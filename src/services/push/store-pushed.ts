@@ -21,7 +21,7 @@ interface Manner {
 /**
  * Stores single records as a download does: the fields that came, and nothing over what was changed here and is not sent
  * yet. They are taken when their turn has come, so that what has been deleted meanwhile is not among them. Answers what
- * of them was left out, because it is newer here.
+ * of them was left out, because it is newer here or only part of a record that isn't here yet.
  */
 export async function storePushed(run: SyncRun, name: DataSyncTypeName, take: () => readonly ServerRow[], { uniqueBy, rule = saveRuleFor(name), since }: Manner = {}): Promise<LeftOut> {
   const { tableName: table } = dataSyncTypes.find((type) => type.name === name)!;
@@ -36,9 +36,20 @@ export async function storePushed(run: SyncRun, name: DataSyncTypeName, take: ()
     const present = new Set((await txn.query<{ id: number }>(`SELECT id FROM ${table} WHERE id IN (${places(ids)})`, ids)).map(({ id }) => id));
     await makeOneRecord(txn, table, rule, drafts, await knownOtherwise(txn, table, rule, drafts, present, uniqueBy));
     for (const id of await possibleTwins(txn, table, rule, drafts, present)) drafts.delete(id);
+    const pieces = await unknownPieces(txn, table, rule, drafts);
+    for (const id of pieces) drafts.delete(id);
+    outdated.whole.push(...pieces);
     await mergeRecords(txn, table, rule, { drafts, sources, merchantId: run.merchantId });
   });
   return outdated;
+}
+
+/** Stored, they would pass for the whole record: one without a name, or sold for nothing. */
+async function unknownPieces(txn: Executor, table: string, { name }: SaveRule, drafts: ReadonlyMap<number, Draft>): Promise<number[]> {
+  const nameless = name ? [...drafts].filter(([, draft]) => !draft[name]).map(([id]) => id) : [];
+  if (!nameless.length) return [];
+  const here = new Set((await txn.query<{ id: number }>(`SELECT id FROM ${table} WHERE id IN (${places(nameless)})`, nameless)).map(({ id }) => id));
+  return nameless.filter((id) => !here.has(id));
 }
 
 /** Records of this till that are among these, under a number of its own or one that the server no longer uses. */

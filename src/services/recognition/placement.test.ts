@@ -13,7 +13,7 @@ const offered = [{ sku: '01001', name: '苹果', score: 0.9 }];
 
 const scale = makeAutoObservable({ weight: 0, hasReading: true, put(kilograms: number, hasReading = true) { Object.assign(this, { weight: kilograms, hasReading }); } });
 const engine = { lastPicture: null as Blob | null, begin: vi.fn(async () => true), end: async () => undefined, recognise: vi.fn(async () => offered), looksAgainAfter: vi.fn((): number | null => null), judge: vi.fn(), learn: vi.fn(async () => true) };
-const sale = makeAutoObservable({ isPaying: false, pay(isPaying: boolean) { this.isPaying = isPaying; } });
+const sale = makeAutoObservable({ id: 1, isPaying: false, pay(isPaying: boolean) { this.isPaying = isPaying; }, begin() { this.id += 1; } });
 const take = vi.fn();
 
 beforeEach(async () => {
@@ -24,7 +24,7 @@ beforeEach(async () => {
   registerShared(TillScale, scale as unknown as TillScale);
   registerShared(LocalAiRecognitionService, engine as unknown as LocalAiRecognitionService);
   await saveSettings({ ai_auto_learn: true });
-  shared(Placement).use({ triggerWeight: () => 10, isPaused: () => sale.isPaying, takesAfter: () => 1000, take });
+  shared(Placement).use({ saleId: () => String(sale.id), triggerWeight: () => 10, isPaused: () => sale.isPaying, takesAfter: () => 1000, take });
   await vi.waitUntil(() => shared(Placement).isSeeing);
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
@@ -167,6 +167,19 @@ test('a second bag of the same weight, set down before the first was lifted, is 
   expect(engine.learn.mock.calls).toEqual([[apple, apples]]);
 });
 
+test('a tap that sold nothing, since a hand moved the goods, teaches nothing: the next one does', async () => {
+  const placement = shared(Placement);
+  engine.lastPicture = new Blob(['a hand']);
+  await put(0.5, 300);
+  placement.choose(apple);
+  const pears = (engine.lastPicture = new Blob(['pears']));
+  await put(0.7, 300);
+  await placement.lookAgain();
+  placement.choose(pear);
+  await put(0);
+  expect(engine.learn.mock.calls).toEqual([[pear, pears]]);
+});
+
 test.each([['a camera of the till', new Blob(['pears'])], ['an engine that has its pictures to itself', null]])('what was taken by itself teaches nothing, until somebody chooses other goods: %s', async (_, picture) => {
   const placement = shared(Placement);
   engine.lastPicture = picture;
@@ -297,11 +310,13 @@ const sell = (): void => shared(Placement).choose(apple);
 const sellPears = (): void => shared(Placement).choose(pear);
 const scan = (): void => shared(Placement).noteSold(apple);
 const scanPears = (): void => shared(Placement).noteSold(pear);
-const pay = (): void => (sale.pay(true), sale.pay(false));
+const tryToPay = (): void => (sale.pay(true), sale.pay(false));
+const pay = (): void => (tryToPay(), sale.begin());
 test.each<[string, readonly (number | (() => void))[], number]>([
   ['set down once more', [0.5, sell, 0, 0.505], 0],
   ['touched after its payment', [0.5, sell, pay, 0.7, 0.5], 0],
   ['set down once more after other goods', [0.5, sell, 0, 0.7, sellPears, 0, 0.5], 0],
+  ['the same, after a payment that failed', [0.5, sell, tryToPay, 0, 0.7, sellPears, 0, 0.5], 0],
   ['the first of two bags of the same goods', [0.5, sell, 0, 0.7, sell, 0, 0.5], 0],
   ['on a platform scale that tells steps of 50 g', [12, sell, pay, 12.05], 0],
   ['another one', [0.5, sell, 0, 0.6], 1],

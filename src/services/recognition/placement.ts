@@ -13,6 +13,8 @@ import { type AiRecognitionResult, type Recogniser, recognitionKey } from './rec
 
 /** A screen on which goods are recognised. What it answers may change at any time. */
 export interface RecognitionPlace {
+  /** Of whoever buys there now; absent where nothing is sold. */
+  saleId?: () => string;
   /** Grams from which on goods lie on the pan. */
   triggerWeight: () => number;
   /** While money moves nobody looks at the pan, and afterwards it is looked at anew. */
@@ -95,12 +97,11 @@ export class Placement {
   private restUntil = 0;
   private load: Load = {};
   /**
-   * What this customer has bought, by its key, with the grams that lay there: the same once more is the same load, set down
-   * anew. Null for what was sold without the scale: it may lie there, or be laid there, and a tray weighs too.
+   * What a customer has bought, by its key, with the grams that lay there: the same once more is the same load, set down
+   * anew. Null for what was sold without the scale: it may lie there, or be laid there, and a tray weighs too. It counts
+   * until something is sold to the next customer.
    */
-  private sold: readonly { sku: string; grams: number | null }[] = [];
-  /** What the last customer has bought counts until something is sold to the next. */
-  private isPaid = false;
+  private sold: readonly { saleId: string; sku: string; grams: number | null }[] = [];
   /** Until an engine has heard the scale for the first time. */
   private isBeginning = false;
   /** A look that was begun before the last change of the load answers nobody. */
@@ -115,10 +116,10 @@ export class Placement {
   private readonly ends: (() => void)[];
 
   constructor() {
-    type Inner = 'recogniser' | 'restUntil' | 'grams' | 'load' | 'sold' | 'isPaid' | 'isBeginning' | 'look' | 'stillTimer' | 'takingTimer' | 'againTimer' | 'work' | 'learning' | 'ends';
+    type Inner = 'recogniser' | 'restUntil' | 'grams' | 'load' | 'sold' | 'isBeginning' | 'look' | 'stillTimer' | 'takingTimer' | 'againTimer' | 'work' | 'learning' | 'ends';
     makeAutoObservable<this, Inner | 'places'>(
       this,
-      { results: observableRef, places: observableRef, recogniser: observableRef, restUntil: false, grams: false, load: false, sold: false, isPaid: false, isBeginning: false, look: false, stillTimer: false, takingTimer: false, againTimer: false, work: false, learning: false, ends: false },
+      { results: observableRef, places: observableRef, recogniser: observableRef, restUntil: false, grams: false, load: false, sold: false, isBeginning: false, look: false, stillTimer: false, takingTimer: false, againTimer: false, work: false, learning: false, ends: false },
       { deep: false, autoBind: true },
     );
     this.ends = [
@@ -162,9 +163,10 @@ export class Placement {
   }
 
   private remember(sku: string, grams: number | null): void {
-    const before = this.isPaid ? [] : this.sold.filter((sold) => sold.sku !== sku || sold.grams !== null);
-    this.isPaid = false;
-    this.sold = [...before, { sku, grams }];
+    const saleId = this.place?.saleId?.();
+    if (!saleId) return;
+    const before = this.sold.filter((sold) => sold.saleId === saleId && (sold.sku !== sku || sold.grams !== null));
+    this.sold = [...before, { saleId, sku, grams }];
   }
 
   /** Shows the engine at once what lies there. Answers whether it has learned that: each load teaches once. */
@@ -221,8 +223,9 @@ export class Placement {
     this.load.isTouched = true;
   }
 
-  /** Shows what is found now, whatever was found before. */
+  /** Shows what is found now, whatever was found or chosen before: the next choice teaches. */
   async lookAgain(): Promise<void> {
+    this.load.lesson = undefined;
     const results = await this.lookNow();
     if (results) this.find(results);
   }
@@ -353,7 +356,6 @@ export class Placement {
   private weigh({ isReady, grams, isHeard, isPaused, isCovered }: Reading, wasPaused = false): void {
     if (wasPaused && !isPaused) {
       this.restUntil = performance.now() + restAfterPayment;
-      this.isPaid = true;
       this.load.isPaidFor = this.state === 'handled';
     }
     // What was sold may lie there still, and is not offered anew.

@@ -54,15 +54,16 @@ class LookUps {
 
   /**
    * What was scanned is in the cart, at the price of the day; after three seconds the sale goes on without. False where
-   * a question about it is open by then. `forGoods` waits for no member.
+   * a question about it is open by then, or the cart has gone. `forGoods` waits for no member.
    */
   async whenReady({ forGoods = false } = {}): Promise<boolean> {
+    const { saleId } = this;
     const isReady = (): boolean => !(forGoods ? this.isSeeking('goods') : this.isRunning);
     const promotions = shared(PromotionCalculatorService);
     if (!promotions.activities) this.during(promotions.load()).catch(() => undefined);
     if (isReady()) return true;
     await when(() => isReady() || !this.isFree, { timeout: patience }).catch(() => undefined);
-    return this.isFree;
+    return this.isFree && this.saleId === saleId;
   }
 
   /** Opens a dialog that nobody has called for: once no other is open, the page is on screen, and no code is being scanned. */

@@ -10,7 +10,7 @@ import { setting } from '../../services/shell/stored-settings';
 import { Money } from '../../utils/money';
 import { conclude } from '../checkout/conclude';
 import { tellPaymentRefused } from '../checkout/payment-refused-dialog';
-import { memberOnTheWay } from '../members/choose-member';
+import { readyToPay } from '../checkout/ready-to-pay';
 import { showPaymentSuccess } from '../payments/payment-success';
 import { showPaying, showPreparing } from '../payments/show-paying';
 import { speakToTrader } from '../wholesale/voice';
@@ -26,11 +26,10 @@ let last = { code: '', at: -Infinity };
 /** A customer's payment code that is scanned while the cart is on screen: it pays, or waits for the cashier to say so. */
 export async function takePaymentCode(counter: Counter, code: string): Promise<void> {
   const { service, openCheckout } = counter;
-  const lookUps = lookUpsOf(service);
   if (tillRules[service.sale.till].paysByCode) {
     // Who pays is known first: a member's code can still be on its way. Where nobody comes, nothing is charged at other prices.
-    if ((await memberOnTheWay(service)) !== false && (await lookUps.whenReady())) await payAtOnce(counter, code);
-  } else if (service.isEmpty && !lookUps.isRunning) tillMessages.center(S('cashier.cart_empty_add_first'), 'orange');
+    if (await readyToPay(service)) await payAtOnce(counter, code);
+  } else if (service.isEmpty && !lookUpsOf(service).isRunning) tillMessages.center(S('cashier.cart_empty_add_first'), 'orange');
   else await openCheckout({ method: 'scan', pendingCode: code });
 }
 

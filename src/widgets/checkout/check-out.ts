@@ -3,10 +3,10 @@ import { payInCash } from '../../services/checkout/pay-sale';
 import { isOpen } from '../../services/payments/open-payments';
 import { lookUpsOf } from '../cart/look-ups';
 import { tillMessages } from '../cart/till-messages';
-import { memberOnTheWay } from '../members/choose-member';
 import { ask } from '../shell/layers/navigator';
 import { CheckoutDialog, type CheckoutDialogProps } from './checkout-dialog';
 import { conclude } from './conclude';
+import { readyToPay } from './ready-to-pay';
 import { watchPayment } from './watch-payment';
 
 let isOpening = false;
@@ -25,9 +25,7 @@ export async function checkOut(service: SaleService, { inCash = false, take, ...
   if (!service.isAllowed('pay')) return tillMessages.noPermission('rights.sell');
   isOpening = true;
   try {
-    // Nobody has come for whose prices it was to be taken.
-    if (inCash && (await memberOnTheWay(service)) === false) return;
-    if (!(await lookUps.whenReady()) || service.isEmpty) return;
+    if (!(await (inCash ? readyToPay(service) : lookUps.whenReady())) || service.isEmpty) return;
     const open = service.payments.find(isOpen);
     if (open) return await watchPayment(service, open);
     if (take) return void (await take());

@@ -1,3 +1,4 @@
+import { when } from 'mobx';
 import { S } from '../../l10n/localization-service';
 import type { Member } from '../../models/member';
 import { chooseMember, removeMember } from '../../services/cart/choose-member';
@@ -7,7 +8,6 @@ import { ofMember, releasePayments } from '../../services/checkout/release-payme
 import { blockedReason } from '../../services/members/card-validity';
 import { verifyMemberPayCode } from '../../services/members/pay-codes';
 import { Money } from '../../utils/money';
-import { pause } from '../../utils/pause';
 import { tellRefusal } from '../cart/attempt-change';
 import { tellRepaid } from '../cart/hold-sale';
 import { lookUpsOf } from '../cart/look-ups';
@@ -42,7 +42,7 @@ const onTheWay = new Map<string, Promise<boolean | void>>();
 const patience = 6000;
 
 /**
- * What is paid waits for this, since it brings other prices, yet for no more than six seconds. False where nobody came.
+ * What is paid waits for this, since it brings other prices, yet for no more than six seconds. False where nobody came, or the sale has gone.
  * Undefined where nobody was chosen just now.
  */
 export const memberOnTheWay = ({ sale }: SaleService): Promise<boolean | void> | undefined => onTheWay.get(sale.id);
@@ -51,7 +51,8 @@ export const memberOnTheWay = ({ sale }: SaleService): Promise<boolean | void> |
 export function takeMember(service: SaleService, member: Member, action: SaleAction = 'member'): Promise<boolean> {
   const { id } = service.sale;
   const taken = lookUpsOf(service).during(attempt(service, member, action, () => chooseMember(service, member, action)), 'member');
-  const awaited = Promise.race([taken, pause(patience)])
+  const hasGone = when(() => service.sale.id !== id, { timeout: patience }).then(() => false, () => undefined);
+  const awaited = Promise.race([taken, hasGone])
     .catch(() => false)
     .finally(() => onTheWay.get(id) === awaited && onTheWay.delete(id));
   onTheWay.set(id, awaited);

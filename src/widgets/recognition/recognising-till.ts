@@ -16,6 +16,7 @@ const isCertain = ({ sku, name }: AiRecognitionResult, product: Product): boolea
 /** A till that offers what lies on its scale. */
 export class RecognisingTill {
   private readonly place: RecognitionPlace = {
+    saleId: () => this.service.sale.id,
     triggerWeight: () => setting('ai_trigger_weight'),
     isPaused: () => this.service.isPaying,
     isCovered: () => shared(Navigator).top?.kind === 'dialog',

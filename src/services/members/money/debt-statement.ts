@@ -23,7 +23,7 @@ const inOrder = (entries: readonly JsonRecord[]): JsonRecord[] => entries.toSort
 
 /**
  * The statement is written first: what it does not tell has not happened. Of all else the member's next entry knows, which
- * began with the debt as it then was. `debt`: as it is now.
+ * began with the debt as it then was; where there is none, `debt`: as it is now.
  */
 export async function readStatement({ move, no }: Pick<Sending, 'move' | 'no'>, { debt = null, ...options }: { debt?: number | null; mustBeWhole?: boolean } = {}): Promise<Told> {
   const entries: JsonRecord[] = [];
@@ -34,10 +34,12 @@ export async function readStatement({ move, no }: Pick<Sending, 'move' | 'no'>, 
   const [last] = own.slice(ends.length);
   const entry = last ?? ends.at(-1);
   if (!own.length || !entry) return { stands: !!last, hasFollowed: entries.some(({ order_no }) => text(order_no)) ? false : null };
-  const [next] = inOrder(entries.filter((later) => text(later.member_id) === text(entry.member_id) && idOf(later) > idOf(entry)));
-  // Where it was taken back in the statement alone, a server that hung can still change the debt: only the debt tells that.
-  const begun = real(next?.balance_before) ?? (last ? null : debt);
+  const ofMember = inOrder(entries.filter(({ member_id }) => text(member_id) === text(entry.member_id)));
+  const begun = real(ofMember.find((later) => idOf(later) > idOf(entry))?.balance_before) ?? debt;
   if (begun === null) return { stands: !!last, hasFollowed: null };
-  const isUnchanged = begun === real(last ? last.balance_before : entry.balance_after);
-  return { stands: !!last, hasFollowed: isUnchanged ? false : begun === real((last ?? own[0])!.balance_after) || null };
+  if (begun === real(last ? last.balance_before : entry.balance_after)) return { stands: !!last, hasFollowed: false };
+  if (begun === real((last ?? own[0])!.balance_after)) return { stands: !!last, hasFollowed: true };
+  // Another till may have changed the debt just before: its entry tells how that left it.
+  const isAsLeft = begun === real(ofMember.findLast((earlier) => idOf(earlier) < idOf(entry))?.balance_after);
+  return { stands: !!last, hasFollowed: isAsLeft ? false : null };
 }

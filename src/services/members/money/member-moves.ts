@@ -164,7 +164,7 @@ export const moveRules: Readonly<Record<MoveKind, MoveRule>> = {
   repayment: {
     figure: 'debt',
     // Another till, or one that stopped before it could write it down, may have taken the money already.
-    refusal: ({ debt }, _after, { paidBy, orderNo, amount }) => (paidBy && !orderNo && amount > debt ? S('members.repaid_too_much', { amount: Money.format(debt) }) : null),
+    refusal: ({ debt }, _after, { paidBy, amount, owed = amount }) => (paidBy && owed > debt ? S('members.repaid_too_much', { amount: Money.format(debt) }) : null),
     // It never leaves the member with money to come.
     after: (before, { amount }) => ({ ...before, debt: Math.max(0, plus(before.debt, -amount)) }),
     send: sendDebt,

@@ -1,4 +1,5 @@
 import { integer } from '../../../models/read-json';
+import { saysBusy } from '../../../utils/says-busy';
 import { type DataSyncType, type ProgressListener, typeName } from '../data-sync-type';
 import { askServer } from '../server-line';
 import type { SyncRun } from '../sync-run';
@@ -14,6 +15,9 @@ export interface DownloadedType {
   complete: boolean;
 }
 
+/** The server has said no, as one does that knows no such list. */
+export class ListRefusedError extends Error {}
+
 const pageSize = 500;
 
 /** All rows of one type. A page that fails, or that cannot be read, fails the whole type: half a list is none. */
@@ -27,7 +31,10 @@ export async function readPages(run: SyncRun, type: DataSyncType, onProgress: Pr
   let begins: string | undefined;
   for (let page = 1; ; page++) {
     const { status, verdict, body, message } = await askServer(run, { method: 'GET', path: pagePath(type, page), timeouts: { receive: 60_000 } });
-    if (verdict !== 'accepted') throw new Error(`API错误: ${message || (status === 200 ? '服务器返回失败' : `HTTP ${status}`)}`);
+    if (verdict !== 'accepted') {
+      const reason = `API错误: ${message || (status === 200 ? '服务器返回失败' : `HTTP ${status}`)}`;
+      throw verdict === 'refused' && !saysBusy(message) ? new ListRefusedError(reason) : new Error(reason);
+    }
     const list = rowsOf(body.data, type);
     if (!list) return { rows, complete: false };
     const source = isObject(body.data) ? (isObject(body.data.pagination) ? body.data.pagination : body.data) : body;

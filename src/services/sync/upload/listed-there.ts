@@ -3,9 +3,8 @@ import { integer, type JsonRecord, readList } from '../../../models/read-json';
 import { type QueuedTable, uploadPaths } from '../../../models/sync-task';
 import { errorText } from '../../../utils/error-text';
 import { objectOf } from '../../../utils/json';
-import { saysBusy } from '../../../utils/says-busy';
 import { dataSyncTypes, tableLabel } from '../data-sync-type';
-import { readPages, type ServerRow } from '../download/page-reader';
+import { type DownloadedType, ListRefusedError, readPages, type ServerRow } from '../download/page-reader';
 import { saveRuleFor } from '../download/rules';
 import { adapt } from '../download/save-run';
 import { columnsOf } from '../download/write-rows';
@@ -59,9 +58,10 @@ export class RecordGoneError extends Error {}
 export async function withStored(run: SyncRun, table: QueuedTable, data: ChangeData, nested: (listed: ServerRow) => ChangeData = () => ({})): Promise<ChangeData> {
   const id = Number(data.id);
   const type = dataSyncTypes.find(({ tableName }) => tableName === table)!;
-  // A server can have no such list; `readPages` fails then as it does without an answer.
-  const { verdict, message } = await askServer(run, { method: 'GET', path: type.path });
-  const { rows, complete } = verdict === 'refused' && !saysBusy(message) ? { rows: [], complete: false } : await readPages(run, type, () => undefined);
+  const { rows, complete } = await readPages(run, type, () => undefined).catch((error: unknown): DownloadedType => {
+    if (error instanceof ListRefusedError) return { rows: [], complete: false };
+    throw error;
+  });
   const { drafts, sources } = adapt(run, saveRuleFor(type.name), rows, await columnsOf(run.connection, table), new Set([id]));
   // The office has stopped or deleted it, and the till's copy would have it run again.
   if (complete && !drafts.has(id) && !('status' in data)) throw new RecordGoneError();

@@ -2,8 +2,12 @@ import { pause } from '../../../utils/pause';
 
 /** Milliseconds. Nobody types two keys so close, one after another; a scanner always does. */
 export const scannerGap = 80;
+/** Milliseconds. So soon after a digit no hand presses Enter. */
+const handGap = 45;
 /** Milliseconds. Only a hand rests so long; a scanner that stutters goes on with the same code. */
 export const handPause = 300;
+/** Milliseconds. So long a scanner can stall in a long code, or before its Enter: nobody goes on with what a scanner has typed. */
+const longestStall = 1000;
 /** Fingers overlap now and then; so many quick keys, and more of them than others, are a scanner's. */
 const fewestKeys = 3;
 /** As long as this, a scan counts by itself: whatever stood in the field before, and however long the scanner rests before its Enter. */
@@ -21,8 +25,8 @@ export class KeyPace {
   isSameKey = false;
   /** Whether a hand has rested before the last key. */
   isAfterPause = true;
-  /** Whether the last key came so shortly after another that both can belong to a scan. */
-  isQuick = false;
+  /** Between the last key and the one before it. */
+  private gap = Infinity;
   private lastKey = '';
   /** Since the last pause, or the last key that types nothing. */
   private quickKeys = 0;
@@ -30,15 +34,19 @@ export class KeyPace {
 
   press({ key, repeat, timeStamp }: Pick<KeyboardEvent, 'key' | 'repeat' | 'timeStamp'>): void {
     if (repeat || isModifier(key)) return;
-    const gap = timeStamp - this.last;
-    this.isAfterPause = gap > handPause;
-    this.isQuick = gap < scannerGap;
+    this.gap = timeStamp - this.last;
+    this.isAfterPause = this.gap > (this.isScan && this.quickKeys + this.slowKeys + 1 >= shortestScan ? longestStall : handPause);
     if (this.isAfterPause || this.lastKey.length > 1) this.quickKeys = this.slowKeys = 0;
     else if (this.isQuick) this.quickKeys += 1;
     else this.slowKeys += 1;
     this.last = timeStamp;
     this.isSameKey = key === this.lastKey;
     this.lastKey = key;
+  }
+
+  /** Whether the last key came so shortly after another that both can belong to a scan. */
+  get isQuick(): boolean {
+    return this.gap < scannerGap;
   }
 
   /** Whether a scanner has typed since then. */
@@ -48,7 +56,7 @@ export class KeyPace {
 
   /** Whether the last key belongs to its code: an Enter then only ends it, and confirms nothing. */
   get isScanning(): boolean {
-    return this.isScan && (this.isQuick || this.quickKeys + this.slowKeys >= shortestScan);
+    return this.isScan && (this.gap < handGap || this.quickKeys + this.slowKeys >= shortestScan);
   }
 
   /** Waits until no scanner is typing. */

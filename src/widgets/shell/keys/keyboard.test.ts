@@ -113,8 +113,11 @@ test('a code that nobody wants is refused aloud; what it has typed is gone, and 
 test.each([
   ['a scanner that rests before its Enter', false, '6901234567892', 10, 250],
   ['one that is slow over the air, too', false, '69012345', 70, 290],
-  ['a quick hand', true, '128.50', 75, 90],
+  ['one that has lost its line for a moment', false, '69012345', 10, 900],
+  ['a short code', false, '10010', 10, 10],
+  ['a very quick hand', true, '128.50', 50, 50],
   ['a steady hand, with a long number', true, '13812345678', 110, 110],
+  ['a quick hand that looks up first', true, '128.50', 75, 600],
 ])('%s confirms a dialog: %s', (_who, confirms, keys, gap, rest) => {
   const dialog = openDialog();
   press([...keys], {}, gap);
@@ -123,6 +126,15 @@ test.each([
   // What a hand types next is its own.
   press(['5', 'Enter'], {}, 200);
   expect(dialog.done).toHaveLength(confirms ? 2 : 1);
+});
+
+test.each([1, 4, 8, 12])('a scanner that stalls after %d of 13 digits confirms nothing', (at) => {
+  const dialog = openDialog();
+  const code = '6901234567892';
+  press([...code].slice(0, at), {}, 10);
+  now += 500;
+  scan(code.slice(at));
+  expect([dialog.done, refusals]).toEqual([[], 1]);
 });
 
 test('a code reaches whoever reads codes whole, also when that opens in the middle of it', () => {
