@@ -28,8 +28,10 @@ test('the newest samples of a product stay, for the model that made them', async
 test('a code that was given to other goods forgets what the former looked like', async () => {
   await startTill();
   const store = new FeatureStore('builtin');
-  for (const name of ['李子', '土豆', '土豆']) await store.add('01001', name, samples(name.length));
-  expect((await readAll(store)).map(({ name }) => name)).toEqual(['土豆', '土豆']);
+  await store.add('01001', '李子', samples(1));
+  await store.keepThreshold('01001', 0.8);
+  for (let time = 0; time < 2; time++) await store.add('01001', '土豆', samples(2));
+  expect(await readAll(store)).toEqual([1, 2].map(() => ({ sku: '01001', name: '土豆', threshold: undefined, samples: samples(2) })));
 });
 
 test('each merchant teaches for themselves; the first keeps the file that the till began with', async () => {

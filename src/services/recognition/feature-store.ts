@@ -97,6 +97,7 @@ export class FeatureStore {
     return this.use((connection) =>
       connection.transaction('learn', async (txn) => {
         await txn.batch([
+          { sql: 'DELETE FROM dynamic_threshold WHERE sku_id IN (SELECT sku_id FROM product_features WHERE sku_id = ? AND product_name <> ?)', args: [sku, name] },
           { sql: 'DELETE FROM product_features WHERE sku_id = ? AND product_name <> ?', args: [sku, name] },
           ...samples.map((sample) => ({ sql: 'INSERT INTO product_features (sku_id, product_name, feature_vector, model) VALUES (?, ?, ?, ?)', args: [sku, name, toBytes(sample), this.model] })),
           {
