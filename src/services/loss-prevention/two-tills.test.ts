@@ -69,6 +69,19 @@ async function openTill(network: { port: number; isBroken: boolean }, { name, se
   };
 }
 
+/** A counter has printed a label, and the main till has heard of it. */
+async function openCounter() {
+  const server = await startDemoServer();
+  onTestFinished(() => server.close());
+  const network = await openNetwork();
+  const main = await openTill(network, { name: 'A', server: server.url, role: 'master' });
+  const counter = await openTill(network, { name: 'B', server: server.url, role: 'slave' });
+  await counter.labels.setEnabled(true);
+  const label = await counter.print(1);
+  await expect.poll(main.states).toEqual({ [label]: 0 });
+  return { server, network, main, counter, label };
+}
+
 test('what one till labels and nobody pays raises an alarm at the main till, though datagrams get lost; what another till sells raises none', async () => {
   const server = await startDemoServer();
   onTestFinished(() => server.close());
@@ -141,14 +154,7 @@ test('a main till that was off learns what it missed: what was paid for meanwhil
 });
 
 test('what was paid for while another was the main till raises no alarm at the one that comes back', async () => {
-  const server = await startDemoServer();
-  onTestFinished(() => server.close());
-  const network = await openNetwork();
-  const former = await openTill(network, { name: 'A', server: server.url, role: 'master' });
-  const counter = await openTill(network, { name: 'B', server: server.url, role: 'slave' });
-  await counter.labels.setEnabled(true);
-  const paid = await counter.print(1);
-  await expect.poll(former.states).toEqual({ [paid]: 0 });
+  const { server, network, main: former, counter, label: paid } = await openCounter();
   await former.close();
 
   vi.setSystemTime(Date.now() + 2 * minute);
@@ -166,14 +172,7 @@ test('what was paid for while another was the main till raises no alarm at the o
 });
 
 test('what the main till has judged raises no second alarm at the others once it is off', async () => {
-  const server = await startDemoServer();
-  onTestFinished(() => server.close());
-  const network = await openNetwork();
-  const main = await openTill(network, { name: 'A', server: server.url, role: 'master' });
-  const counter = await openTill(network, { name: 'B', server: server.url, role: 'slave' });
-  await counter.labels.setEnabled(true);
-  const judged = await counter.print(1);
-  await expect.poll(main.states).toEqual({ [judged]: 0 });
+  const { main, counter, label: judged } = await openCounter();
   vi.setSystemTime(Date.now() + 35 * minute);
   vi.advanceTimersByTime(3000);
   await expect.poll(() => counter.lan.master?.heardAt).toBeGreaterThan(Date.now() - minute);

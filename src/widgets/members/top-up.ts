@@ -17,7 +17,7 @@ export async function topUp(service: SaleService, member: Member, recharge = rec
   return credited;
 }
 
-/** Opens the own dialog of the sale's member, whose terms and money the sale then follows. Answers the member as stored; null where there is none any more. */
+/** Opens the own dialog of the sale's member, whose terms and money the sale then follows. Answers the member as stored; null where there is none any more, or the sale knows better. */
 export async function showMemberOfSale(service: SaleService, member: Member): Promise<Member | null> {
   const { id } = service.sale;
   const [before, now] = await Promise.all([copyOf(member), showMemberDetail(member)]);
