@@ -92,14 +92,21 @@ export async function logIn(page: Page, { phone, password }: { phone: string; pa
 
 /** Codes from a scanner, one right after another: its keys wait for nobody, and come a millisecond apart however busy this machine is. */
 export async function scanCode(page: Page, ...codes: unknown[]): Promise<void> {
+  await strike(page, codes.flatMap((code) => [...String(code), 'Enter']));
+}
+
+/** A scanner's keys, from now on or from a time that an earlier call has answered: that of the next one. */
+export async function strike(page: Page, keys: Iterable<string>, at?: number): Promise<number> {
   const scanner = await page.context().newCDPSession(page);
-  const start: number = await page.evaluate(() => performance.timeOrigin + performance.now());
-  const strokes = codes.flatMap((code) => [...String(code), 'Enter']).flatMap((key, index) => {
+  const start: number = at ?? (await page.evaluate(() => performance.timeOrigin + performance.now()));
+  const pressed = [...keys];
+  const strokes = pressed.flatMap((key, index) => {
     const stroke = { key, code: key === 'Enter' ? key : `Digit${key}`, timestamp: (start + index) / 1000 };
     return [scanner.send('Input.dispatchKeyEvent', { ...stroke, type: 'keyDown', text: key === 'Enter' ? '\r' : key }), scanner.send('Input.dispatchKeyEvent', { ...stroke, type: 'keyUp' })];
   });
   await Promise.all(strokes);
   await scanner.detach();
+  return start + pressed.length;
 }
 
 /** The program itself is started once for each file of tests. */

@@ -1,7 +1,7 @@
 import { expect, onTestFinished } from 'vitest';
 import { DemoPrinter } from '../demo/devices/printer';
 import { PrinterConfigModel } from '../src/models/printer-config-model';
-import { browserTest, openTill, scanCode } from './browser';
+import { browserTest, openTill, scanCode, strike } from './browser';
 import { cashierAt, openKeyboardTill, piecesOf, textPreference } from './keyboard-cashier';
 
 browserTest('a day at the keyboard till: scan, quantity, price, member, hold, pay, reprint, drawer', async () => {
@@ -100,6 +100,44 @@ browserTest('who scans on while a question opens, or while cash is counted, lose
   await press('Enter');
   await sees('结算成功');
   await expect.poll(() => demo.control.shop().records('orders').all()).toMatchObject([{ final_amount: known!.retail_price, change_amount: 0 }]);
+});
+
+browserTest('of goods that are scanned as the last customer’s payment ends, nothing is sold, and nothing stays in the field', async () => {
+  const till = await openKeyboardTill();
+  const { demo, press, scan, sees } = till;
+  const [paid, late] = piecesOf(till);
+  demo.control.hesitation = 600_000;
+  await scan(paid!.barcode);
+  await scan('134567890123456788');
+  await sees('确认收款');
+  await press('Enter');
+  await expect.poll(() => demo.control.trades().length).toBe(1);
+  const code = String(late!.barcode);
+  const next = await strike(till.page, code.slice(0, 11));
+  demo.control.trades()[0]!.pays_at = 0;
+  await sees('结算成功');
+  await strike(till.page, [...code.slice(11), 'Enter'], next);
+  await sees('扫码未录入：此处不接收条码');
+  await press('8', 'Enter');
+  await sees('临时商品');
+  await sees('¥8.00');
+});
+
+browserTest('what a hand types on the way to the checkout is done and sold nowhere, and stays nowhere; scans count on', async () => {
+  const { page, demo, press, scan, sees } = await openKeyboardTill();
+  const [first, second] = piecesOf({ demo });
+  let answer = (): void => undefined;
+  demo.control.fail({ until: new Promise<void>((resolve) => (answer = resolve)) }, { action: 'verifyPayCode' });
+  await scan(first!.barcode);
+  await scan('661000000000012345');
+  await press('Enter', 'F2', '1', '0', '0', 'Enter');
+  await scan(second!.barcode);
+  await press('1', '0');
+  answer();
+  await page.getByRole('dialog').waitFor();
+  await press('Escape', '8', 'Enter');
+  await sees('临时商品');
+  await sees(`¥${(Number(first!.retail_price) + Number(second!.retail_price) + 8).toFixed(2)}`);
 });
 
 browserTest('a code that was scanned first is charged with Enter, and is on screen again when the till starts anew meanwhile', async () => {

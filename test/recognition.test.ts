@@ -76,7 +76,8 @@ browserTest('goods on the scale are taught by selling them once, and known from 
 browserTest('goods that were taught are sold by themselves, once; what may have been sold before is only offered', async () => {
   const data = temporaryFolder();
   await new PreferencesHost(join(data, 'preferences.json')).write({ ai_auto_add_to_cart: { type: 'bool', value: true }, ai_auto_add_delay: { type: 'int', value: 0 } });
-  const { page, demo } = await openTill({ data, hasPan: true });
+  const till = await openTill({ data, hasPan: true });
+  const { page, demo } = till;
   await logIn(page);
   const lay = await openCounter(page, demo.url);
   const results = resultsOn(page);
@@ -98,20 +99,24 @@ browserTest('goods that were taught are sold by themselves, once; what may have 
   await searchFor(page, '香蕉', 'XJ');
   await sold(1);
   await put(0);
+  // Those of the next customer.
+  await page.keyboard.press('F2');
+  await sold(0);
   await put(2);
-  await sold(2);
+  await sold(1);
   await put(0);
   await put(2);
   await offered();
 
-  // Whoever is searching for them is not overtaken, and goes on.
+  // Whoever is searching is shown nothing else until something is sold, and goes on after it.
   await page.getByRole('button', { name: '快速搜索' }).click();
   for (const letter of 'XJ') await page.getByRole('button', { name: letter, exact: true }).click();
+  const search = page.getByRole('textbox');
   await put(3);
-  await results.waitFor();
-  expect(await results.getByRole('textbox').inputValue()).toBe('XJ');
-  await results.locator('button', { hasText: '香蕉' }).first().click();
+  await scanCode(page, piecesOf(till)[0]!.barcode);
+  await results.locator('button', { hasText: '香蕉' }).click();
   await sold(3);
+  expect(await search.inputValue()).toBe('XJ');
   await put(0);
 
   const bananas = demo.control.shop().records('products').all().find(({ product_name }) => product_name === '香蕉')!;

@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { browserTest, logIn, openTill } from './browser';
+import { browserTest, logIn, openTill, strike } from './browser';
 import { cashierAt, piecesOf } from './keyboard-cashier';
 
 browserTest('the touch till takes money: a refused code is told, a double tap takes a part once, a payment outlives the page', async () => {
@@ -13,8 +13,10 @@ browserTest('the touch till takes money: a refused code is told, a double tap ta
   await scan(piece.barcode);
   await press('Enter');
   await page.getByPlaceholder('扫描或输入付款码').waitFor();
-  await scan('134567890123456789');
+  // The code is charged before its Enter, which comes late, and only then.
+  const next = await strike(page, '134567890123456789');
   await sees('顾客余额不足');
+  await strike(page, ['Enter'], next + 800);
 
   await press('F2', '1');
   await page.getByRole('dialog').getByRole('button', { name: '结算' }).dblclick({ delay: 30 });
@@ -70,6 +72,29 @@ browserTest('after a refused code the customer’s next one pays at once, and En
   await scan('134567890123456781');
   await sees('上一单');
   expect(demo.control.trades().map(({ state }) => state)).toEqual(['declined', 'declined', 'paid']);
+});
+
+browserTest('while a member is still checked, keys that are meant for the checkout do nothing at the till; a code that pays first leaves no empty checkout', async () => {
+  const till = await openTill();
+  const { page, demo } = till;
+  const { press, scan, sees } = cashierAt(page);
+  await logIn(page);
+  await page.locator('[data-product]').first().waitFor();
+  const [first, second, next] = piecesOf(till);
+  const { phone, member_no } = demo.control.shop().records('members').all()[0]!;
+  let answer = (): void => undefined;
+  demo.control.fail({ until: new Promise<void>((resolve) => (answer = resolve)) }, { action: 'verifyPayCode' });
+  await scan(first!.barcode);
+  await scan(`66${phone}12345`);
+  await press('Enter', 'F2', '1', '0', '0', 'Enter');
+  await scan(second!.barcode);
+  await scan('134567890123456781');
+  answer();
+  await sees('上一单');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await expect.poll(() => demo.control.shop().records('orders').all()).toMatchObject([{ payment_method: 'wechat', member_no }]);
+  await scan(next!.barcode);
+  await sees(`1. ${String(next!.product_name)}`);
 });
 
 browserTest('nobody can wave off a payment that its customer can still confirm: what comes goes back', async () => {

@@ -59,5 +59,6 @@ browserTest('cash and a code pay together, across a restart that leads back to t
   await page.getByPlaceholder('扫描或输入付款码').waitFor();
   await scan('134567890123456781');
   await sees('上笔订单');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
   await expect.poll(() => demo.control.shop().records('orders').all()).toMatchObject([{ payment_method: 'mixed', final_amount: due, cash_amount: 1, wechat_amount: due - 1 }]);
 });

@@ -48,11 +48,11 @@ function changeProduct(): Route {
       if (body.barcode !== product.barcode && isTaken(shop, body.barcode)) return { success: false, message: '条码已存在' };
       const store = (stock: unknown): Row => shop.records('products').change(product, { ...storedOf(shop, body), current_stock: stock });
       const answer: Fields = { success: true, message: '商品已更新', data: { id: product.id } };
-      if (!present(body.stock_change_quantity)) {
-        store(body.current_stock ?? body.stock ?? body.initial_stock ?? product.current_stock);
-        return answer;
-      }
       return once(call, () => {
+        if (!present(body.stock_change_quantity)) {
+          store(body.current_stock ?? body.stock ?? body.initial_stock ?? product.current_stock);
+          return answer;
+        }
         const { stock_change_type: change_type, stock_change_quantity: quantity, reference_no } = body;
         shop.records('stock_changes').add({ product_id: product.id, change_type, quantity, reference_no });
         tellOfStock(call, store(sum(product.current_stock, quantity)));

@@ -54,6 +54,29 @@ test('a failed change is taken up again with the next one; one on its way is lef
   expect(await queue()).toMatchObject([{ data: '{"id":7,"retail_price":4,"product_name":"苹果","unit":"箱"}' }]);
 });
 
+test('of two prices the later one stands, however often the goods were sold in between; a deletion stays behind their sales', async () => {
+  const change = (operation: SyncOperation, data: ChangeData) => database().addToSyncQueue('products', 7, operation, { id: 7, ...data });
+  const sale = { stock_change_quantity: -1 };
+  const waits = async () => (await queue()).map(({ operation, data }) => [operation, ...Object.values(JSON.parse(String(data)) as object).slice(1)]);
+  const id = await change('UPDATE', { retail_price: 1 });
+  await change('UPDATE', sale);
+  await change('UPDATE', { retail_price: 2 });
+  expect(await waits()).toEqual([['UPDATE', 2], ['UPDATE', -1]]);
+  await database().transaction('many', (txn) => database().addAllToSyncQueue(txn, [{ tableName: 'products', recordId: 7, operation: 'UPDATE', data: { id: 7, retail_price: 3 } }]));
+  expect(await waits()).toEqual([['UPDATE', 3], ['UPDATE', -1]]);
+
+  await database().execute("UPDATE sync_queue SET last_attempt_at = 'now' WHERE id = ?", [id]);
+  await change('UPDATE', { retail_price: 4 });
+  await change('UPDATE', sale);
+  await change('DELETE', {});
+  const refuse = async () => {
+    await database().execute('UPDATE sync_queue SET last_attempt_at = NULL');
+    await database().transaction('refused', (txn) => joinLaterChange(txn, id));
+  };
+  for (let time = 0; time < 2; time++) await refuse();
+  expect(await waits()).toEqual([['UPDATE', 4], ['UPDATE', -1], ['UPDATE', -1], ['DELETE']]);
+});
+
 test('changes without a record of their own', async () => {
   await database().addToSyncQueue('refunds', 0, 'INSERT', { refund_no: 'RF1' });
   await database().addToSyncQueue('refunds', 0, 'INSERT', { refund_no: 'RF2' });

@@ -38,13 +38,13 @@ export async function queueChange(executor: Executor, change: QueuedChange): Pro
   return waiting.id;
 }
 
-/** As `queueChange`, for records of one table, each of them once: in two messages, however many there are. */
+/** As `queueChange`, for one kind of change of records of one table, each of them once: in two messages, however many there are. */
 export async function queueChanges(executor: Executor, changes: readonly QueuedChange[]): Promise<void> {
   const [first] = changes;
   if (!first) return;
   const ids = changes.map(({ recordId }) => recordId);
   const rows = await executor.query(
-    `SELECT * FROM sync_queue WHERE id IN (SELECT MAX(id) FROM sync_queue WHERE table_name = ? AND record_id IN (${places(ids)}) AND (merchant_id = ? OR merchant_id IS NULL) GROUP BY record_id)`,
+    `SELECT * FROM sync_queue WHERE id IN (SELECT MAX(id) FROM sync_queue WHERE table_name = ? AND record_id IN (${places(ids)}) AND (merchant_id = ? OR merchant_id IS NULL) ${passingOver(first)} GROUP BY record_id)`,
     [first.tableName, ...ids, first.merchantId],
   );
   const waiting = new Map(rows.map((row) => [row.record_id, waitingChange(row)]));
@@ -65,14 +65,16 @@ export async function queueChanges(executor: Executor, changes: readonly QueuedC
  * and joins it now.
  */
 export async function joinLaterChange(txn: Executor, id: number): Promise<void> {
-  const [refused, later] = await txn.query(
+  const changes = await txn.query(
     `SELECT change.* FROM sync_queue change JOIN sync_queue refused ON refused.id = ?
      WHERE change.table_name = refused.table_name AND change.record_id = refused.record_id AND change.record_id != 0 AND change.id >= refused.id
-     ORDER BY change.id LIMIT 2`,
+     ORDER BY change.id`,
     [id],
   );
-  const [waiting, next] = [refused, later].map((row) => row && waitingChange(row));
-  const merged = waiting && next && !next.unanswered && mergeChanges(waiting, next);
+  const [waiting, ...later] = changes.map(waitingChange);
+  const next = later.find((change) => !change || !movesStock(change.data));
+  const canPass = next?.operation === 'UPDATE' || next === later[0];
+  const merged = waiting && next && canPass && !next.unanswered && mergeChanges(waiting, next);
   if (!merged) return;
   await txn.delete('sync_queue', 'id = ?', [next.id]);
   await storeMerged(txn, id, merged);
@@ -113,10 +115,17 @@ const mergedOperations: Record<SyncOperation, Record<SyncOperation, SyncOperatio
 /** A movement counts by itself: in one row with another change, one of the two would be lost. */
 export const movesStock = (data: ChangeData): boolean => 'change_quantity' in data || data.stock_change_quantity != null;
 
-async function latestWaiting(executor: Executor, { tableName, recordId, merchantId }: QueuedChange): Promise<WaitingChange | null> {
+/** The same of a row, the other way round: movements of a product neither wait for its other changes nor hold them up. */
+export const movesNoStock = `instr(data, '"stock_change_quantity"') = 0`;
+
+/** Of two prices the later one has to arrive last, also where goods were sold in between: an update joins the one before the movements. */
+const passingOver = ({ operation }: QueuedChange): string => (operation === 'UPDATE' ? `AND ${movesNoStock}` : '');
+
+async function latestWaiting(executor: Executor, change: QueuedChange): Promise<WaitingChange | null> {
+  const { tableName, recordId, merchantId } = change;
   if (recordId === 0) return null;
   const [row] = await executor.query(
-    'SELECT * FROM sync_queue WHERE table_name = ? AND record_id = ? AND (merchant_id = ? OR merchant_id IS NULL) ORDER BY id DESC LIMIT 1',
+    `SELECT * FROM sync_queue WHERE table_name = ? AND record_id = ? AND (merchant_id = ? OR merchant_id IS NULL) ${passingOver(change)} ORDER BY id DESC LIMIT 1`,
     [tableName, recordId, merchantId],
   );
   return row ? waitingChange(row) : null;
@@ -133,7 +142,7 @@ function waitingChange(row: Row): WaitingChange | null {
 function mergedStatement(id: number, merged: Merged): Statement {
   if (merged === 'cancelled') return { sql: 'DELETE FROM sync_queue WHERE id = ?', args: [id] };
   const { pending } = syncTaskStatus;
-  const values = { ...twins(merged), status: pending.value, sync_status: pending.text, retry_count: 0, error_message: null, last_error: null, updated_at: epochSeconds() };
+  const values = { ...twins(merged), status: pending.value, sync_status: pending.text, retry_count: 0, error_message: null, last_error: null, updated_at: null };
   return updateStatement('sync_queue', values, 'id = ?', [id]);
 }
 

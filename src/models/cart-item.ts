@@ -76,10 +76,10 @@ function create(values: Partial<CartItem> & Pick<CartItem, Needed>): CartItem {
   return { ...line, discount: normalized(line) };
 }
 
-/** A unit price below retail already holds the reduction: it must not be taken off twice. */
-function normalized({ isGift, discount, price, product }: Pick<CartItem, 'isGift' | 'discount' | 'price' | 'product'>): number {
+/** A unit price below retail already holds the reduction: it must not be taken off twice. An option that makes goods cheaper is none. */
+function normalized({ isGift, discount, price, product, flavorExtra }: Pick<CartItem, 'isGift' | 'discount' | 'price' | 'product' | 'flavorExtra'>): number {
   if (isGift || discount >= 1) return discount;
-  return Money.yuanToCents(price) < Money.yuanToCents(product.price) ? 1 : discount;
+  return Money.yuanToCents(price) < Money.yuanToCents(product.price) + Math.min(0, Money.yuanToCents(flavorExtra)) ? 1 : discount;
 }
 
 /** What a line costs by its unit price and its discount. */
@@ -102,7 +102,8 @@ export const CartItem = {
     const price = changes.price ?? line.price;
     const quantity = changes.quantity ?? line.quantity;
     const isGift = changes.isGift ?? line.isGift;
-    const discount = normalized({ isGift, discount: changes.discount ?? line.discount, price, product: line.product });
+    const flavorExtra = changes.flavorExtra ?? line.flavorExtra;
+    const discount = normalized({ isGift, discount: changes.discount ?? line.discount, price, product: line.product, flavorExtra });
     const flavorText = (name: 'flavorSpec' | 'flavorPractice'): string | null => (clearNote ? null : overwriteFlavorText ? (changes[name] ?? null) : line[name]);
     return {
       ...line,
@@ -114,7 +115,7 @@ export const CartItem = {
       note: clearNote ? null : (changes.note ?? line.note),
       promotionName: changes.promotionName ?? line.promotionName,
       isPriceModified: changes.isPriceModified ?? line.isPriceModified,
-      flavorExtra: changes.flavorExtra ?? line.flavorExtra,
+      flavorExtra,
       flavorItemIds: changes.flavorItemIds ?? line.flavorItemIds,
       flavorSpec: flavorText('flavorSpec'),
       flavorPractice: flavorText('flavorPractice'),

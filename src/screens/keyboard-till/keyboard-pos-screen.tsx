@@ -4,6 +4,7 @@ import { SettingsService } from '../../services/shell/settings-service';
 import { ScreenSize } from '../../theme/responsive';
 import { shared } from '../../utils/registry';
 import { takeCode } from '../../widgets/cart/take-code';
+import { isOpening } from '../../widgets/checkout/check-out';
 import { LayerContext, useKeys } from '../../widgets/shell/keys/keyboard';
 import { navigator } from '../../widgets/shell/layers/navigator';
 import { usePageShown } from '../../widgets/shell/layers/page-shown';
@@ -29,7 +30,7 @@ export const KeyboardPOSScreen = observer(function KeyboardPOSScreen() {
     };
   }, [state, keys]);
   usePageShown(state.show);
-  useKeys((event) => keys.handle(event), { takesEnter: true });
+  useKeys((event) => keys.handle(event), { takesEnter: true, remember: state.scan.remember });
 
   const { isKeyboardLightSkin, cartFontSize } = shared(SettingsService);
   const { width, height } = shared(ScreenSize);
@@ -53,5 +54,10 @@ function keysOf(state: KeyboardTillState): KeyDispatch {
     if (code) void told(() => state.ready.then(() => takeCode(counterOf(state), code)));
     else void told(() => state.ready.then(() => openCheckout(state)));
   };
-  return new KeyDispatch({ scan, select, enter, run: (action) => void state.ready.then(() => runAction(state, action)) });
+  const run = async (action: string): Promise<void> => {
+    await state.ready;
+    // Whoever has called for the checkout means its keys.
+    if (!isOpening(state.service)) await runAction(state, action);
+  };
+  return new KeyDispatch({ scan, select, enter, run });
 }

@@ -12,13 +12,14 @@ import { localTimeText } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
 import { lookUpsOf } from '../../widgets/cart/look-ups';
 import { ScanInput } from '../../widgets/cart/scan-input';
+import { isOpening } from '../../widgets/checkout/check-out';
 import { startSelling } from '../../widgets/checkout/start-selling';
 import { KeyPace } from '../../widgets/shell/keys/key-pace';
 import { openCheckout } from './open-checkout';
 
 /** What the keyboard till shows besides the sale. */
 export class KeyboardTillState {
-  readonly scan = new ScanInput(() => shared(KeyPace).last);
+  readonly scan = new ScanInput(() => shared(KeyPace).last, () => isOpening(this.service));
   /** Stands in the header; orders have numbers of their own. */
   orderNo = displayNumber();
   /** Cents that were handed back last, until the next goods come. */

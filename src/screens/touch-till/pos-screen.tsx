@@ -9,6 +9,7 @@ import { shared } from '../../utils/registry';
 import { holdCart } from '../../widgets/cart/held-sales';
 import { lookUpsOf } from '../../widgets/cart/look-ups';
 import { takeCode } from '../../widgets/cart/take-code';
+import { isOpening } from '../../widgets/checkout/check-out';
 import { Wheel } from '../../widgets/kit/wheel';
 import { addMemberToSale } from '../../widgets/members/choose-member';
 import { useKeys } from '../../widgets/shell/keys/keyboard';
@@ -37,12 +38,14 @@ export const POSScreen = observer(function POSScreen() {
       else void openCheckout();
       return true;
     }
+    // Whoever has called for the checkout means its keys.
+    if ((event.key === 'F1' || event.key === 'F2') && isOpening(shared(SaleService))) return true;
     if (event.key === 'F1') return void addMemberToSale(shared(SaleService)), true;
     if (event.key === 'F2') return void holdCart(shared(SaleService)), true;
     if (event.key === 'F12' && !scan.text) return void shared(VoiceQueryService).triggerWakeup(), true;
     return scan.type(event);
   };
-  useKeys(take, { takesEnter: true });
+  useKeys(take, { takesEnter: true, remember: state.scan.remember });
 
   if (!state.isLoaded) {
     return (

@@ -1,6 +1,9 @@
+import { makeAutoObservable, observableRef } from 'mobx';
 import { expect, onTestFinished, test } from 'vitest';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
+import { Placement, type RecognitionPlace } from '../../services/recognition/placement';
+import { registerShared } from '../../utils/registry';
 import { TouchTillState } from './touch-till-state';
 
 test('when the category that is looked through is deleted elsewhere, all goods are shown', async () => {
@@ -13,4 +16,26 @@ test('when the category that is looked through is deleted elsewhere, all goods a
   state.chooseCategory(id);
   await database().delete('product_categories', 'id = ?', [id]);
   await expect.poll(() => [state.categories.length, state.categoryId]).toEqual([0, null]);
+});
+
+test('a search without letters gives way to what lies on the scale, which waits for one with letters', async () => {
+  await startTill();
+  await database().switchToMerchant(100001);
+  const pan = makeAutoObservable({ state: 'empty', place: null as RecognitionPlace | null, use: (place: RecognitionPlace) => ((pan.place = place), () => undefined), lay: (state: string) => void (pan.state = state) }, { place: observableRef, use: false });
+  registerShared(Placement, pan as unknown as Placement);
+  const state = new TouchTillState();
+  onTestFinished(state.attach());
+  onTestFinished(state.pan.showPage());
+  state.showSearch(true);
+  pan.lay('found');
+  expect([state.isSearchShown, state.pan.isOffering]).toEqual([false, true]);
+  pan.lay('empty');
+  state.showSearch(true);
+  state.search.write('PG');
+  pan.lay('found');
+  // Whoever takes the letters out again types others.
+  state.search.write('');
+  expect([state.isSearchShown, state.pan.isOffering]).toEqual([true, false]);
+  state.showSearch(false);
+  expect(state.pan.isOffering).toBe(true);
 });

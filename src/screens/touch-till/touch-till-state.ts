@@ -5,12 +5,12 @@ import type { Product } from '../../models/product';
 import { SaleService } from '../../services/cart/sale-service';
 import { readCategories } from '../../services/products/read-categories';
 import { ProductCatalogue } from '../../services/products/search/product-catalogue';
-import { Placement } from '../../services/recognition/placement';
 import { speakOfSelling } from '../../services/voice/till-voice';
 import { debugLog } from '../../utils/debug-logger';
 import { shared } from '../../utils/registry';
 import { ScanInput } from '../../widgets/cart/scan-input';
 import { tapProduct } from '../../widgets/cart/sell-product';
+import { isOpening } from '../../widgets/checkout/check-out';
 import { startSelling } from '../../widgets/checkout/start-selling';
 import { GoodsSearch } from '../../widgets/recognition/goods-search';
 import { RecognisingTill } from '../../widgets/recognition/recognising-till';
@@ -22,8 +22,8 @@ const groupOf = ({ isWeighed, unit }: Product): number => (isWeighed === 1 ? 0 :
 
 /** What the touch till shows besides the sale. */
 export class TouchTillState {
-  readonly scan = new ScanInput(() => shared(KeyPace).last);
-  readonly pan = new RecognisingTill(shared(SaleService), (service, product) => tapProduct(service, product, { isOnScale: true }));
+  readonly scan = new ScanInput(() => shared(KeyPace).last, () => isOpening(shared(SaleService)));
+  readonly pan = new RecognisingTill(shared(SaleService), tapProduct, () => (this.isSearchShown ? this.search.text : null));
   categories: readonly Category[] = [];
   /** Null shows all goods. */
   categoryId: number | null = null;
@@ -50,7 +50,7 @@ export class TouchTillState {
       speakOfSelling(shared(SaleService)),
       database().watch(['product_categories'], () => void this.loadCategories()),
       reaction(() => shared(SaleService).isEmpty, (isEmpty) => !isEmpty && this.showLastOrder(false)),
-      reaction(() => this.pan.isOffering, (isOffering) => isOffering && this.leaveSearch()),
+      reaction(() => this.pan.isOffering, (isOffering) => isOffering && !this.search.text && this.showSearch(false)),
       reaction(() => shared(SaleService).lastOrder, (order) => this.showLastOrder(order !== null)),
     ];
     return () => stop.forEach((end) => end());
@@ -81,13 +81,6 @@ export class TouchTillState {
   showSearch(shown: boolean): void {
     this.isSearchShown = shown;
     this.search.write('');
-  }
-
-  /** What lies on the scale has a search of its own: it begins with what was typed here. */
-  private leaveSearch(): void {
-    if (!this.isSearchShown) this.search.write('');
-    if (this.search.text) shared(Placement).takeNothing();
-    this.isSearchShown = false;
   }
 
   private async loadCategories(): Promise<void> {

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import type { CartItem } from '../../models/cart-item';
+import { CartItem } from '../../models/cart-item';
 import { Member } from '../../models/member';
 import { MemberLevel } from '../../models/member-level';
 import { Product } from '../../models/product';
 import { Sale } from '../../models/sale';
 import { addPiece, addWeighed, replaceLine } from './cart-lines';
-import { changeLine } from './change-line';
+import { changeLine, type LineChange } from './change-line';
 import { noActivities, priceLines } from './price-lines';
 import { totalsOf } from './totals';
 
@@ -38,6 +38,16 @@ test.each([
   const wanted = changeLine(line!, { kind: 'flavor', value: { spec: '小杯', practice: null, extraPrice, itemIds: [4], note: '' } });
   const sale = sold([wanted], { member: buyer, level });
   expect([sale.lines[0]!.price, totalsOf(sale, []).due]).toEqual([price, Math.round(price * 100)]);
+});
+
+test('a discount comes off the price of a cheaper option too, whichever was chosen first, and comes back with a stored sale', () => {
+  const small: LineChange = { kind: 'flavor', value: { spec: '小杯', practice: null, extraPrice: -2, itemIds: [4], note: '' } };
+  const half: LineChange = { kind: 'discount', value: 50 };
+  for (const changes of [[small, half], [half, small]]) {
+    const line = changes.reduce((changed, change) => changeLine(changed, change), addPiece([], tea)[0]!);
+    const stored = CartItem.fromJson(CartItem.toJson(line));
+    expect([line.subtotal, changeLine(stored, { kind: 'quantity', value: 2 }).subtotal]).toEqual([4, 8]);
+  }
 });
 
 test('what the cashier decided stays when the sale is priced again', () => {

@@ -1,5 +1,6 @@
 import { compareShallow, makeAutoObservable, reaction } from 'mobx';
 import { DatabaseError } from '../../database/database-error';
+import type { CartItem } from '../../models/cart-item';
 import type { Member } from '../../models/member';
 import type { Order } from '../../models/order';
 import type { PendingPayment } from '../../models/payment-record';
@@ -71,6 +72,10 @@ export async function saveSales(): Promise<void> {
  */
 export class SaleService {
   sale: Sale;
+  /** What was taken out of it again, or had another weight or number before. */
+  takenOut: readonly CartItem[] = [];
+  /** All that the last customer had in the cart: it may still stand at the till. */
+  lastCart: readonly CartItem[] = [];
   /** The line that was touched last. */
   selectedLineId: string | null = null;
   /** What this till sold last, for whoever wants to see or print it again. */
@@ -153,6 +158,8 @@ export class SaleService {
     // What was paid for an emptied cart would count for the next customer: clearing it gives the money back.
     if (!next.lines.length && this.payments.length > 0) throw new SaleRefused('paid', action);
     this.sale = next;
+    const kept = new Set(edited.lines.map(({ id, quantity }) => `${id} ${quantity}`));
+    this.takenOut = [...this.takenOut, ...before.lines.filter(({ id, quantity }) => !kept.has(`${id} ${quantity}`))];
     this.select(before, edited);
     this.saveSoon();
   }
@@ -230,7 +237,10 @@ export class SaleService {
   begin(next: Sale = Sale.begin(this.sale.till)): void {
     clearTimeout(this.saving);
     this.saving = undefined;
-    const { id } = this.sale;
+    const { id, lines } = this.sale;
+    const had = [...lines, ...this.takenOut];
+    if (had.length) this.lastCart = had;
+    this.takenOut = [];
     if (this.stored) this.written = this.written.then(() => shared(SaleStore).forget(id)).catch((error: unknown) => debugLog(`⚠️ 清除当前购物车失败: ${String(error)}`));
     this.stored = false;
     this.method = null;
@@ -254,6 +264,7 @@ export class SaleService {
       this.stored = false;
       this.lastOrder = null;
       this.begin();
+      this.lastCart = [];
     }
   }
 

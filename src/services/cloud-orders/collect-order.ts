@@ -1,5 +1,6 @@
 import { S } from '../../l10n/localization-service';
 import type { MiniprogramOrder } from '../../models/miniprogram-order';
+import { Order } from '../../models/order';
 import { shared } from '../../utils/registry';
 import { newMoveNo } from '../members/money/member-figures';
 import { getOrderByNo } from '../orders/order-queries';
@@ -35,7 +36,7 @@ changeRules.collectOrder = {
     const order = (await service.getPendingPickupOrders()).find(isIt) ?? (await service.readOrders({}, (orders) => orders.some(isIt))).find(isIt);
     if (!order) throw new Error(S('pickup.not_found'));
     const here = await getOrderByNo(order.orderNo);
-    return { status: order.status, verifiedBy: order.verifiedBy, isRefunded: here?.status === 'refunded' };
+    return { status: order.status, verifiedBy: order.verifiedBy, isRefunded: !!here && (here.status === 'refunded' || Order.isFullRefund(here)) };
   },
   // Whoever collected it before has the goods, and whoever got the money back has no claim to them.
   obstacle({ status, isRefunded }) {

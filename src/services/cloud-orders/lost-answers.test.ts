@@ -43,11 +43,14 @@ test('what the same account redeems at another till is not taken for a coupon wh
   expect(await redeemCoupon('https://v.douyin.com/77')).toMatchObject({ state: 'refused' });
 });
 
-test('an order that was refunded here is not handed over as well', async () => {
+test.each([
+  ['at once', { payment_status: 'refunded' }],
+  ['piece by piece', { payment_status: 'paid', final_amount: 9, refund_amount: 9 }],
+])('an order that was refunded here %s is not handed over as well', async (_, refunded) => {
   const control = await openShop();
   speakChinese();
   const [order] = await shared(MiniprogramOrderService).getPendingPickupOrders();
-  await database().insert('orders', { merchant_id: database().currentMerchantIdInt, order_no: order!.orderNo, payment_status: 'refunded' });
+  await database().insert('orders', { merchant_id: database().currentMerchantIdInt, order_no: order!.orderNo, ...refunded });
   expect(await collectOrder(order!, 'touch')).toEqual({ state: 'refused', message: '该订单已全额退款' });
   expect(control.shop().records('miniprogram_orders').get(order!.id)!.status).toBe(1);
 });

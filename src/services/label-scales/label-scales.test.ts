@@ -91,6 +91,7 @@ test('a new price reaches every scale by itself; one that was off is told of, an
   await vi.waitFor(() => expect(first.goods.get(2)?.price).toBe(2));
   await updatePrice(2, 8.8);
   await vi.waitFor(() => expect(first.goods.get(2)?.price).toBe(8.8));
+  await vi.waitFor(() => expect(shared(Notices).current).toHaveLength(1));
 
   await second.plugIn();
   shared(Notices).answer(shared(Notices).current[0]!);

@@ -37,8 +37,9 @@ export async function findOnServer(action: string, { pageSize, ...query }: Reado
   return null;
 }
 
-/** The server's record of exactly this card; a search finds others too. */
-export const memberOnServer = (cardNo: string): Promise<JsonRecord | null> => findOnServer('list', { search: cardNo, pageSize: '50' }, ({ member_no }) => text(member_no)?.trim() === cardNo);
+/** The server's record of exactly this card; a search finds others too, and without a card those who have none. */
+export const memberOnServer = async (cardNo: string): Promise<JsonRecord | null> =>
+  cardNo ? findOnServer('list', { search: cardNo, pageSize: '50' }, ({ member_no }) => text(member_no)?.trim() === cardNo) : null;
 
 /** What a card holds and owes. It moves at this till too, also while the server is asked. */
 const figureReaders = { principal_balance: real, gift_balance: real, total_balance: real, available_points: real, total_points: real, debt: real } as const;

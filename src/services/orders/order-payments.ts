@@ -1,3 +1,4 @@
+import { currentId } from '../../database/database-helper';
 import type { Executor } from '../../database/executor';
 import type { Order } from '../../models/order';
 import { movedBy, paidWith } from '../../models/payment-methods';
@@ -14,11 +15,11 @@ export async function loadPayments(executor: Executor, order: Order): Promise<Pa
   return paymentsOf({ ...order, memberNo }, records).map((payment) => (isOwn(payment) ? { ...payment, memberCardNo: memberNo } : payment));
 }
 
-/** Orders from the internet may number members otherwise: their phone tells whether it is the same person. */
-async function currentCard(executor: Executor, { memberId, memberNo, memberPhone }: Order): Promise<string | null> {
-  const [member] = memberId ? await executor.query('SELECT member_no, phone FROM members WHERE id = ?', [memberId]) : [];
-  const isSame = !memberNo || (!!memberPhone && text(member?.phone) === memberPhone);
-  return (isSame && text(member?.member_no)) || memberNo;
+/** Null for whoever is gone: somebody else can have their card by now. Orders from the internet number members otherwise: there the phone tells who it is. */
+async function currentCard(executor: Executor, { orderType, memberId, memberNo, memberPhone }: Order): Promise<string | null> {
+  if (!orderType || orderType === 'pos') return memberId ? cardNoOf(executor, currentId('members', memberId)) : memberNo;
+  const [member] = memberPhone ? await executor.query('SELECT member_no FROM members WHERE phone = ? AND status = 1', [memberPhone]) : [];
+  return text(member?.member_no) || null;
 }
 
 export async function cardNoOf(executor: Executor, memberId: number | null): Promise<string | null> {

@@ -9,8 +9,10 @@ const handedBack = '已退现金';
 
 /** The drawer lacks what the channel has too much. Dated within the transaction: a handover must not pass in between. */
 async function noteReturn(txn: Executor, payment: PendingPayment): Promise<void> {
-  const { purpose, payOrderNo, method } = payment;
+  const { purpose, payOrderNo } = payment;
   const pay_order_no = purpose.kind === 'refund' ? purpose.payOrderNo : payOrderNo;
+  // Of money that a cashier has only seen, the move tells how it came.
+  const method = (purpose.kind === 'member' && purpose.move.paidBy) || payment.method;
   if (method !== 'cash' && cashOwed(payment) > 0) await txn.insert('cash_returns', { pay_order_no, method, amount: cashOwed(payment), created_at: epochSeconds() });
 }
 

@@ -9,7 +9,7 @@ import { localTimeText } from '../../utils/local-time';
 export const madeHere = `(id >= ${localFrom} OR id IN (SELECT new_id FROM renumbered_records WHERE table_name = 'products'))`;
 
 /** Where a product names another by its barcode: that of which it is a further code, and the packages one level below and above. */
-const links = ['master_product_barcode', 'small_package_barcode', 'large_package_barcode'] as const;
+export const links = ['master_product_barcode', 'small_package_barcode', 'large_package_barcode'] as const;
 
 /**
  * Writes columns of a product, here and at the server. Whatever names it by its barcode follows a new one: it would

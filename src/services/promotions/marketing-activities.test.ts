@@ -7,6 +7,7 @@ import { MarketingActivity } from '../../models/marketing-activity';
 import { shared } from '../../utils/registry';
 import { MemberLevelService } from '../members/terms/member-level-service';
 import { NetworkManager } from '../sync/network-manager';
+import { readActivity } from './activity';
 import { MarketingActivityService } from './marketing-activity-service';
 import { getRuleDescription } from './rule-description';
 
@@ -47,6 +48,19 @@ test('an activity is made once though the first answer is lost, changes as a who
   expect([atServer(), await here()]).toEqual([[], []]);
   expect(await service.updateActivity(made!, made!)).toBe(false);
   expect(service.refusal).toContain('不存在');
+});
+
+test('an offer that is saved again after a lost answer is priced here by its new threshold', async () => {
+  const control = await openShop();
+  await download();
+  const service = new MarketingActivityService();
+  await service.createActivity(halfPrice);
+  const opened = (await service.readActivities()).find(({ name }) => name === '半价');
+  const lowered = { ...opened!, promotionRule: { ...halfPrice.promotionRule, minAmount: 2 } };
+  control.fail('lose-answer', { path: 'marketing.php', when: ({ method }) => method === 'PUT', times: 1 });
+  expect([await service.updateActivity(opened!, lowered), await service.updateActivity(opened!, lowered, lowered)]).toEqual([false, true]);
+  const [row] = await database().query('SELECT * FROM promotions WHERE id = ?', [opened!.id]);
+  expect(readActivity(row!)).toMatchObject({ minAmount: 2 });
 });
 
 test('an offer for what was made a moment ago names it by the numbers of the server', async () => {

@@ -71,7 +71,12 @@ export class MarketingActivityService {
     const changed = columnsFrom(activity.promotionRule, now.promotionRule ?? {});
     const body = { time_preset: '', recurring_config: '', ...MarketingActivity.toJson(activity), status: row?.status, description: row?.description, ...changed };
     if (!(await this.accepted('更新', { method: 'PUT', query: { action: 'update' }, body }))) return false;
-    await mirrored(books, '更新', () => books.update('promotions', { ...ownColumns(activity), ...changed, updated_at: localTimeText() }, 'id = ?', [activity.id]));
+    await mirrored(books, '更新', async () => {
+      // It can lag behind the server's rule, which an attempt without an answer has changed already.
+      const [own] = await books.query('SELECT promotion_rule FROM promotions WHERE id = ?', [activity.id]);
+      const columns = columnsFrom(activity.promotionRule, MarketingActivity.fromJson(own ?? {}).promotionRule ?? {});
+      await books.update('promotions', { ...ownColumns(activity), ...columns, updated_at: localTimeText() }, 'id = ?', [activity.id]);
+    });
     return true;
   }
 

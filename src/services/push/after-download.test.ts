@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Control } from '../../../demo/control';
 import { demoMerchant } from '../../../demo/server';
-import { download, openShop } from '../../../test/shop';
+import { download, openShop, upload } from '../../../test/shop';
 import { database } from '../../database/database-helper';
 import { platform } from '../../platform';
 import { shared } from '../../utils/registry';
@@ -84,10 +84,12 @@ test('orders to be picked follow a download; what was done with them here stays 
   await service.downloadSortingPendingOrders(await begin());
   expect(await all("SELECT sorting_status FROM orders WHERE order_no = 'S3'")).toEqual([{ sorting_status: 'ended' }]);
 
+  // The first one's status gets there by itself as well, and it is no longer listed then.
+  await upload();
   for (let index = 0; index < 60; index++) there('orders').add({ ...usual, order_no: `T${index}` });
   control.fail({ status: 200, body: { success: false, message: '稍后再试' } }, { action: 'sorting_pending', when: ({ query }) => query.page === '2' });
   expect(await service.downloadSortingPendingOrders(await begin())).toEqual({ success: false, downloaded: 50, message: '稍后再试' });
-  expect(await orders()).toHaveLength(50);
+  expect(await orders()).toHaveLength(51);
 });
 
 test('faces come with their pictures, a new one in place of the old; a damaged record costs only itself', async () => {

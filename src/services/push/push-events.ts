@@ -16,6 +16,7 @@ import { PushWork } from './push-work';
 import { membersChanged, membersDeleted } from './pushed-members';
 import { categoriesChanged, couponsIssued, type Push, productsChanged, productsDeleted, unitsChanged, wholesalersChanged } from './pushed-records';
 import { SoonSync } from './soon-sync';
+import { SortingOrderSyncService } from './sorting-order-sync-service';
 import { WebSocketService } from './web-socket-service';
 
 /** Follows the order in which the server tells: what takes long is not waited for here. */
@@ -24,6 +25,12 @@ type Handler = (push: Push) => unknown;
 const fetchSoon: Handler = () => shared(SoonSync).ask();
 
 const print: Handler = ({ event, data }) => shared(RemotePrintService).handlePrintEvent(data, event);
+
+async function orderReceived(push: Push): Promise<void> {
+  await onlineOrderReceived(push);
+  // Once the list of orders to pick has named it here, it leaves with that, whichever till has picked it.
+  void shared(SortingOrderSyncService).downloadSortingPendingOrders(push.run);
+}
 
 const paymentsChanged: Handler = () => void fetchPayments();
 
@@ -52,7 +59,7 @@ const handlers = new Map<string, Handler>([
   ...named('members:updated members:created', membersChanged),
   ...named('members:deleted', membersDeleted),
   ...named('coupons:distributed coupons:created coupons:updated member_coupons:issued', couponsIssued),
-  ...named('online_order:created online_order:new order:online_created', onlineOrderReceived),
+  ...named('online_order:created online_order:new order:online_created', orderReceived),
   ...named('print:label print:receipt print:task print:shelf_label', print),
   ...named('payment_config:updated payment_channel:updated payment_channel:created payment_channel:deleted', paymentsChanged),
   ...named('secondary_screen:updated', () => void followMedia()),
@@ -77,7 +84,7 @@ export function takeMessage(frame: string): void {
   if (event === 'auth:success') return console.log('[推送] 认证成功');
   if (event === 'auth:failed') {
     debugLog(`⚠️ [推送] 认证失败: ${text(content.message) ?? ''}`);
-    return void shared(WebSocketService).disconnect();
+    return void shared(WebSocketService).heedRefusal();
   }
   const handler = handlers.get(event);
   // A whole event can hold what is nobody's business: phones, balances, passwords. Products come by the thousand.

@@ -7,7 +7,11 @@ import { database } from '../../database/database-helper';
 import { shared } from '../../utils/registry';
 import { MemberService } from '../members/member-service';
 import { AuthService } from '../session/auth-service';
+import { saveTokens } from '../session/login/login-tokens';
 import { SessionSteps } from '../session/session-steps';
+import { StorageService } from '../session/storage-service';
+import { fetchOrdersToSort } from '../sorting/orders-elsewhere';
+import { ordersToSort } from '../sorting/orders-to-sort';
 import { NetworkManager } from '../sync/network-manager';
 import { SyncManager } from '../sync/sync-manager';
 import { SyncRun } from '../sync/sync-run';
@@ -239,6 +243,19 @@ test('the same order pushed twice is stored once, with all that picking it needs
   expect(await all("SELECT product_id FROM sorting_queue WHERE order_no = 'MP7'")).toEqual([{ product_id: 3 }]);
 });
 
+test('an order that another till picks is not packed here as well, though nobody has looked since it was told', async () => {
+  const listed = () => control.requests.filter(({ action, answer }) => action === 'sorting_pending' && answer).length;
+  await expect.poll(listed).toBe(1);
+  const items = [{ product_id: 3, product_name: '梨', price: 5, quantity: 6 }];
+  const order = there('orders').add({ order_no: 'A1', order_type: 'wholesale', payment_status: 'sorting_pending', original_amount: 30, final_amount: 30, items });
+  tell('online_order:new', { order_no: 'A1', order_id: order.id, pay_amount: 30, order_type: 'wholesale', enter_sorting: true, items });
+  const waiting = async () => (await ordersToSort({ isPicked: false, day: null }, [])).length;
+  await expect.poll(waiting).toBe(1);
+  await expect.poll(listed).toBe(2);
+  there('orders').change(order, { payment_status: 'sorting_completed' });
+  await expect.poll(() => fetchOrdersToSort().then(waiting)).toBe(0);
+});
+
 test('what one merchant was told does not reach the next, and nobody listens for the first any more', async () => {
   control.openShop({ merchantId: '100002', phone: '13900139000', password: '654321', name: '二店' });
   tell('products:updated', { product: { id: 9001, product_name: '香瓜子', barcode: '6901' } });
@@ -319,4 +336,23 @@ test('a login that has ended is not tried again; the next one is', async () => {
     await shared(AuthService).loginWithPhone(demoMerchant.phone, demoMerchant.password);
     await listening();
   });
+});
+
+test('a server that hangs up with its refusal is not asked again either', async () => {
+  tell('auth:failed', { message: '登录已过期' });
+  control.push.cut();
+  await expect.poll(() => line.status).toBe('disconnected');
+});
+
+test('a line whose token is refused after somebody has logged in anew is opened with theirs', async () => {
+  const [books, storage] = [await database().database(), shared(StorageService)];
+  const token = (await storage.getToken())!;
+  await line.disconnect();
+  await saveTokens(books, { auth_token: 'yesterday' });
+  control.push.isSilent = true;
+  await line.initialize();
+  await saveTokens(books, { auth_token: token });
+  control.push.isSilent = false;
+  control.push.tell('auth:failed', { message: '登录已过期' }, '');
+  await listening();
 });

@@ -39,6 +39,8 @@ export class WebSocketService {
   private socket: number | null = null;
   /** What belongs to the session: nothing while there is none. */
   private endings: (() => void)[] = [];
+  /** What the newest line has shown the server. */
+  private token = '';
   /** Names the newest try: what an earlier one still brings is not wanted. */
   private attempt = {};
   private attemptCount = 0;
@@ -52,9 +54,9 @@ export class WebSocketService {
   private wasAway = false;
 
   constructor() {
-    makeAutoObservable<this, 'socket' | 'endings' | 'attempt' | 'attemptCount' | 'retry' | 'heartbeat' | 'question' | 'events' | 'reading' | 'wasAway'>(
+    makeAutoObservable<this, 'socket' | 'endings' | 'token' | 'attempt' | 'attemptCount' | 'retry' | 'heartbeat' | 'question' | 'events' | 'reading' | 'wasAway'>(
       this,
-      { socket: false, endings: false, attempt: false, attemptCount: false, retry: false, heartbeat: false, question: false, events: false, reading: false, wasAway: false },
+      { socket: false, endings: false, token: false, attempt: false, attemptCount: false, retry: false, heartbeat: false, question: false, events: false, reading: false, wasAway: false },
       { deep: false, autoBind: true },
     );
   }
@@ -89,6 +91,7 @@ export class WebSocketService {
       socket = await platform.webSocket.open({ url: serverUrl('/ws').replace(/^http/, 'ws'), protocol: 'websocket', timeout: handshakeWithin });
       if (attempt !== this.attempt) return void platform.webSocket.close(socket, goingAway).catch(() => undefined);
       this.socket = socket;
+      this.token = data.token;
       await platform.webSocket.send(socket, JSON.stringify({ event: 'auth', data }));
       if (attempt !== this.attempt) return;
       this.status = 'connected';
@@ -108,6 +111,14 @@ export class WebSocketService {
     }
   }
 
+  /** The server refuses the token that the line has sent, and may hang up with it. Whoever has logged in since has another one; without that the line ends. */
+  async heedRefusal(): Promise<void> {
+    const { token: refused } = this;
+    const token = await shared(StorageService).getToken().catch(() => null);
+    if (refused !== this.token) return;
+    await (token && token !== refused ? this.renew() : this.disconnect());
+  }
+
   /** For good: until the next login nothing is tried again. */
   async disconnect(): Promise<void> {
     for (const end of this.endings.splice(0)) end();
@@ -120,7 +131,7 @@ export class WebSocketService {
     void this.disconnect();
   }
 
-  /** The network was away: a line that seems to stand can have died unnoticed. */
+  /** For a line that seems to stand: it can have died unnoticed while the network was away, or the server has refused it. */
   private async renew(): Promise<void> {
     this.attemptCount = 0;
     if (this.status === 'connecting') return;

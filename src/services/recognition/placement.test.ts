@@ -13,7 +13,7 @@ const offered = [{ sku: '01001', name: '苹果', score: 0.9 }];
 
 const scale = makeAutoObservable({ weight: 0, hasReading: true, put(kilograms: number, hasReading = true) { Object.assign(this, { weight: kilograms, hasReading }); } });
 const engine = { lastPicture: null as Blob | null, begin: vi.fn(async () => true), end: async () => undefined, recognise: vi.fn(async () => offered), looksAgainAfter: vi.fn((): number | null => null), judge: vi.fn(), learn: vi.fn(async () => true) };
-const sale = makeAutoObservable({ id: 1, isPaying: false, pay(isPaying: boolean) { this.isPaying = isPaying; }, begin() { this.id += 1; } });
+const sale = makeAutoObservable({ isPaying: false, pay(isPaying: boolean) { this.isPaying = isPaying; } });
 const take = vi.fn();
 
 beforeEach(async () => {
@@ -24,7 +24,7 @@ beforeEach(async () => {
   registerShared(TillScale, scale as unknown as TillScale);
   registerShared(LocalAiRecognitionService, engine as unknown as LocalAiRecognitionService);
   await saveSettings({ ai_auto_learn: true });
-  shared(Placement).use({ saleId: () => String(sale.id), triggerWeight: () => 10, isPaused: () => sale.isPaying, takesAfter: () => 1000, take });
+  shared(Placement).use({ triggerWeight: () => 10, isPaused: () => sale.isPaying, takesAfter: () => 1000, take });
   await vi.waitUntil(() => shared(Placement).isSeeing);
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
@@ -143,28 +143,26 @@ test('a choice teaches once for each load; what is found after the goods were li
 const weighed = (id: number, name: string): Product => Product.create({ id, name, price: 1, unit: '斤', isWeighed: 1 });
 const [pear, plum] = [weighed(8, '梨'), weighed(9, '李子')];
 
-test('whoever corrects a wrong tap teaches what lay there: the engine hears of it when the goods are gone', async () => {
+test('the engine hears what lay there when the goods are gone', async () => {
   const placement = shared(Placement);
-  const picture = (engine.lastPicture = new Blob(['plums']));
+  const picture = (engine.lastPicture = new Blob(['pears']));
   await put(0.5, 300);
-  for (const chosen of [pear, plum, Product.create({ id: 10, name: '可乐', price: 3, unit: '瓶' })]) placement.choose(chosen);
+  for (const chosen of [pear, Product.create({ id: 10, name: '可乐', price: 3, unit: '瓶' })]) placement.choose(chosen);
   await put(0.7, 1000);
-  placement.choose(pear);
-  engine.lastPicture = new Blob(['pears']);
+  engine.lastPicture = new Blob(['a hand']);
   expect([engine.learn.mock.calls, engine.judge.mock.calls]).toEqual([[], []]);
   await put(0);
-  expect([engine.learn.mock.calls, engine.judge.mock.calls]).toEqual([[[plum, picture]], [[offered, plum]]]);
+  expect([engine.learn.mock.calls, engine.judge.mock.calls]).toEqual([[[pear, picture]], [[offered, pear]]]);
 });
 
-test('a second bag of the same weight, set down before the first was lifted, is not taught as the first', async () => {
-  const apples = (engine.lastPicture = new Blob(['apples']));
+test.each([['at the same weight', 0.5], ['after a hand has moved it', 0.7]])('a load that people gave two names teaches neither, nor a third: %s', async (_, kilograms) => {
+  engine.lastPicture = new Blob(['plums']);
   await put(0.5, 300);
   shared(Placement).choose(apple);
-  await put(1, 300);
-  await put(0.5, 300);
-  shared(Placement).choose(pear);
+  await put(kilograms, 300);
+  for (const chosen of [pear, plum]) shared(Placement).choose(chosen);
   await put(0);
-  expect(engine.learn.mock.calls).toEqual([[apple, apples]]);
+  expect([engine.learn.mock.calls, engine.judge.mock.calls]).toEqual([[], []]);
 });
 
 test('a tap that sold nothing, since a hand moved the goods, teaches nothing: the next one does', async () => {
@@ -306,33 +304,40 @@ test('goods that were sold are not sold again when the scale is heard once more'
   expect(take).toHaveBeenCalledOnce();
 });
 
-const sell = (): void => shared(Placement).choose(apple);
-const sellPears = (): void => shared(Placement).choose(pear);
-const scan = (): void => shared(Placement).noteSold(apple);
-const scanPears = (): void => shared(Placement).noteSold(pear);
-const tryToPay = (): void => (sale.pay(true), sale.pay(false));
-const pay = (): void => (tryToPay(), sale.begin());
-test.each<[string, readonly (number | (() => void))[], number]>([
-  ['set down once more', [0.5, sell, 0, 0.505], 0],
-  ['touched after its payment', [0.5, sell, pay, 0.7, 0.5], 0],
-  ['set down once more after other goods', [0.5, sell, 0, 0.7, sellPears, 0, 0.5], 0],
-  ['the same, after a payment that failed', [0.5, sell, tryToPay, 0, 0.7, sellPears, 0, 0.5], 0],
-  ['the first of two bags of the same goods', [0.5, sell, 0, 0.7, sell, 0, 0.5], 0],
-  ['on a platform scale that tells steps of 50 g', [12, sell, pay, 12.05], 0],
-  ['another one', [0.5, sell, 0, 0.6], 1],
-  ['another one, for the next customer', [scan, pay, 0.7, sellPears, 0, 0.5], 1],
-  ['a labelled pack that is scanned there', [0.5, scan], 0],
-  ['the same, lifted and laid on a tray', [0.5, scan, 0, 0.8, 0.9], 0],
-  ['the first of two packs that were scanned', [scan, scanPears, 0.5], 0],
-  ['a bag beside a pack that was scanned meanwhile', [0.5, sell, scan, 0, 0.5], 0],
-  ['the next one, once somebody has named such goods again', [scan, 0.5, sell, 0, 0.7], 1],
-])('what was just sold is offered, and not taken by itself once more: %s', async (_, steps, times) => {
-  for (const step of steps) {
-    if (typeof step === 'number') await put(step, 400);
-    else step();
-  }
+test('what a hand shifts after its payment is offered to the next customer, and not taken by itself', async () => {
+  await put(0.5, 300);
+  shared(Placement).choose(apple);
+  sale.pay(true);
+  sale.pay(false);
+  await put(0.7, 5000);
+  expect([shared(Placement).state, take.mock.calls.length]).toEqual(['found', 0]);
+});
+
+test('what was on offer before a payment is not taken by itself after it; what came meanwhile is', async () => {
+  await put(0.5, 300);
+  sale.pay(true);
+  sale.pay(false);
+  await put(0.5, 5000);
+  expect([shared(Placement).state, take.mock.calls.length]).toEqual(['found', 0]);
+  sale.pay(true);
+  await put(0);
+  await put(0.5, 300);
+  sale.pay(false);
+  await put(0.5, 5000);
+  expect(take).toHaveBeenCalledOnce();
+});
+
+test('a load is taken by itself once: what is left of it stays on offer, whatever is added', async () => {
+  await put(0.5, 5000);
+  await put(0.8, 5000);
+  expect([shared(Placement).state, take.mock.calls.length]).toEqual(['found', 1]);
+  await put(0, 6000);
+  // The scale has fallen silent, as some do while nothing changes.
+  scale.put(0, false);
+  await vi.advanceTimersByTimeAsync(3000);
+  scale.put(0.8);
   await vi.advanceTimersByTimeAsync(5000);
-  expect([shared(Placement).state, take.mock.calls.length]).toEqual(['found', times]);
+  expect(take).toHaveBeenCalledTimes(2);
 });
 
 test('nobody sees the pan after recognition was turned off, though a camera was still being opened', async () => {

@@ -5,7 +5,7 @@ import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
 import { isWeighedProduct } from '../cart/add-product';
 import { ProductEvents } from '../products/product-events';
-import { scaleNoise, TillScale, widestStep } from '../scales/till-scale';
+import { scaleNoise, TillScale } from '../scales/till-scale';
 import { setting } from '../shell/stored-settings';
 import { chosenRecogniser } from './chosen-recogniser';
 import { learnedFile } from './feature-store';
@@ -13,8 +13,6 @@ import { type AiRecognitionResult, type Recogniser, recognitionKey } from './rec
 
 /** A screen on which goods are recognised. What it answers may change at any time. */
 export interface RecognitionPlace {
-  /** Of whoever buys there now; absent where nothing is sold. */
-  saleId?: () => string;
   /** Grams from which on goods lie on the pan. */
   triggerWeight: () => number;
   /** While money moves nobody looks at the pan, and afterwards it is looked at anew. */
@@ -23,6 +21,7 @@ export interface RecognitionPlace {
   isCovered?: () => boolean;
   /** Milliseconds after which the only candidate is taken by itself; null: never. */
   takesAfter?: () => number | null;
+  /** What it leaves stays on offer. */
   take?: (candidate: AiRecognitionResult) => void;
 }
 
@@ -37,25 +36,25 @@ interface Reading {
   isCovered: boolean;
 }
 
-/** What the cashier took a load for. Whoever takes other goods for it later was wrong before: the engine hears of it when the load is gone. */
+/** What a load was taken for: the engine hears of it when the load is gone. */
 interface Lesson {
   /** What it was taken for last, by its key. */
   sku: string;
-  /** Null where the till took the only candidate by itself: that tells nothing, until somebody chooses other goods. */
+  /** Null where that tells nothing: people gave it two names, or the till took the only candidate by itself, until somebody chooses other goods. */
   product: Product | null;
   offered: readonly AiRecognitionResult[];
   /** Null where nothing is to be learned any more. */
   picture: Blob | null;
-  /** The weight has moved since: other goods may lie there, and correct nothing. */
+  /** Nobody corrects it any more: it has two names, or the weight has moved since, and other goods may lie there. */
   isOver?: boolean;
 }
 
 /** What has become of a load, until the next one lies there. */
 interface Load {
+  /** It comes onto a pan that the scale has told to be empty: only then, and only once, is it taken by itself. */
+  isNew?: boolean;
   /** Nothing is taken by itself any more: it was sold, or the cashier looks for other goods. */
   isTouched?: boolean;
-  /** It lay there when the engine began, or its goods were sold just before: it is offered, and never taken by itself. */
-  mayBeSold?: boolean;
   /** What was seen of it last, null where the engine has that to itself; undefined before somebody has looked. */
   picture?: Blob | null | undefined;
   lesson?: Lesson | undefined;
@@ -96,14 +95,6 @@ export class Placement {
   private grams = 0;
   private restUntil = 0;
   private load: Load = {};
-  /**
-   * What a customer has bought, by its key, with the grams that lay there: the same once more is the same load, set down
-   * anew. Null for what was sold without the scale: it may lie there, or be laid there, and a tray weighs too. It counts
-   * until something is sold to the next customer.
-   */
-  private sold: readonly { saleId: string; sku: string; grams: number | null }[] = [];
-  /** Until an engine has heard the scale for the first time. */
-  private isBeginning = false;
   /** A look that was begun before the last change of the load answers nobody. */
   private look = 0;
   private stillTimer: ReturnType<typeof setTimeout> | undefined;
@@ -116,10 +107,10 @@ export class Placement {
   private readonly ends: (() => void)[];
 
   constructor() {
-    type Inner = 'recogniser' | 'restUntil' | 'grams' | 'load' | 'sold' | 'isBeginning' | 'look' | 'stillTimer' | 'takingTimer' | 'againTimer' | 'work' | 'learning' | 'ends';
+    type Inner = 'recogniser' | 'restUntil' | 'grams' | 'load' | 'look' | 'stillTimer' | 'takingTimer' | 'againTimer' | 'work' | 'learning' | 'ends';
     makeAutoObservable<this, Inner | 'places'>(
       this,
-      { results: observableRef, places: observableRef, recogniser: observableRef, restUntil: false, grams: false, load: false, sold: false, isBeginning: false, look: false, stillTimer: false, takingTimer: false, againTimer: false, work: false, learning: false, ends: false },
+      { results: observableRef, places: observableRef, recogniser: observableRef, restUntil: false, grams: false, load: false, look: false, stillTimer: false, takingTimer: false, againTimer: false, work: false, learning: false, ends: false },
       { deep: false, autoBind: true },
     );
     this.ends = [
@@ -148,25 +139,12 @@ export class Placement {
     if (!this.isLoaded) return;
     const { load, results } = this;
     const sku = recognitionKey(product);
-    this.remember(sku, gramsNow());
     if (this.state !== 'handled') this.settle();
     if (!load.lesson) load.lesson = { sku, product: isGuess ? null : product, offered: results, picture: null };
-    else if (load.lesson.isOver || sku === load.lesson.sku || !isWeighedProduct(product)) return;
+    else if (sku === load.lesson.sku || !isWeighedProduct(product)) return;
+    else if (load.lesson.product || load.lesson.isOver) return void Object.assign(load.lesson, { product: null, isOver: true });
     else Object.assign(load.lesson, { sku, product });
     if (!isGuess && setting('ai_auto_learn') && !load.hasTaught) void this.keepPicture(load, load.lesson);
-  }
-
-  /** Goods that were sold without the scale, by a tap or by their code, are only offered here. */
-  noteSold(product: Product): void {
-    this.remember(recognitionKey(product), null);
-    this.recall();
-  }
-
-  private remember(sku: string, grams: number | null): void {
-    const saleId = this.place?.saleId?.();
-    if (!saleId) return;
-    const before = this.sold.filter((sold) => sold.saleId === saleId && (sold.sku !== sku || sold.grams !== null));
-    this.sold = [...before, { saleId, sku, grams }];
   }
 
   /** Shows the engine at once what lies there. Answers whether it has learned that: each load teaches once. */
@@ -185,9 +163,9 @@ export class Placement {
   private async keepPicture(load: Load, lesson: Lesson): Promise<void> {
     if (load.picture === undefined && !(await this.lookLate(load))) return;
     if (load.picture) lesson.picture = load.picture;
-    else if (!load.hasTaught) {
+    else if (!load.hasTaught && lesson.product) {
       load.hasTaught = true;
-      await this.learn(lesson.product!);
+      await this.learn(lesson.product);
     }
   }
 
@@ -315,7 +293,6 @@ export class Placement {
   private follow(): void {
     const { provider } = this;
     this.empty();
-    this.isBeginning = true;
     this.isOpening = !!provider;
     const work: Promise<unknown> = this.work
       .then(() => this.change(provider))
@@ -366,13 +343,11 @@ export class Placement {
       this.grams = grams;
       if (this.load.lesson) this.load.lesson.isOver = true;
     }
-    if (this.isBeginning && isReady && isHeard) {
-      this.isBeginning = false;
-      this.load.mayBeSold = true;
-    }
     if (grams < Math.max(1, setting('ai_trigger_weight'))) {
       this.grams = grams;
-      if (this.state !== 'empty' || this.stillTimer || this.load.isTouched || this.load.mayBeSold) this.empty();
+      if (this.state !== 'empty' || this.stillTimer || this.load.isTouched || !this.load.isNew) this.empty();
+      // Some scales say nothing while nothing changes.
+      this.load.isNew ||= isHeard;
     } else if (isPaused || grams < this.triggerWeight) {
       if (this.state !== 'handled') this.rest();
     } else if (this.state === 'empty') {
@@ -384,8 +359,9 @@ export class Placement {
     }
   }
 
-  /** A payment began: what lies there is looked at anew once it has ended. */
+  /** A payment began: what lies there is looked at anew once it has ended. What was on offer before is not taken by itself then. */
   private rest(): void {
+    if (this.state !== 'empty') this.load.isNew = false;
     this.stopTimers();
     this.forgetLook();
     this.state = 'empty';
@@ -407,7 +383,6 @@ export class Placement {
     clearTimeout(this.takingTimer);
     this.results = results;
     this.state = 'found';
-    this.recall();
     const [only, ...others] = results;
     const delay = this.place?.takesAfter?.() ?? null;
     if (only && !others.length && delay !== null) this.takingTimer = setTimeout(() => this.takeByItself(only), delay);
@@ -415,14 +390,9 @@ export class Placement {
 
   private takeByItself(only: AiRecognitionResult): void {
     const { load, place } = this;
-    if (!load.isTouched && !load.mayBeSold && !place?.isCovered?.()) place?.take?.(only);
-  }
-
-  /** What was sold just before may be what is found now. */
-  private recall(): void {
-    const now = gramsNow();
-    const here = this.sold.filter(({ grams }) => grams === null || Math.abs(now - grams) <= widestStep);
-    if (this.results.some(({ sku }) => here.some((sold) => sold.sku === sku))) this.load.mayBeSold = true;
+    const mayBeTaken = load.isNew && !load.isTouched && !place?.isCovered?.();
+    load.isNew = false;
+    if (mayBeTaken) place?.take?.(only);
   }
 
   /** Ends the questions about this load. */

@@ -165,10 +165,7 @@ test('the server decides where it answers; where it says nothing sound, the till
     [{ status: 500 }, offline],
     [{ status: 200, body: '' }, offline],
     [{ status: 200, body: { success: true, data: {} } }, offline],
-    [{ status: 200, body: { success: false, message: '系统错误' } }, offline],
-    [{ status: 404, body: { success: false, message: '接口不存在' } }, offline],
     [{ status: 403, body: '<html>403 Forbidden</html>' }, offline],
-    [{ status: 200, body: { success: false, message: '账号已停用' } }, refused('账号已停用')],
     [{ status: 401, body: '' }, refused('login.refused_status')],
     [{ status: 200, body: `<br>Warning: x\n${JSON.stringify({ success: true, data: { merchant_id: 100001 } })}` }, { success: true, message: 'login.login_success' }],
   ];
@@ -179,6 +176,40 @@ test('the server decides where it answers; where it says nothing sound, the till
   }
   expect(await loginAsOwner('wrong!')).toEqual(refused('手机号或密码错误'));
   expect(log.mock.calls.join('\n')).not.toMatch(/token|123456/);
+});
+
+test('whom the server refuses stays outside, in whatever words; the till forgets the password only where they speak of the account', async () => {
+  const { server: { control } } = await openShop();
+  const cases: [number, string | undefined, 'outside' | 'forgotten' | 'let in'][] = [
+    [200, '您没有登录权限', 'outside'],
+    [200, undefined, 'outside'],
+    [200, '套餐已到期', 'outside'],
+    [404, '数据不存在', 'outside'],
+    [404, 'Employee not found', 'outside'],
+    [403, '您没有登录权限', 'forgotten'],
+    [404, '员工不存在', 'forgotten'],
+    [200, '密码已修改，请重新登录', 'forgotten'],
+    [401, '请重新登录', 'let in'],
+    [429, '账号登录受限', 'let in'],
+    [200, '服务器开小差了', 'let in'],
+    [200, '服务暂时不可用', 'let in'],
+    [200, '系统正在升级', 'let in'],
+    [200, 'SQLSTATE[HY000]: General error', 'let in'],
+    [200, 'Too many connections', 'let in'],
+    [200, '系统出错，请联系管理员', 'let in'],
+    [200, 'Undefined array key "token"', 'let in'],
+    [404, '页面不存在', 'let in'],
+    [404, '接口不存在', 'let in'],
+    [404, 'Not Found', 'let in'],
+  ];
+  const account = `${demoCashier.merchantId}-${demoCashier.employeeNo}`;
+  for (const [status, message, expected] of cases) {
+    await loginAsCashier();
+    control.fail({ status, body: { success: false, message } }, { path: '/employee-login', times: 1 });
+    const { success } = await loginAsCashier();
+    const isKnown = (await shared(StorageService).verifyCredentials(account, demoCashier.password)) !== null;
+    expect(success ? 'let in' : isKnown ? 'outside' : 'forgotten', `${status} ${message}`).toBe(expected);
+  }
 });
 
 test('who cannot log in is told what to mend: the server, or the data file', async () => {

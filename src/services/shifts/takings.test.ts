@@ -70,6 +70,21 @@ test('an order from the internet, which lies at every till, is in a shift only w
   expect(await readTakings(database(), day)).toMatchObject({ orders: 3, sales: { wechat: 3000 } });
 });
 
+const refusedSince = JSON.stringify([{ method: 'wechat', amount: 10, answer: { state: 'refused', message: '' } }]);
+
+test.each<[what: string, sale: Values, refund: Values, refunds: object]>([
+  ['no shift had its money', {}, { refund_method: 'original' }, { wechat: 0, cash: 0 }],
+  ['the drawer paid', {}, { refund_method: 'cash' }, { wechat: 0, cash: 1000 }],
+  ['the drawer pays after all, and WeChat is noted to have it back', {}, { refund_method: 'original', refund_steps: refusedSince }, { wechat: 1000, cash: 0 }],
+  ['it was paid in cash', { payment_method: 'cash' }, { refund_method: 'original' }, { wechat: 0, cash: 1000 }],
+  ['it was settled here', { paid_at: noon.unix() }, { refund_method: 'original' }, { wechat: 1000, cash: 0 }],
+])('an order from the internet that is refunded here: %s', async (_, sale, refund, refunds) => {
+  const order_id = await order({ order_type: 'miniprogram', payment_method: 'wechat', final_amount: 10, ...sale });
+  await database().insert('refunds', { merchant_id: 7, order_id, refund_no: 'R1', refund_amount: 10, ...refund, refund_status: 'completed', operator_id: 1, created_at: '2026-03-10 12:00:00' });
+  expect(await readTakings(database(), { shiftId: null })).toMatchObject({ refunds });
+  expect(await readTakings(database(), day)).toMatchObject({ refunded: 1000 });
+});
+
 test('points, debts and goods on credit that came back unpaid are neither sales nor money given back', async () => {
   await order({ payment_status: 'refunded', payment_method: 'credit', final_amount: 9 });
   const order_id = await order({ payment_method: 'cash', final_amount: 34 });

@@ -88,8 +88,15 @@ type Read = <R extends object>(table: keyof typeof moneyRows, query: (rows: stri
 const isPeriod = (span: Period | OneShift): span is Period => 'from' in span;
 
 /** Orders from the internet lie at every till of the shop: a shift has only those that were settled here. */
-const inShift = (table: keyof typeof moneyRows): string =>
-  table === 'orders' ? "shift_id IS ? AND (COALESCE(order_type, '') IN ('', 'pos') OR paid_at IS NOT NULL)" : 'shift_id IS ?';
+const settledHere = "(COALESCE(order_type, '') IN ('', 'pos') OR paid_at IS NOT NULL)";
+
+const countedHere: Partial<Record<keyof typeof moneyRows, string>> = {
+  orders: settledHere,
+  // Whatever the others were paid with, cash leaves this drawer: also for what a channel has refused since, and holds again.
+  refunds: `(refund_method = 'cash' OR instr(refund_steps, '"state":"refused"') > 0 OR NOT EXISTS (SELECT 1 FROM orders WHERE orders.id = order_id AND payment_method IS NOT 'cash' AND NOT ${settledHere}))`,
+};
+
+const inShift = (table: keyof typeof moneyRows): string => `shift_id IS ? AND ${countedHere[table] ?? 'TRUE'}`;
 
 function inPeriod(table: keyof typeof moneyRows, { from, until }: Period): { where: string; args: number[] } {
   const { moment } = moneyRows[table];

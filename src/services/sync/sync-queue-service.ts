@@ -8,7 +8,7 @@ import { parseJson } from '../../utils/json';
 import { shared } from '../../utils/registry';
 import { OperationLogService } from '../logs/operation-log-service';
 import { tableLabel } from './data-sync-type';
-import { failuresAtMost } from './upload/queue-row';
+import { failuresAtMost, isGivenUp } from './upload/queue-row';
 
 export type StatusCounts = Record<SyncTaskStatus['text'], number>;
 
@@ -50,12 +50,12 @@ export class SyncQueueService {
     return tolerant(0, () => executor.delete('sync_queue', "table_name = 'orders' AND operation = 'INSERT' AND instr(data, ?) > 0", [`"order_no":${JSON.stringify(orderNo)}`]));
   }
 
-  /** What failed for good, or was cut off on its way, is tried again from now on. */
+  /** What failed for good, or was cut off on its way, is tried again from now on: once, where nobody waits for it any more. */
   async reviveFailedTasks(): Promise<void> {
     const { pending, syncing, failed } = syncTaskStatus;
     await tolerant(null, () =>
       database().execute(
-        `UPDATE sync_queue SET status = ?, sync_status = ?, retry_count = 0, error_message = NULL
+        `UPDATE sync_queue SET status = ?, sync_status = ?, retry_count = IIF(${isGivenUp}, ${failuresAtMost - 1}, 0), error_message = NULL
          WHERE (status IN (?, ?) OR sync_status = ?) AND sync_status IS NOT 'completed'`,
         [pending.value, pending.text, syncing.value, failed.value, failed.text],
       ),

@@ -1,5 +1,6 @@
 import { type Executor, places } from '../../database/executor';
 import { holderId } from '../products/shelf/stock-holder';
+import { isGivenUp } from './upload/queue-row';
 
 /** Orders that the server has not got; written so that the few of them are found by an index among all the others. */
 export const unsynced = '(sync_status IS NULL OR sync_status < 1 OR sync_status > 1)';
@@ -54,7 +55,7 @@ export async function isStockAwaited(executor: Executor, productIds: readonly nu
 export async function unclearStocks(executor: Executor, productIds: readonly number[], exceptRow = 0): Promise<Set<number>> {
   const rows = await executor.query<{ id: number }>(
     `WITH unclear AS (
-       SELECT table_name, data FROM sync_queue WHERE last_attempt_at IS NOT NULL AND id != ?
+       SELECT table_name, data FROM sync_queue WHERE last_attempt_at IS NOT NULL AND NOT ${isGivenUp} AND id != ?
          AND table_name IN ('orders', 'products', 'refunds', 'stock_changes', 'stock_records') AND json_valid(data)
      ), concerned (id) AS (
        SELECT json_extract(data, '$.id') FROM unclear WHERE table_name = 'products' AND json_extract(data, '$.stock_change_quantity') IS NOT NULL

@@ -17,6 +17,9 @@ const yuan = (amount: number): string => `${Money.format(amount)}元`;
 const whole = (amount: number): string => String(Math.trunc(amount) || 0);
 /** Less than one of something was sold all the same. */
 const soldCount = (quantity: number): string => (quantity < 1 ? String(Number(quantity.toFixed(3))) : whole(quantity));
+const holderOf = (product: Product): Product => shared(ProductCatalogue).holderOf(product);
+/** With the unit that it is counted in. */
+const stockText = (holder: Product): string => `${whole(holder.stock)}${soldUnit(holder)}`;
 const costOf = ({ costPrice }: Product): number => costPrice ?? 0;
 const today = () => ({ from: dayjs().startOf('day').toDate(), until: dayjs().startOf('day').add(1, 'day').toDate() });
 
@@ -85,7 +88,7 @@ function marginOfProduct({ name, price, costPrice }: Product): string {
 
 function informationOn(product: Product): string {
   const cost = costOf(product) > 0 ? `进价${yuan(costOf(product))}` : '进价未填写';
-  return `${product.name}：${[`售价${yuan(product.price)}`, ...(secrets.costs.isAllowed() ? [cost] : []), `库存${whole(product.stock)}${soldUnit(product)}`].join('，')}`;
+  return `${product.name}：${[`售价${yuan(product.price)}`, ...(secrets.costs.isAllowed() ? [cost] : []), `库存${stockText(holderOf(product))}`].join('，')}`;
 }
 
 async function todaysProfit(): Promise<string> {
@@ -97,7 +100,8 @@ async function todaysProfit(): Promise<string> {
 
 async function lowStock(): Promise<string> {
   const products = await productsOnSale();
-  const low = products.filter(({ stock, safetyStock }) => stock <= (safetyStock ?? 10)).sort((one, other) => one.stock - other.stock);
+  // What lies in another product's stock runs low with that one.
+  const low = products.filter((product) => product.stock <= (product.safetyStock ?? 10) && holderOf(product).id === product.id).sort((one, other) => one.stock - other.stock);
   if (!low.length) return '目前没有库存不足的商品';
   return `有${low.length}个商品库存不足：${low.slice(0, 5).map(({ name, stock }) => `${name}剩${whole(stock)}`).join('，')}`;
 }
@@ -143,8 +147,11 @@ async function takings(): Promise<string> {
 /** The questions that the till can answer, as the language model names them. Each answer is a sentence for the ear. */
 const answers: Readonly<Record<string, Answer>> = {
   product_stock: aboutProducts(
-    (product) => (product.stock < 0 ? `${product.name}库存为${whole(product.stock)}${soldUnit(product)}（负库存）` : `${product.name}库存${whole(product.stock)}${soldUnit(product)}`),
-    (product) => `${product.name}${whole(product.stock)}${soldUnit(product)}`,
+    (product) => {
+      const holder = holderOf(product);
+      return holder.stock < 0 ? `${product.name}库存为${stockText(holder)}（负库存）` : `${product.name}库存${stockText(holder)}`;
+    },
+    (product) => `${product.name}${stockText(holderOf(product))}`,
   ),
   product_price: aboutProducts(
     ({ name, price }) => `${name}售价${yuan(price)}`,

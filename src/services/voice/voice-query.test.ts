@@ -81,6 +81,16 @@ test('questions are answered from the books', async () => {
   for (const [question, answer] of Object.entries(answers)) expect(await reply(question)).toBe(answer);
 });
 
+test('goods of a second code have the stock of their main product, and do not run low beside it', async () => {
+  const goods = { merchant_id: database().currentMerchantIdStr, retail_price: 3, status: 1 };
+  await database().insert('products', { ...goods, product_name: '测试汽水', barcode: '2', current_stock: 30, unit_name: '箱' });
+  await database().insert('products', { ...goods, product_name: '测试汽水新装', barcode: '3', master_product_barcode: '2', current_stock: 0, unit_name: '瓶' });
+  expect(await reply('测试汽水新装还有多少库存')).toBe('测试汽水新装库存30箱');
+  expect(await reply('测试汽水还有多少库存')).toBe('找到2个商品：测试汽水30箱，测试汽水新装30箱');
+  expect(await reply('测试汽水新装信息')).toContain('售价3.00元，进价未填写，库存30箱');
+  expect(await reply('哪些商品库存不足')).not.toContain('汽水新装');
+});
+
 test('profits and costs are for those who may see them, takings for everybody', async () => {
   const permissions = PermissionModel.fromJson({ pos: ['cashier.sell', 'statistics.today'], schema_version: 2 });
   registerShared(AuthService, Object.create(shared(AuthService), { userType: { value: 'employee' }, currentUser: { value: { permissions } } }) as AuthService);

@@ -66,7 +66,7 @@ class LookUps {
     return this.isFree && this.saleId === saleId;
   }
 
-  /** Opens a dialog that nobody has called for: once no other is open, the page is on screen, and no code is being scanned. */
+  /** Opens a dialog that nobody has called for: once no other is open, the page is on screen, and nobody is typing. */
   whenFree<T>(open: () => Promise<T>): Promise<T> {
     return this.questions.take(() => this.pause().then(open));
   }

@@ -12,8 +12,12 @@ export class ScanInput {
   private burst = '';
   private pace = new KeyPace();
 
-  constructor(private readonly now: () => number = () => performance.now()) {
-    makeAutoObservable<this, 'burst' | 'pace' | 'now'>(this, { burst: false, pace: false, now: false }, { autoBind: true });
+  constructor(
+    private readonly now: () => number = () => performance.now(),
+    /** Whether what a hand types is meant for a checkout that is about to open: scans count on, and nothing else stays here. */
+    private readonly readsScansOnly: () => boolean = () => false,
+  ) {
+    makeAutoObservable<this, 'burst' | 'pace' | 'now' | 'readsScansOnly'>(this, { burst: false, pace: false, now: false, readsScansOnly: false }, { autoBind: true });
   }
 
   /** Takes a character or a backspace; false for every other key. */
@@ -26,14 +30,14 @@ export class ScanInput {
     if (key.length !== 1 || (key === ' ' && !this.text)) return false;
     this.pace.press({ key, repeat: false, timeStamp: this.now() });
     this.burst = this.pace.isAfterPause ? key : this.burst + key;
-    this.text += key;
+    if (!this.readsScansOnly()) this.text += key;
     return true;
   }
 
   /** The code that Enter has ended, and an empty field for the next. */
   take(): string {
     const scanned = this.takeScan().trim();
-    const code = scanned.length >= shortestScan ? scanned : (this.text + scanned).trim();
+    const code = scanned.length >= shortestScan || this.readsScansOnly() ? scanned : (this.text + scanned).trim();
     this.clear();
     return code;
   }
@@ -54,6 +58,12 @@ export class ScanInput {
 
   clear(): void {
     this.write('');
+  }
+
+  /** Answers how to bring back what stands there now. */
+  remember(): () => void {
+    const { text } = this;
+    return () => this.write(text);
   }
 
   private endBurst(): void {

@@ -7,7 +7,6 @@ import { Product } from '../../models/product';
 import { sellPiece } from '../../services/cart/add-product';
 import { saleAt, type SaleService } from '../../services/cart/sale-service';
 import { SaleStore } from '../../services/cart/sale-store';
-import { Placement } from '../../services/recognition/placement';
 import { CommScaleService } from '../../services/scales/comm-scale-service';
 import { TillScale } from '../../services/scales/till-scale';
 import { SettingsService } from '../../services/shell/settings-service';
@@ -180,16 +179,6 @@ test.each([['touch', 0], ['wholesale', 500]] as const)('a discount of 0 at the %
   sellPiece(service, Product.create({ id: 2, name: '茶', price: 5 }));
   await edit(service, { kind: 'discount', value: 0 });
   expect(service.totals.due).toBe(due);
-});
-
-test('goods by the piece that are tapped as they are laid down are not sold by the camera once more', async () => {
-  const noted = vi.fn();
-  registerShared(Placement, { noteSold: noted } as unknown as Placement);
-  const bread = Product.create({ id: 3, name: '面包', price: 5 });
-  await tapProduct(saleAt('touch'), bread, { isOnScale: true });
-  expect(noted).not.toHaveBeenCalled();
-  await tapProduct(saleAt('touch'), bread);
-  expect(noted).toHaveBeenCalledWith(bread);
 });
 
 test('where the scale is switched off, the cashier types the weight', async () => {

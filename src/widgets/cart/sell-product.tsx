@@ -81,9 +81,7 @@ export async function tapProduct(service: SaleService, product: Product, { trace
     if (service.sale.till === 'touch' && traceNo === null) void labelSoldGoods(product, quantity, line?.id);
   };
   if (!isWeighedProduct(product) || !(isScaleMode || isOnScale)) {
-    if (!sellNow(() => sellPiece(service, product, { traceNo }))) return;
-    label(1);
-    if (!isOnScale) shared(Placement).noteSold(product);
+    if (sellNow(() => sellPiece(service, product, { traceNo }))) label(1);
     return;
   }
 

@@ -35,13 +35,13 @@ test('goods with a short barcode make no member, though they are off sale', asyn
   expect(told).toHaveBeenCalledWith('cashier.off_sale');
 });
 
-test('a trader’s weighed goods count with what lies on the scale, else as one, and the camera hears of each; a code that nobody knows makes no new goods', async () => {
+test('a trader’s weighed goods count with what lies on the scale, else as one, and the camera hears what lay there; a code that nobody knows makes no new goods', async () => {
   await startTill();
   await database().switchToMerchant(100001);
   await database().insert('products', { merchant_id: '100001', product_name: '米', barcode: '6900000000012', plu_code: '123', retail_price: 7, wholesale_price: 6, unit: 'kg', is_weighed: 1, status: 1 });
   const scale = { weight: 2.5, isConnected: true, weightAtRest: async () => scale.weight };
   registerShared(TillScale, scale as TillScale);
-  const camera = { takeNothing: () => undefined, choose: vi.fn(), noteSold: vi.fn() };
+  const camera = { takeNothing: () => undefined, choose: vi.fn() };
   registerShared(Placement, camera as unknown as Placement);
   const told = vi.spyOn(tillMessages, 'center');
   const service = saleAt('wholesale');
@@ -52,6 +52,6 @@ test('a trader’s weighed goods count with what lies on the scale, else as one,
   await scan('2200123014000');
   await scan('6900000000099');
   expect(service.sale.lines.map(({ quantity, subtotal }) => [quantity, subtotal])).toEqual([[2.5, 15], [1, 6], [2, 12]]);
-  expect([camera.choose, camera.noteSold].map(({ mock }) => mock.calls.map(([{ name }]) => name))).toEqual([['米'], ['米', '米']]);
+  expect(camera.choose.mock.calls.map(([{ name }]) => name)).toEqual(['米']);
   expect(told).toHaveBeenLastCalledWith('wholesale.product_not_found', 'orange');
 });

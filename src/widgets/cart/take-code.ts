@@ -26,7 +26,7 @@ type Roads = { readonly [Kind in ScannedCode['kind']]: (counter: Counter, code: 
 const roads: Roads = {
   price: ({ service }, _code, { price }) => attemptChange(() => sellTemporary(service, { name: '临时商品', price, quantity: 1, unit: null })),
   product: ({ service }, _code, { product, traceNo }) => sellNamed(service, product, traceNo),
-  label: ({ service }, _code, { label }) => sellByCode(label.product, () => sellLabel(service, label)),
+  label: ({ service }, _code, { label }) => attemptChange(() => sellLabel(service, label)),
   payment: takePaymentCode,
   memberPayCode: takeMemberCode,
   member: (counter, code, { byPhone }) => takeMemberNumber(counter, code, byPhone, (goods) => follow(counter, code, goods)),
@@ -39,14 +39,7 @@ const roads: Roads = {
   },
 };
 
-/** A camera may see them too. */
-function sellByCode(product: Product, sell: () => void): boolean {
-  const isSold = attemptChange(sell);
-  if (isSold) shared(Placement).noteSold(product);
-  return isSold;
-}
-
-const sellScanned = (service: SaleService, product: Product, traceNo: string | null = null): boolean => sellByCode(product, () => sellPiece(service, product, { scanned: true, traceNo }));
+const sellScanned = (service: SaleService, product: Product, traceNo: string | null = null): boolean => attemptChange(() => sellPiece(service, product, { scanned: true, traceNo }));
 
 async function sellNamed(service: SaleService, product: Product, traceNo: string | null): Promise<void> {
   const rule = isWeighedProduct(product) ? tillRules[service.sale.till].scannedWeight : 'none';

@@ -70,7 +70,7 @@ export async function takeMemberCode(counter: Counter, code: string): Promise<vo
 
   const offer = async (): Promise<number> => {
     const cents = service.totals.left;
-    if (service.sale.id !== id || cents <= 0) return 0;
+    if (service.sale.id !== id || service.isPaying || cents <= 0) return 0;
     return (await ask(MemberPayCodeDialog, { member, amount: cents }, { dismissible: false })) === 'balance' ? cents : 0;
   };
   const cents = await whenFree(offer);

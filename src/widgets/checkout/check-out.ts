@@ -9,10 +9,19 @@ import { conclude } from './conclude';
 import { readyToPay } from './ready-to-pay';
 import { watchPayment } from './watch-payment';
 
-let isOpening = false;
+interface Coming {
+  service: SaleService;
+  /** Whether it is cash that still waits. */
+  givesWay: boolean;
+}
+
+let coming: Coming | null = null;
+
+/** Whether a till's checkout is about to open, or open: what its cashier types is meant for that. */
+export const isOpening = (service: SaleService): boolean => coming?.service === service;
 
 export interface Opening extends Omit<CheckoutDialogProps, 'service'> {
-  /** Settles what is due in cash, without a dialog. */
+  /** In cash, without a dialog: any other way to pay takes its place while it waits. */
   inCash?: boolean;
   /** Takes the money in the till's own way, in the place of the dialog. */
   take?: () => Promise<unknown>;
@@ -21,11 +30,13 @@ export interface Opening extends Omit<CheckoutDialogProps, 'service'> {
 /** Takes the money for what is in a cart, once all that was scanned is in it; one at a time, whatever was tapped or typed twice. */
 export async function checkOut(service: SaleService, { inCash = false, take, ...opening }: Opening = {}): Promise<void> {
   const lookUps = lookUpsOf(service);
-  if (isOpening || (service.isEmpty && !lookUps.isRunning)) return;
+  if ((coming && (inCash || !coming.givesWay)) || (service.isEmpty && !lookUps.isRunning)) return;
   if (!service.isAllowed('pay')) return tillMessages.noPermission('rights.sell');
-  isOpening = true;
+  const mine: Coming = { service, givesWay: inCash };
+  coming = mine;
   try {
-    if (!(await (inCash ? readyToPay(service) : lookUps.whenReady())) || service.isEmpty) return;
+    if (!(await (inCash ? readyToPay(service) : lookUps.whenReady())) || service.isEmpty || coming !== mine) return;
+    mine.givesWay = false;
     const open = service.payments.find(isOpen);
     if (open) return await watchPayment(service, open);
     if (take) return void (await take());
@@ -35,6 +46,6 @@ export async function checkOut(service: SaleService, { inCash = false, take, ...
     // Whoever pays otherwise after all is not charged as for cash.
     if (!(await conclude(service, await payInCash(service, service.totals.left)))) service.leaveCheckout();
   } finally {
-    isOpening = false;
+    if (coming === mine) coming = null;
   }
 }

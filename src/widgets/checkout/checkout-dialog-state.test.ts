@@ -16,12 +16,14 @@ import { saveSettings } from '../../services/shell/stored-settings';
 import { NetworkManager } from '../../services/sync/network-manager';
 import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
+import { takeMemberCode } from '../cart/take-member-code';
 import { takePaymentCode } from '../cart/take-payment-code';
 import { BalancePaymentDialog } from '../members/balance-payment-dialog';
 import { takeMember } from '../members/choose-member';
 import { MemberSelectDialog } from '../members/member-select-dialog';
 import { navigator } from '../shell/layers/navigator';
 import { checkOut } from './check-out';
+import { CheckoutDialog } from './checkout-dialog';
 import { CheckoutDialogState, type CheckoutStart } from './checkout-dialog-state';
 
 vi.mock('../../services/payments/channel-times', async (load) => ({ ...(await load<object>()), paymentWaits: () => [0.05, 0.05], laterWaits: [] }));
@@ -170,6 +172,39 @@ test('where payers by code keep their balance, a member whom the cashier chooses
   await expect.poll(() => navigator().top?.asked?.Dialog).toBe(BalancePaymentDialog);
 });
 
+test.each([
+  ['paid at the till', (till: SaleService) => payInCash(till, till.totals.due)],
+  ['held', (till: SaleService) => holdSale(till, async () => undefined)],
+])('a checkout goes with its sale, once, where that is %s meanwhile', async (_what, act) => {
+  const { till, product, state, left } = await openCheckout();
+  onTestFinished(state.open());
+  await act(till);
+  await serveNext(till, product);
+  expect(left).toHaveBeenCalledTimes(1);
+});
+
+/** What is done while the server still looks for the owner of a member's pay code; then what is sold, and whether to a member. */
+const whileVerified: readonly [what: string, isGood: boolean, act: (till: SaleService) => Promise<unknown>, isMembers: boolean | null][] = [
+  ['cash, and the code is good', true, (till) => checkOut(till, { inCash: true }), true],
+  ['cash, and the code is refused', false, (till) => checkOut(till, { inCash: true }), null],
+  ['a payment code, and the member’s is refused', false, (till) => takePaymentCode(counterAt(till), '134567890123456771'), null],
+];
+
+test.each(whileVerified)('money waits for the owner of a member’s pay code: %s', async (_what, isGood, act, isMembers) => {
+  const { control, till } = await openCheckout();
+  await saveSettings({ quick_pay_enabled: true });
+  void navigator().push('/pos');
+  const { phone } = control.shop().records('members').all()[0]!;
+  let answer = (): void => undefined;
+  control.fail({ until: new Promise<void>((resolve) => (answer = resolve)) }, { action: 'verifyPayCode' });
+  const shown = takeMemberCode(counterAt(till), `66${isGood ? phone : '10000000000'}12345`);
+  const paid = act(till);
+  await pause(100);
+  answer();
+  await Promise.all([shown, paid]);
+  expect([till.lastOrder && till.lastOrder.memberId !== null, control.trades()]).toEqual([isMembers, []]);
+});
+
 function failCheck(control: Control): void {
   control.heal();
   control.fail({ status: 500 }, { action: 'checkGroupQualification' });
@@ -195,6 +230,12 @@ const whileAsked: readonly [what: string, act: (opened: Opened) => unknown, orde
   ['cash at the till, and the check fails', ({ till, control }) => (failCheck(control), checkOut(till, { inCash: true })), null],
   ['a code at the till, and the check fails', ({ till, control }) => (failCheck(control), takePaymentCode(counterAt(till), '281234567890123451')), null],
   ['cash at the till, then the customer’s code', ({ till }) => Promise.all([checkOut(till, { inCash: true }), takePaymentCode(counterAt(till), code.pays)]), ['wechat', true, false]],
+  ['cash at the till, then the checkout, then cash once more', async ({ till }) => {
+    const taps = [{ inCash: true }, { method: 'scan' as const }, { inCash: true }].map((opening) => checkOut(till, opening));
+    await expect.poll(() => navigator().top?.asked?.Dialog).toBe(CheckoutDialog);
+    navigator().top!.close();
+    await Promise.all(taps);
+  }, null],
   ['cash at the till, then the next customer’s', async ({ till, product }) => {
     const former = checkOut(till, { inCash: true });
     await serveNext(till, product);

@@ -1,4 +1,4 @@
-import { compareStructural, makeAutoObservable, reaction } from 'mobx';
+import { compareStructural, makeAutoObservable, reaction, when } from 'mobx';
 import { S } from '../../l10n/localization-service';
 import { methodOfWallet } from '../../models/payment-methods';
 import { codeSources } from '../../services/cart/code-sources';
@@ -57,7 +57,7 @@ export class CheckoutDialogState {
   constructor(
     private readonly service: SaleService,
     private readonly start: CheckoutStart = {},
-    /** The sale has left the till. */
+    /** Closes the dialog that shows it. */
     private readonly leave: () => void = () => undefined,
   ) {
     this.method = start.method ?? this.usualMethod;
@@ -79,16 +79,24 @@ export class CheckoutDialogState {
     const isUndecided = this.undecided();
     const offering = start.pendingCode ? undefined : setTimeout(() => this.offerBalance(isUndecided), offerAfter);
     const stopProposing = this.follow();
+    const stay = this.leaveWithSale();
     return () => {
       this.wishes += 1;
       this.isInFront = () => false;
       stopCounting();
       stopShowing();
       stopProposing();
+      stay();
       this.payer.giveUp();
       clearTimeout(offering);
       service.leaveCheckout();
     };
+  }
+
+  /** The dialog goes once its sale has left the till, whoever has taken it from there. Answers what ends that. */
+  leaveWithSale(): () => void {
+    const { id } = this.service.sale;
+    return when(() => this.service.sale.id !== id, this.leave);
   }
 
   /** What was typed ends with its sale, and with every change of what is owed. For a checkout that is never closed. Answers what ends it. */
@@ -314,7 +322,7 @@ export class CheckoutDialogState {
 
   /** Tells how a payment ended. The rest is mostly paid in cash; where nothing was taken, the cashier goes on as before. */
   private async end(outcome: PayOutcome | null, before = this.method): Promise<void> {
-    if (outcome && (await conclude(this.service, outcome))) return this.leave();
+    if (outcome && (await conclude(this.service, outcome))) return;
     const isPart = outcome?.state === 'part';
     if (isPart) this.restProposedAt = performance.now();
     const next = isPart ? 'cash' : before;

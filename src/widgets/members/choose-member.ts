@@ -47,27 +47,33 @@ const patience = 6000;
  */
 export const memberOnTheWay = ({ sale }: SaleService): Promise<boolean | void> | undefined => onTheWay.get(sale.id);
 
-/** Puts a member on the sale. One whom a payment names needs no right of the cashier's: "memberFollows". */
-export function takeMember(service: SaleService, member: Member, action: SaleAction = 'member'): Promise<boolean> {
+/** Until it has ended, whoever pays waits for the member whom it brings. */
+function awaited<Taken extends Member | boolean | null>(service: SaleService, taken: Promise<Taken>): Promise<Taken> {
   const { id } = service.sale;
-  const taken = lookUpsOf(service).during(attempt(service, member, action, () => chooseMember(service, member, action)), 'member');
   const hasGone = when(() => service.sale.id !== id, { timeout: patience }).then(() => false, () => undefined);
-  const awaited = Promise.race([taken, hasGone])
+  const coming = Promise.race([taken.then(Boolean), hasGone])
     .catch(() => false)
-    .finally(() => onTheWay.get(id) === awaited && onTheWay.delete(id));
-  onTheWay.set(id, awaited);
+    .finally(() => onTheWay.get(id) === coming && onTheWay.delete(id));
+  onTheWay.set(id, coming);
   return taken;
 }
 
+const put = (service: SaleService, member: Member, action: SaleAction): Promise<boolean> => attempt(service, member, action, () => chooseMember(service, member, action));
+
+/** Puts a member on the sale. One whom a payment names needs no right of the cashier's: "memberFollows". */
+export const takeMember = (service: SaleService, member: Member, action: SaleAction = 'member'): Promise<boolean> => awaited(service, lookUpsOf(service).during(put(service, member, action), 'member'));
+
 /** The same for the owner of a payment code, who is looked for while the customer may pay otherwise: nothing waits. */
-export const takePayer = (service: SaleService, member: Member): Promise<boolean> => attempt(service, member, 'memberFollows', () => chooseMember(service, member, 'memberFollows'));
+export const takePayer = (service: SaleService, member: Member): Promise<boolean> => put(service, member, 'memberFollows');
 
 /** Puts the owner of a live pay code on the sale that it was shown for, and on no later one. Null where that was refused, and told. */
-export async function takeCodeOwner(service: SaleService, code: string, refuse: (reason: string) => void): Promise<Member | null> {
+export const takeCodeOwner = (service: SaleService, code: string, refuse: (reason: string) => void): Promise<Member | null> => awaited(service, findCodeOwner(service, code, refuse));
+
+async function findCodeOwner(service: SaleService, code: string, refuse: (reason: string) => void): Promise<Member | null> {
   const { id } = service.sale;
   const verified = await verifyMemberPayCode(code);
   if (!verified.success) return refuse(verified.message), null;
-  return service.sale.id === id && (await takeMember(service, verified.member)) ? verified.member : null;
+  return service.sale.id === id && (await put(service, verified.member, 'member')) ? verified.member : null;
 }
 
 export const leaveMember = (service: SaleService): Promise<boolean> => attempt(service, null, 'memberFollows', async () => (removeMember(service), null));

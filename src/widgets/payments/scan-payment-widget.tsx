@@ -10,7 +10,7 @@ import { shared } from '../../utils/registry';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
 import { handPause } from '../shell/keys/key-pace';
-import { useLayerRules } from '../shell/keys/keyboard';
+import { KeyboardRouter, useLayerRules } from '../shell/keys/keyboard';
 import { ScanIcon } from './payment-look';
 import styles from './scan-payment-widget.module.css';
 
@@ -69,8 +69,12 @@ export const ScanPaymentWidget = observer(function ScanPaymentWidget({ cents, ch
     const digits = text.replace(/\D/g, '');
     setCode(digits);
     clearTimeout(burst.current.timer);
-    // Some scanners end their code with nothing; others rest before its Enter.
-    if (at - burst.current.at < scannerGap && isWhole(digits)) burst.current.timer = setTimeout(() => void submit(digits), handPause);
+    // Some scanners end their code with nothing; others rest before its Enter, which charges nobody again.
+    const submitEarly = () => {
+      shared(KeyboardRouter).noteTaken();
+      void submit(digits);
+    };
+    if (at - burst.current.at < scannerGap && isWhole(digits)) burst.current.timer = setTimeout(submitEarly, handPause);
     burst.current.at = at;
   };
 

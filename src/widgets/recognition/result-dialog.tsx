@@ -18,8 +18,6 @@ import { FoundGoods, GoodsTiles, SearchFrame } from './search-frame';
 
 interface ResultDialogProps {
   till: RecognisingTill;
-  /** What was searched for as the goods were laid down. */
-  typed: string;
   /** What the till does with a scanned code. */
   sellCode: (code: string) => void;
 }
@@ -27,8 +25,8 @@ interface ResultDialogProps {
 type DrawCard = (product: Product, options?: Pick<Parameters<typeof GoodsCard>[0], 'look' | 'score' | 'memberPrice'>) => ReactNode;
 
 /** What lies on the scale, over the goods of the till. It stands until somebody has said what it is, or has taken it off. */
-export const ResultDialog = observer(function ResultDialog({ till, typed, sellCode }: ResultDialogProps) {
-  const [state] = useState(() => new ResultState(typed));
+export const ResultDialog = observer(function ResultDialog({ till, sellCode }: ResultDialogProps) {
+  const [state] = useState(() => new ResultState());
   useEffect(() => state.attach(), [state]);
   useKeys((event) => state.press(event, sellCode));
   const { dismiss } = shared(Placement);

@@ -63,13 +63,6 @@ test('a code that is scanned into a search is sold, and leaves there what was ty
   expect([codes.length, state.search.text]).toEqual([1, 'pgu']);
 });
 
-test('whoever was typing as the goods were laid down goes on in their search', async () => {
-  await open();
-  const state = new ResultState('PG');
-  const press = (key: string): boolean => state.press({ key, ctrlKey: false, altKey: false, metaKey: false }, () => undefined);
-  expect([state.isSearching, press('U'), state.search.text]).toEqual([true, true, 'PGU']);
-});
-
 test('other goods end a search, whose text stays', async () => {
   const { state, placement, names } = await open();
   placement.see('57', '01001');

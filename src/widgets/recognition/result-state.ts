@@ -17,10 +17,7 @@ export class ResultState {
   isTyping = false;
   private readonly keys: SearchKeys;
 
-  /** `typed`: what was searched for as the goods were laid down. Whoever typed it goes on here. */
-  constructor(typed = '') {
-    this.search.write(typed);
-    this.isSearching = this.isTyping = typed !== '';
+  constructor() {
     makeAutoObservable<this, 'keys'>(this, { search: false, keys: false }, { deep: false, autoBind: true });
     this.keys = new SearchKeys(this.search, this.write);
   }

@@ -5,11 +5,11 @@ import type { Product } from '../../../models/product';
 import { SaleService } from '../../../services/cart/sale-service';
 import { shared } from '../../../utils/registry';
 import { changeListPrice } from '../../../widgets/cart/change-list-price';
-import { tapProduct } from '../../../widgets/cart/sell-product';
 import { tillMessages } from '../../../widgets/cart/till-messages';
 import { IconButton } from '../../../widgets/kit/icon-button';
 import { GoodsCard } from '../../../widgets/recognition/goods-card';
 import type { GoodsSearch } from '../../../widgets/recognition/goods-search';
+import type { RecognisingTill } from '../../../widgets/recognition/recognising-till';
 import { FoundGoods, SearchFrame } from '../../../widgets/recognition/search-frame';
 import { SearchKeys } from '../../../widgets/recognition/search-keys';
 import { CloseIcon, SearchIcon } from '../../../widgets/shell/icons';
@@ -17,11 +17,11 @@ import { useKeys } from '../../../widgets/shell/keys/keyboard';
 import styles from './product-search.module.css';
 
 /** Finds goods by name, first letters, barcode or scale number, over the product section. */
-export const ProductSearch = observer(function ProductSearch({ search, sellCode, onClose }: { search: GoodsSearch; sellCode: (code: string) => void; onClose: () => void }) {
+export const ProductSearch = observer(function ProductSearch({ till, search, sellCode, onClose }: { till: RecognisingTill; search: GoodsSearch; sellCode: (code: string) => void; onClose: () => void }) {
   const [keys] = useState(() => new SearchKeys(search));
   useKeys((event) => (event.key === 'Escape' ? (onClose(), true) : keys.press(event, sellCode)));
   const take = (product: Product) => {
-    void tapProduct(shared(SaleService), product);
+    void till.takeSought(product);
     onClose();
   };
   return (

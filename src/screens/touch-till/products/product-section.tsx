@@ -24,8 +24,8 @@ export const ProductSection = observer(function ProductSection({ state }: { stat
       <CategoryTabs state={state} />
       {state.loadError ? <LoadError state={state} /> : <ProductGrid state={state} />}
       <BottomBar state={state} />
-      {state.isSearchShown && <ProductSearch search={state.search} sellCode={sellCode} onClose={() => state.showSearch(false)} />}
-      {state.pan.isOffering && <ResultDialog till={state.pan} typed={state.search.text} sellCode={sellCode} />}
+      {state.isSearchShown && !state.pan.isOffering && <ProductSearch till={state.pan} search={state.search} sellCode={sellCode} onClose={() => state.showSearch(false)} />}
+      {state.pan.isOffering && <ResultDialog till={state.pan} sellCode={sellCode} />}
       <NoticePlace className={styles.notices} />
       <TapShield of={`${state.isSearchShown} ${state.pan.isOffering}`} />
     </section>

@@ -1,7 +1,6 @@
 import { makeAutoObservable, reaction } from 'mobx';
 import { saleAt } from '../../../services/cart/sale-service';
 import { ProductCatalogue } from '../../../services/products/search/product-catalogue';
-import { Placement } from '../../../services/recognition/placement';
 import { debugLog } from '../../../utils/debug-logger';
 import { shared } from '../../../utils/registry';
 import type { Counter } from '../../../widgets/cart/counter';
@@ -22,16 +21,14 @@ export class HomeState {
   readonly goods = new GoodsState(undefined, () => (Responsive.isTablet ? 3 : 6));
   /** What is searched for while goods lie on the scale that nobody has named yet. */
   readonly named = new GoodsState(3);
-  readonly pan = new RecognisingTill(this.service, (service, product) => sellTapped(service, product, { isOnScale: true }));
+  readonly pan = new RecognisingTill(this.service, sellTapped, () => this.goods.search || null);
   readonly payment = new PaymentState(this.service);
   /** Whether the sale of before the start is back: until then nothing is sold, for it would have to make room. */
   isReady = false;
   isLastOrderShown = false;
-  /** Whether letters were typed since something was sold last. */
-  private isSought = false;
 
   constructor() {
-    makeAutoObservable<this, 'isSought'>(this, { service: false, scan: false, goods: false, named: false, pan: false, payment: false, isSought: false }, { autoBind: true });
+    makeAutoObservable(this, { service: false, scan: false, goods: false, named: false, pan: false, payment: false }, { autoBind: true });
   }
 
   /** For as long as the till is on screen. */
@@ -43,9 +40,7 @@ export class HomeState {
       payment.follow(),
       speakOf(service),
       reaction(() => goods.search, (text) => text && speak(`搜索${text}`)),
-      reaction(() => goods.search, () => (this.isSought = true)),
-      reaction(() => service.sale.lines, () => (this.isSought = false)),
-      reaction(() => this.pan.isOffering, this.searchThere),
+      reaction(() => this.pan.isOffering, () => this.named.searchFor('')),
       reaction(() => service.isEmpty, (isEmpty) => !isEmpty && this.showLastOrder(false)),
       reaction(() => service.lastOrder, (order) => this.showLastOrder(order !== null)),
     ];
@@ -59,15 +54,6 @@ export class HomeState {
 
   showLastOrder(isShown: boolean): void {
     this.isLastOrderShown = isShown;
-  }
-
-  /** Whoever was typing as the goods were laid down goes on in the search that takes the place of the other. */
-  private searchThere(isOffering: boolean): void {
-    const typed = isOffering && this.isSought ? this.goods.search : '';
-    this.named.searchFor(typed);
-    if (!typed) return;
-    this.goods.searchFor('');
-    shared(Placement).takeNothing();
   }
 
   private async begin(): Promise<void> {

@@ -23,7 +23,7 @@ export const HomeView = observer(function HomeView() {
     if (code) void when(() => state.isReady).then(() => takeCode(state.counter, code));
     return true;
   };
-  useKeys(take, { takesEnter: true });
+  useKeys(take, { takesEnter: true, remember: state.scan.remember });
   return (
     <div className={styles.home} aria-busy={!state.isReady || undefined}>
       <CartPanel state={state} />

@@ -11,10 +11,13 @@ import { ProductCatalogue } from '../../../services/products/search/product-cata
 import { PromotionCalculatorService } from '../../../services/promotions/promotion-calculator-service';
 import { NetworkManager } from '../../../services/sync/network-manager';
 import { shared } from '../../../utils/registry';
+import { takeMemberCode } from '../../../widgets/cart/take-member-code';
 import { tillMessages } from '../../../widgets/cart/till-messages';
 import { BalancePaymentDialog } from '../../../widgets/members/balance-payment-dialog';
+import { MemberPayCodeDialog } from '../../../widgets/members/member-pay-code-dialog';
 import { navigator } from '../../../widgets/shell/layers/navigator';
-import { PaymentState } from './payment-state';
+import { PaymentState, type WholesaleMethod } from './payment-state';
+import { ScanDialog } from './scan-dialog';
 
 test('after a sale that a card has paid, the next customer pays in the usual way, and gets the right change', async () => {
   const control = await openShop();
@@ -77,4 +80,36 @@ test('where the customer has no balance, no dialog asks how much of it pays', as
   await expect.poll(() => navigator().top?.asked?.Dialog).toBe(BalancePaymentDialog);
   navigator().top!.close();
   await paying;
+});
+
+/** What is tapped while the customer's code is still being verified; then the dialog that opens, or none where cash is taken. */
+const secondTaps: readonly [taps: readonly ('settle' | WholesaleMethod)[], Dialog: unknown][] = [
+  [['cash', 'settle', 'cash', 'settle'], null],
+  [['cash', 'settle', 'scan'], ScanDialog],
+  [['cash', 'settle', 'balance', 'scan'], BalancePaymentDialog],
+  [['cash', 'settle', 'scan', 'cash'], ScanDialog],
+  [['scan', 'cash', 'settle'], ScanDialog],
+];
+
+test.each(secondTaps)('another way to pay takes the place of cash that still waits, and no other’s: %s', async (taps, Dialog) => {
+  const control = await openShop();
+  const members = control.shop().records('members');
+  const { phone } = members.change(members.all()[0]!, { principal_balance: 500, gift_balance: 0, total_balance: 500 });
+  await Promise.all([shared(NetworkManager).checkConnection(), shared(PromotionCalculatorService).load()]);
+  void navigator().push('/wholesale');
+  const till = saleAt('wholesale');
+  sellPiece(till, Product.create({ id: 1, name: '茶', price: 10 }));
+  let answer = (): void => undefined;
+  control.fail({ until: new Promise<void>((resolve) => (answer = resolve)) }, { action: 'verifyPayCode' });
+  const payment = new PaymentState(till);
+  const shown = takeMemberCode({ service: till, openCheckout: () => payment.payByCode() }, `66${phone}12345`);
+  const done = taps.map((tap) => (tap === 'settle' ? payment.settle() : payment.choose(tap)));
+  answer();
+  // The balance is offered afterwards, unless the sale is paid.
+  for (const opened of Dialog ? [Dialog, MemberPayCodeDialog] : []) {
+    await expect.poll(() => navigator().top?.asked?.Dialog).toBe(opened);
+    navigator().top!.close();
+  }
+  await Promise.all([shown, ...done]);
+  expect([navigator().top?.kind, till.lastOrder?.paymentMethod]).toEqual(['page', Dialog ? undefined : 'cash']);
 });

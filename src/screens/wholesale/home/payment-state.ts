@@ -57,7 +57,7 @@ export class PaymentState {
   /** Takes what is owed in the chosen way; cash below it is a part. */
   async settle(): Promise<void> {
     const { cash, method } = this;
-    await this.take(() => (cash.isCovered ? cash.settle() : this.ways[method]()));
+    await this.take(() => (cash.isCovered ? cash.settle() : this.ways[method]()), { inCash: method === 'cash' });
   }
 
   /** For a code that was scanned before anybody has chosen. */
@@ -105,13 +105,13 @@ export class PaymentState {
     return false;
   }
 
-  private async take(take: () => Promise<unknown>): Promise<void> {
+  private async take(take: () => Promise<unknown>, { inCash = false } = {}): Promise<void> {
     const { service } = this;
     if (service.isEmpty && !lookUpsOf(service).isRunning) {
       speak('购物车为空，请先添加商品');
       return tillMessages.center(S('cashier.cart_empty_add_first'), 'orange');
     }
-    await checkOut(service, { take });
+    await checkOut(service, { inCash, take });
   }
 
   private async agree(change: (service: SaleService) => Promise<void>, words: string): Promise<void> {

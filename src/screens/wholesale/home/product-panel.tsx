@@ -3,7 +3,6 @@ import { useRef } from 'react';
 import { S } from '../../../l10n/localization-service';
 import type { Product } from '../../../models/product';
 import { isWeighedProduct } from '../../../services/cart/add-product';
-import type { SaleService } from '../../../services/cart/sale-service';
 import { soldUnit } from '../../../services/cart/sold-unit';
 import { listPriceOf } from '../../../services/cart/till-rules';
 import { ProductCatalogue } from '../../../services/products/search/product-catalogue';
@@ -12,6 +11,7 @@ import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
 import { sellTemporaryItem } from '../../../widgets/cart/sell-product';
 import { openProductMenu } from '../../../widgets/recognition/product-menu';
+import type { RecognisingTill } from '../../../widgets/recognition/recognising-till';
 import { TapShield } from '../../../widgets/kit/tap-shield';
 import { NoticePlace } from '../../../widgets/shell/messages/notice-place';
 import { Wheel } from '../../../widgets/kit/wheel';
@@ -23,7 +23,6 @@ import { ScaleBar } from '../../../widgets/wholesale/goods/scale-bar';
 import type { HomeState } from './home-state';
 import styles from './product-panel.module.css';
 import { RecognisedGoods } from './recognised-goods';
-import { sellTapped } from './sell-tapped';
 
 /** What lies on the scale, and the goods to tap. */
 export const ProductPanel = observer(function ProductPanel({ state: { goods, named, service, pan } }: { state: HomeState }) {
@@ -34,7 +33,7 @@ export const ProductPanel = observer(function ProductPanel({ state: { goods, nam
     <section className={styles.panel}>
       <ScaleBar />
       <Categories goods={goods} onChoose={isOffering ? dismiss : undefined} />
-      {isOffering ? <RecognisedGoods till={pan} goods={named} /> : <Grid goods={goods} service={service} />}
+      {isOffering ? <RecognisedGoods till={pan} goods={named} /> : <Grid goods={goods} till={pan} />}
       <SearchBar goods={searched} isListed={!isOffering || named.search !== ''}>
         <button type="button" className={styles.temporary} onClick={() => void sellTemporaryItem(service)}>
           {S('cashier.temp_product_name')}
@@ -47,7 +46,7 @@ export const ProductPanel = observer(function ProductPanel({ state: { goods, nam
   );
 });
 
-const Grid = observer(function Grid({ goods, service }: { goods: GoodsState; service: SaleService }) {
+const Grid = observer(function Grid({ goods, till }: { goods: GoodsState; till: RecognisingTill }) {
   const { shown, columns, pageSize } = goods;
   const places = Array.from({ length: pageSize }, (_, place) => place);
   if (!shown.length) {
@@ -63,19 +62,19 @@ const Grid = observer(function Grid({ goods, service }: { goods: GoodsState; ser
       {places.map((place) => {
         // A new page gives the cards other goods: to make new ones costs a cheap terminal too much.
         const product = shown[place];
-        return product && <ProductCard key={place} service={service} product={product} />;
+        return product && <ProductCard key={place} till={till} product={product} />;
       })}
     </div>
   );
 });
 
-const ProductCard = observer(function ProductCard({ service, product }: { service: SaleService; product: Product }) {
+const ProductCard = observer(function ProductCard({ till, product }: { till: RecognisingTill; product: Product }) {
   const pressed = useRef<Product | null>(null);
   const tap = () => {
     // The goods can have changed under the finger.
     const isMeant = !pressed.current || pressed.current.id === product.id;
     pressed.current = null;
-    if (isMeant) void sellTapped(service, product);
+    if (isMeant) void till.takeSought(product);
   };
   const { name, image } = product;
   return (
@@ -91,7 +90,7 @@ const ProductCard = observer(function ProductCard({ service, product }: { servic
           <bdi dir="ltr">{`¥${Money.format(listPriceOf('wholesale', product))}/${soldUnit(product)}`}</bdi>
         </span>
       </button>
-      <button type="button" className={styles.more} onClick={() => void openProductMenu(service, product)}>
+      <button type="button" className={styles.more} onClick={() => void openProductMenu(till.service, product)}>
         {S('cashier.found_more')}
       </button>
     </div>

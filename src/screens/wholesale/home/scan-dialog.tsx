@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { S } from '../../../l10n/localization-service';
 import type { SaleService } from '../../../services/cart/sale-service';
 import { CheckoutDialogState } from '../../../widgets/checkout/checkout-dialog-state';
@@ -16,6 +16,7 @@ interface ScanDialogProps {
 /** Has what is owed paid by a code that the customer shows. */
 export const ScanDialog = observer(function ScanDialog({ service, pendingCode, close }: ScanDialogProps & DialogProps<void>) {
   const [state] = useState(() => new CheckoutDialogState(service, { method: 'scan' }, close));
+  useEffect(() => state.leaveWithSale(), [state]);
   const charge = async (code: string): Promise<string | null> => {
     const failure = await state.charge(code);
     // A member's card can have paid a part: how the rest is paid is chosen anew.

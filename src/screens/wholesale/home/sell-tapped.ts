@@ -11,11 +11,8 @@ import { tillMessages } from '../../../widgets/cart/till-messages';
 import { speak } from '../../../widgets/wholesale/voice';
 
 /** One piece more at the price that was agreed, or what lies on the scale. */
-export async function sellTapped(service: SaleService, product: Product, { isOnScale = false } = {}): Promise<void> {
-  if (!isWeighedProduct(product)) {
-    if (attemptChange(() => sellPiece(service, product, { scanned: true })) && !isOnScale) shared(Placement).noteSold(product);
-    return;
-  }
+export async function sellTapped(service: SaleService, product: Product): Promise<void> {
+  if (!isWeighedProduct(product)) return void attemptChange(() => sellPiece(service, product, { scanned: true }));
   if (shared(TillScale).weight > 0) {
     if (await sellLoad(service, (kilograms) => attemptChange(() => sellWeight(service, product, kilograms)))) shared(Placement).choose(product);
     return;

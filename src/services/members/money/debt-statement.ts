@@ -14,6 +14,8 @@ export const takenBackNo = (no: string): string => `R${no}`;
 interface Told {
   /** Whether the statement tells of the change, and not of its end. */
   stands: boolean;
+  /** How many entries of this number were taken back. */
+  takenBack: number;
   /** Whether the debt has changed too; null where only its figure can say. */
   hasFollowed: boolean | null;
 }
@@ -29,17 +31,18 @@ export async function readStatement({ move, no }: Pick<Sending, 'move' | 'no'>, 
   const entries: JsonRecord[] = [];
   await findOnServer('get_member_transactions', { member_no: move.cardNo, pageSize: '500' }, (entry) => !entries.push(entry), options);
   const numbered = (number: string): JsonRecord[] => entries.filter(({ order_no }) => text(order_no) === number);
-  const own = numbered(sourceOf({ move, no })).filter(({ type }) => type === statementTypes[move.kind]);
+  const own = inOrder(numbered(sourceOf({ move, no }))).filter(({ type }) => type === statementTypes[move.kind]);
   const ends = inOrder(numbered(takenBackNo(no)));
   const [last] = own.slice(ends.length);
   const entry = last ?? ends.at(-1);
-  if (!own.length || !entry) return { stands: !!last, hasFollowed: entries.some(({ order_no }) => text(order_no)) ? false : null };
+  const told = { stands: !!last, takenBack: ends.length };
+  if (!own.length || !entry) return { ...told, hasFollowed: entries.some(({ order_no }) => text(order_no)) ? false : null };
   const ofMember = inOrder(entries.filter(({ member_id }) => text(member_id) === text(entry.member_id)));
   const begun = real(ofMember.find((later) => idOf(later) > idOf(entry))?.balance_before) ?? debt;
-  if (begun === null) return { stands: !!last, hasFollowed: null };
-  if (begun === real(last ? last.balance_before : entry.balance_after)) return { stands: !!last, hasFollowed: false };
-  if (begun === real((last ?? own[0])!.balance_after)) return { stands: !!last, hasFollowed: true };
+  if (begun === null) return { ...told, hasFollowed: null };
+  if (begun === real(last ? last.balance_before : entry.balance_after)) return { ...told, hasFollowed: false };
+  if (begun === real((last ?? own.at(-1))!.balance_after)) return { ...told, hasFollowed: true };
   // Another till may have changed the debt just before: its entry tells how that left it.
   const isAsLeft = begun === real(ofMember.findLast((earlier) => idOf(earlier) < idOf(entry))?.balance_after);
-  return { stands: !!last, hasFollowed: isAsLeft ? false : null };
+  return { ...told, hasFollowed: isAsLeft ? false : null };
 }

@@ -101,6 +101,7 @@ test('a lost answer is found out by the figure, a lost request is sent again onc
       if (fault === 'drop' || kind === 'credit') {
         expect(first.state, kind).toBe('unknown');
         expect((await moveMemberMoney(asked, `${kind}-${fault}`)).state, kind).toBe('unknown');
+        expect((await moveMemberMoney({ ...asked, cardNo: '' }, `${kind}-${fault}`)).state, `${kind}, and the member has gone`).toBe('unknown');
         await passTime();
       }
       expect(await moveMemberMoney(asked, `${kind}-${fault}`), `${kind} ${fault}`).toEqual({ state: 'done' });
@@ -260,6 +261,18 @@ test.each([['cash', 1000], ['wechat', 0]])('what was paid back in %s, and nobody
   expect((await openShift()).openCash).toBe(cents);
 });
 
+test('what was paid back by WeChat, refused later and handed out in cash is missing in the drawer, and stays with WeChat', async () => {
+  const { control, there, passTime } = await openAccount();
+  control.fail('drop', { action: 'add_member_transaction', times: 1 });
+  await recordRepaymentByNo(10, String(there().member_no), 'wechat', '');
+  control.fail({ status: 200, body: { success: false, message: '会员已禁用' } }, { action: 'add_member_transaction' });
+  await passTime();
+  const [{ payOrderNo } = { payOrderNo: '' }] = shared(OpenPayments).payments;
+  await shared(PendingPaymentService).query(payOrderNo);
+  await shared(PendingPaymentService).returnedByHand(payOrderNo);
+  expect((await openShift()).takings.exchanged).toEqual({ wechat: 1000, alipay: 0, scan: 0, cash: -1000 });
+});
+
 test('what was credited and could not be written down is in the shift once it can', async () => {
   const { control, there } = await openAccount();
   const payments = shared(PendingPaymentService);
@@ -347,6 +360,23 @@ test('a debt that is given up between its two requests leaves no trace, whatever
     await expect.poll(() => 40 + total() - before, { message: what }).toBe(debt);
     expect(there().debt, what).toBe(debt);
   }
+});
+
+test('a settlement that was half done, given up and done anew stands in the statement, also where that begins with the newest entry', async () => {
+  const { control, there, passTime } = await openAccount();
+  const entries = control.shop().records('member_transactions');
+  const data = { records: entries.all() };
+  control.fail({ status: 200, body: { success: true, data } }, { action: 'get_member_transactions', when: () => (data.records = entries.all().toReversed()).length > 0 });
+  const asked = move(there(), { kind: 'repayment', amount: 10, orderNo: 'K1', paidBy: 'cash' });
+  const given: unknown[] = [];
+  for (const fault of ['drop', 'drop', 'lose-answer'] as const) {
+    control.fail(fault, { action: 'update', times: 1 });
+    given.push((await moveMemberMoney(asked, 'K1_settle')).state);
+    await passTime();
+    if (fault === 'drop') await withdrawMove(asked, 'K1_settle');
+  }
+  const told = entries.all().filter(({ order_no }) => String(order_no).includes('K1')).map(({ type }) => type);
+  expect([given, there().debt, told]).toEqual([['unknown', 'unknown', 'done'], 30, ['repayment', 'credit', 'repayment', 'credit', 'repayment']]);
 });
 
 test('a debt that a server changes long after it was given up, and gone from the statement, is taken back once', async () => {

@@ -33,10 +33,11 @@ const undecided = (): ChannelAnswer => ({ state: 'unknown', message: S('members.
 export async function moveMemberMoney(move: MemberMove, no: string): Promise<ChannelAnswer> {
   const { words } = moveRules[move.kind];
   const cardNo = move.cardNo.trim();
-  if (!cardNo) return refused(S(words.noCard));
   const books = await database().database();
   const known = await findMove(books, move, no);
   if (known?.state === 'done') return done;
+  // It may have reached a member who is gone by now.
+  if (!cardNo) return known?.state === 'sent' ? undecided() : refused(S(words.noCard));
   const notNow = (message: string): ChannelAnswer => (known?.state === 'sent' ? undecided() : notAsked(message));
   if (!shared(NetworkManager).isOnline) return notNow(S(words.offline));
   return (await attempt(cardNo, () => carryOut(books, { ...move, cardNo }, no))) ?? notNow(S('members.card_busy'));

@@ -41,11 +41,12 @@ export const recharge = (sending: Sending): Promise<ServerAnswer> => {
   return send(sending, { path: memberScript, query: merchantQuery('recharge'), body: { ...person, ...money, operator_id: move.operatorId ?? 0, operator_name: '', remark: move.remark ?? '会员充值', source: 'pos' } });
 };
 
-/** Writes into the member's statement on the server how the debt changes. */
-export const writeStatement = (sending: Sending): Promise<ServerAnswer> => {
-  const { move, member, before, after } = sending;
+/** Writes into the member's statement on the server how the debt changes. After `takenBack` entries of this number the next is another one. */
+export const writeStatement = (sending: Sending, takenBack: number): Promise<ServerAnswer> => {
+  const { move, no, member, before, after } = sending;
+  const entry = takenBack ? { ...sending, no: `${no}-${takenBack}` } : sending;
   const details = { member_id: text(member.id) ?? '', member_no: move.cardNo, type: statementTypes[move.kind] ?? '', amount: move.amount, balance_before: before.debt, balance_after: after.debt };
-  return sendForm(sending, memberScript, 'add_member_transaction', { ...details, order_no: sourceOf(sending), remark: move.remark ?? '', ...(move.paidBy && { payment_method: move.paidBy }) });
+  return sendForm(entry, memberScript, 'add_member_transaction', { ...details, order_no: sourceOf(sending), remark: move.remark ?? '', ...(move.paidBy && { payment_method: move.paidBy }) });
 };
 
 /** In two steps, of which an earlier attempt may have done the first. */
@@ -56,10 +57,10 @@ export async function sendDebt(sending: Sending): Promise<ServerAnswer> {
   const mustBeHere = (): void => {
     if (database().currentMerchantIdInt !== merchant_id) throw new Error('登录已变更');
   };
-  const isNoted = sending.isRepeated && (await readStatement(sending)).stands;
-  if (!isNoted) {
+  const { stands, takenBack } = sending.isRepeated ? await readStatement(sending) : { stands: false, takenBack: 0 };
+  if (!stands) {
     mustBeHere();
-    const noted = await writeStatement(sending);
+    const noted = await writeStatement(sending, takenBack);
     if (noted.verdict !== 'accepted') return noted;
   }
   mustBeHere();

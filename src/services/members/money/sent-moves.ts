@@ -102,10 +102,12 @@ export async function settleMove(books: DatabaseConnection, sent: SentMove, memb
 export async function correctStatement(books: DatabaseConnection, sent: SentMove, member: JsonRecord): Promise<void> {
   const { move } = readMove(sent);
   const no = sent.move_no;
-  if (moveRules[move.kind].figure !== 'debt' || !(await readStatement({ move, no })).stands || !books.isOpen) return;
+  if (moveRules[move.kind].figure !== 'debt') return;
+  const { stands, takenBack } = await readStatement({ move, no });
+  if (!stands || !books.isOpen) return;
   const figures = figuresOf(member);
   const back: MemberMove = { ...move, kind: move.kind === 'credit' ? 'creditRefund' : 'credit', orderNo: null, paidBy: null, remark: S('members.taken_back') };
-  await writeStatement({ move: back, no: takenBackNo(no), member, before: figures, after: figures, isRepeated: false });
+  await writeStatement({ move: back, no: takenBackNo(no), member, before: figures, after: figures, isRepeated: false }, takenBack);
 }
 
 /**

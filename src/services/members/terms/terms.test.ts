@@ -97,6 +97,18 @@ test('points rules reach the server whole, and outlast a download that comes bef
   expect(await waiting()).toEqual([]);
 });
 
+test('the first points rules of a shop reach the server, and so does a change of rules that it has lost', async () => {
+  const control = await openShop();
+  const rules = () => control.shop().records('member_points_settings').all();
+  const lose = () => rules().forEach((row) => control.shop().records('member_points_settings').remove(row));
+  for (const redeemRatio of [0.02, 0.03]) {
+    lose();
+    await savePointsConfig({ redeemRatio });
+    await upload();
+    expect([rules(), await waiting()]).toMatchObject([[{ redeem_ratio: redeemRatio, earn_enabled: 1 }], []]);
+  }
+});
+
 test('a coupon that another till has taken since the last download can no longer be chosen', async () => {
   const { control, there } = await openTerms();
   const member = (await getMemberById(there('coupons').all()[0]!.member_id as number))!;

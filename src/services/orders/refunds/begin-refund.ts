@@ -9,11 +9,8 @@ import { OrderNumberGenerator } from '../order-number-generator';
 import { isByHand, type PlannedStep, planRefund, type RefundRefusal, type RefundWish, toBalance } from './refund-plan';
 import { refundBasis, storeRefund } from './refund-store';
 
-/**
- * - no card: a part belongs on a member's card, and nobody knows which
- * - being settled: its debt may have been paid already, and that has to be finished first
- */
-export type RefundImpossible = RefundRefusal | 'no card' | 'being settled';
+/** "being settled": its debt may have been paid already, and that has to be finished first. */
+export type RefundImpossible = RefundRefusal | 'being settled';
 
 /**
  * Stores what will go where, each part under a number of its own, before any of it moves; more than is left is refused
@@ -26,8 +23,6 @@ export async function beginRefund(txn: Executor, orderId: number, wish: RefundWi
   const { refusal, steps: planned, ...plan } = planRefund(order, payments, refunds, wish);
   if (refusal) return refusal;
   if (order.status === 'pending' && planned.some(({ method }) => method === 'credit') && (await isBeingSettled(txn, order.orderNo))) return 'being settled';
-  const cards = new Map(payments.map(({ payOrderNo, memberCardNo }) => [payOrderNo, memberCardNo]));
-  if (planned.some(({ method, inCash, payOrderNo }) => movedBy(method) === 'account' && !inCash && !cards.get(payOrderNo))) return 'no card';
   const refundNo = uniqueNumber('RF');
   const steps = numbered(planned, refundNo);
   const { operatorNumber, currentUser } = shared(AuthService);

@@ -72,11 +72,37 @@ test.each(['balance', 'credit'] as const)('what was paid by %s goes back to whoe
   const order = await sell(method);
   await upload();
   const members = control.shop().records('members');
-  members.change(member(), { member_no: 'NEW1' });
+  members.change(member(), { member_no: 'NEW1', phone: '13700002222' });
   const newcomer = members.add({ member_no: cardNo, phone: '13700001111', member_name: '新会员', total_balance: 0, debt: 50, status: 1 });
   await download();
   expect(await refund(order)).toMatchObject({ state: 'completed', cash: 0 });
   expect([before, newcomer].map(({ id }) => figures(members.get(id)!))).toEqual([figures(before), { total_balance: 0, debt: 50 }]);
+});
+
+test('an order from the internet, which numbers members otherwise, gives back to the member with its phone', async () => {
+  const { control, member } = await openTill();
+  const members = control.shop().records('members');
+  const [buyer, numbered] = [member(), members.all().at(-1)!];
+  const balances = () => [buyer, numbered].map(({ id }) => Number(members.get(id)!.total_balance));
+  const [paid, other] = balances();
+  const bought = { merchant_id: 100001, order_no: 'M1', order_type: 'miniprogram', member_id: numbered.id, member_phone: String(buyer.phone), payment_status: 'paid', payment_method: 'balance' };
+  await database().insert('orders', { ...bought, original_amount: 7, final_amount: 7, paid_amount: 7, member_card_amount: 7 });
+  expect(await refund((await getOrderByNo('M1'))!)).toMatchObject({ state: 'completed', cash: 0 });
+  expect(balances()).toEqual([paid! + 7, other]);
+});
+
+test.each([['balance', 'cash'], ['credit', 'returned']] as const)('the goods of a member who is gone come back: what they paid by %s goes to nobody who has their card by now', async (method, how) => {
+  const { control, member, cardNo, sell } = await openTill();
+  const order = await sell(method);
+  await upload();
+  const members = control.shop().records('members');
+  members.remove(member());
+  const newcomer = members.add({ member_no: cardNo, phone: '13700001111', member_name: '新会员', total_balance: 0, debt: 50, status: 1 });
+  await download();
+  const outcome = (await refund(order)) as Stopped;
+  expect(outcome).toMatchObject({ state: 'refused', message: expect.stringContaining('no_card') });
+  expect(await shared(RefundService).decide(outcome.refund, outcome.step, how)).toMatchObject({ state: 'completed', cash: how === 'cash' ? order.finalAmount : 0 });
+  expect(members.get(newcomer.id)).toMatchObject({ total_balance: 0, debt: 50 });
 });
 
 test('a card can pay again once a person has found out what became of a refund to it', async () => {

@@ -89,8 +89,9 @@ test('goods that the shop lacks get no code by which others are sold', async () 
   products.add({ barcode: '6903', product_name: '梨', retail_price: 5, status: 1, plu_code: '0012' });
   const work = shared(ProductImport);
   const row = (barcode: string, plu: string) => [barcode, `进口${barcode}`, '', '5', plu, '1'];
-  work.take('a.xlsx', await readImportRows([heads, row('6902', ''), row('6904', '12'), row('6905', '13')]));
-  expect(await work.start()).toMatchObject({ succeeded: 1, failures: [{ reason: '该条码已被商品"雪碧"使用' }, { reason: expect.stringContaining('PLU 12 已被「梨」占用') }] });
+  work.take('a.xlsx', await readImportRows([heads, row('6902', ''), row('6904', '12'), row('6905', '13'), row('6906', '013')]));
+  const taken = (plu: string, name: string) => ({ reason: expect.stringContaining(`PLU ${plu} 已被「${name}」占用`) });
+  expect(await work.start()).toMatchObject({ succeeded: 1, failures: [{ reason: '该条码已被商品"雪碧"使用' }, taken('12', '梨'), taken('13', '进口6905')] });
   expect(products.all().filter(({ product_name }) => String(product_name).startsWith('进口')).map(({ barcode }) => barcode)).toEqual(['6905']);
 });
 

@@ -90,12 +90,13 @@ export class ProductImport {
     if (!(await this.fetchGoods()) && !(isUpToDate && (await hasFetched('products')))) throw new Error(S('batch_import.no_sync'));
     const { rows, merchant } = this;
     const lacking = await lackingRows(rows);
+    const firstByPlu = new Map([...lacking].filter(({ pluCode }) => pluCode).toReversed().map((row) => [row.pluCode, row]));
     await shared(ProductCatalogue).load();
     const wanted = this.wasSent ? rows.filter((row) => lacking.has(row)) : rows;
     const made = { newCategories: 0, newSuppliers: 0 };
     Object.assign(this, { result: null, wasSent: true, isUpToDate: false, unsure: [] });
     const work = async (part: readonly ImportRow[]): Promise<JobFailure<ImportRow>[]> => {
-      const faultOf = (row: ImportRow): string | null => row.fault ?? (lacking.has(row) ? takenCode(row) : barcodeOf(row) ? null : S('batch_import.is_there'));
+      const faultOf = (row: ImportRow): string | null => row.fault ?? (lacking.has(row) ? takenCode(row, firstByPlu.get(row.pluCode) ?? row) : barcodeOf(row) ? null : S('batch_import.is_there'));
       const faulty = part.flatMap((item) => ({ item, reason: faultOf(item) })).filter((row): row is JobFailure<ImportRow> => row.reason !== null);
       const sound = part.filter((row) => !faultOf(row));
       return sound.length ? [...faulty, ...(await this.send(sound, lacking, made))] : faulty;
@@ -168,13 +169,13 @@ function failuresOf(rows: readonly ImportRow[], { errors }: JsonObject): JobFail
 
 const barcodeOf = ({ barcode, pluCode }: ImportRow): string => barcode || (pluCode ? pluToBarcode(pluCode) : '');
 
-/** Why goods that the shop lacks can't have their codes: scans would sell the others that have them. */
-function takenCode(row: ImportRow): string | null {
+/** Why goods that the shop lacks can't have their codes: scans would sell the others that have them. Of those in the sheet with one PLU, the first has it. */
+function takenCode(row: ImportRow, firstOfPlu: ImportRow): string | null {
   const catalogue = shared(ProductCatalogue);
   const holder = catalogue.findByBarcode(barcodeOf(row));
   if (holder) return S('product_edit_form.extra_taken', { name: holder.name });
   const plu = row.pluCode ? String(row.pluCode) : '';
-  const weighed = catalogue.findByPlu(plu);
+  const weighed = catalogue.findByPlu(plu) ?? (firstOfPlu === row ? null : firstOfPlu);
   return weighed && S('relations.plu_taken', { plu, name: weighed.name });
 }
 

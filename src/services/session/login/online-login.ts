@@ -6,6 +6,7 @@ import { debugLog } from '../../../utils/debug-logger';
 import { exchange, serverUrl } from '../../../utils/http';
 import { type JsonObject, objectOf } from '../../../utils/json';
 import { shared } from '../../../utils/registry';
+import { saysBusy } from '../../../utils/says-busy';
 import { NetworkManager } from '../../sync/network-manager';
 import { savePermissions } from './employee-record';
 import { FormatException, parseJsonBody, textOf } from './login-answer';
@@ -70,9 +71,7 @@ async function send(path: string, body: JsonObject, request: string, isComplete:
   const answer = parseJsonBody(text, request);
   if (status !== 200 || (answer && answer.success !== true)) {
     const message = textOf(answer?.message) ?? (status === 200 ? S('login.refused') : S('login.refused_status', { status }));
-    if (isAboutAccount(status, answer)) throw new AccountRefused(message);
-    // A server or gateway in trouble refuses everybody: the shop would stay closed until it is mended.
-    throw status === 401 && answer?.success !== false ? new LoginRefused(message) : new Error(message);
+    throw new (refusalOf(status, answer))(message);
   }
   if (!answer) throw new FormatException('服务器返回的不是有效 JSON（可能正在维护）');
   const data = objectOf(answer.data);
@@ -80,14 +79,17 @@ async function send(path: string, body: JsonObject, request: string, isComplete:
   return { answer, data };
 }
 
-const accountWords = /密码|账号|帐号|账户|停用|禁用|冻结|离职|删除|不存在|未注册|到期|过期/;
+const accountWords = /密码|账号|帐号|账户|停用|禁用|冻结|离职|删除|未注册|(员工|用户|商户|工号|手机号)不存在/;
 /** It can also be a table or a certificate that is not there, or has expired. */
-const troubleWords = /繁忙|频繁|稍后|维护|系统错误|系统异常|数据[库表]|接口|签名|证书/;
+const troubleWords = /繁忙|频繁|稍后|维护|系统错误|系统异常|内部错误|服务器|超时|系统出错|连接失败|参数错误|数据[库表]|接口|页面不存在|资源不存在|签名|证书|SQL|connection|undefined|call to|^not found/i;
 
-/** A gateway on the way, or a server that is busy or in trouble, refuses as well: neither has looked at the account. */
-function isAboutAccount(status: number, answer: JsonObject | null): boolean {
-  const message = String(answer?.message);
-  return answer?.success === false && status !== 429 && !troubleWords.test(message) && (status === 401 || status === 403 || accountWords.test(message));
+/** A server or gateway in trouble refuses everybody, and has not looked at the account: the shop would stay closed until it is mended. */
+function refusalOf(status: number, answer: JsonObject | null): new (message: string) => Error {
+  if (answer?.success !== false) return status === 401 ? LoginRefused : Error;
+  const said = textOf(answer.message) ?? '';
+  const namesAccount = accountWords.test(said);
+  if (status === 429 || troubleWords.test(said) || (saysBusy(said) && !namesAccount)) return Error;
+  return status === 401 || status === 403 || namesAccount ? AccountRefused : LoginRefused;
 }
 
 class ServerUnreachable extends Error {

@@ -2,7 +2,7 @@ import { type Executor, places, type Row } from '../../../database/executor';
 import { isAddress, isWeighedType, Product, productFields } from '../../../models/product';
 import { real } from '../../../models/read-json';
 import { supplierFields } from '../../../models/supplier';
-import { followBarcodes } from '../../products/change-product';
+import { followBarcodes, links } from '../../products/change-product';
 import { isOwnBarcode } from '../../products/codes/own-codes';
 import { separateOwnCodes } from '../../products/codes/separate-own-codes';
 import { roundStock, unclearStocks, unsentMovements } from '../unsent-stock';
@@ -65,6 +65,25 @@ async function compareWithTill({ drafts }: Slice, txn: Executor): Promise<Map<st
 }
 
 /**
+ * Where a second code or a package is linked anew to a barcode that nobody has, the link stays as it was here: another till
+ * wanted to give its goods that barcode, and the server has refused them that alone. Their stock would no longer move.
+ */
+async function keepLinks({ drafts, list }: Slice, txn: Executor): Promise<void> {
+  const linked = [...drafts].filter(([, draft]) => links.some((link) => draft[link])).map(([id]) => id);
+  if (!linked.length) return;
+  const rows = await txn.query(`SELECT id, ${links.join(', ')} FROM products WHERE id IN (${places(linked)})`, linked);
+  const changed = rows.flatMap((row) => {
+    const draft = drafts.get(Number(row.id))!;
+    return links.filter((link) => draft[link] && row[link] && String(draft[link]) !== String(row[link])).map((link) => ({ draft, link, barcode: String(draft[link]) }));
+  });
+  if (!changed.length) return;
+  const barcodes = changed.map(({ barcode }) => barcode);
+  const goods = list ?? [...drafts.values(), ...(await txn.query(`SELECT barcode FROM products WHERE barcode IN (${places(barcodes)}) AND is_absent = 0`, barcodes))];
+  const held = new Set(goods.map(({ barcode }) => String(barcode)));
+  for (const { draft, link, barcode } of changed) if (!held.has(barcode)) delete draft[link];
+}
+
+/**
  * The server knows nothing yet of what moved here since: its figure is put right by each movement once. Where it may know
  * of one, and nobody can tell, the stock here is the better one.
  */
@@ -119,6 +138,7 @@ const products: SaveRule = {
   isAlive: ({ barcode }) => !isOwnBarcode(barcode),
   async merge(slice, txn) {
     keepPrices(slice);
+    await keepLinks(slice, txn);
     const newBarcodes = await compareWithTill(slice, txn);
     await addUnsentMovements(slice, txn);
     return () => followBarcodes(txn, newBarcodes);

@@ -6,11 +6,15 @@ import { database } from '../../../database/database-helper';
 import { Product } from '../../../models/product';
 import { shared } from '../../../utils/registry';
 import { deleteGroup, readGroups } from '../../products/categories-and-units';
+import { deleteProduct } from '../../products/edit-product';
 import { nameOffSale } from '../../products/product-lookups';
 import { createProduct, updateProduct } from '../../products/save-product';
+import { storePushed } from '../../push/store-pushed';
 import { NetworkManager } from '../network-manager';
 import { SyncManager } from '../sync-manager';
 import { SyncQueueService } from '../sync-queue-service';
+import { SyncRun } from '../sync-run';
+import type { ServerRow } from './page-reader';
 
 let control: Control;
 
@@ -411,6 +415,29 @@ test('second codes follow their goods to the barcode that the office gives them,
   expect(codes.map(({ id }) => there('products').get(id)!.master_product_barcode)).toEqual(masters);
 });
 
+test.each(['a download', 'a push'])('second codes stay with their goods where nobody has the barcode that %s links them to', async (way) => {
+  const products = there('products');
+  const [apple, pear] = products.all() as never as [Good, Good];
+  const { id } = products.add({ product_name: '二维码', barcode: '6900', master_product_barcode: apple.barcode, status: 1 });
+  await download();
+  const run = SyncRun.forCurrentMerchant()!;
+  await run.begin();
+  const bring = (...told: ServerRow[]) => (way === 'a push' ? storePushed(run, 'products', () => told) : download());
+  const master = async () => (await one('SELECT master_product_barcode AS master FROM products WHERE id = ?', id))!.master;
+  // Another till has deleted the pears, and given their barcode to the apples: the server took the link alone.
+  products.remove(products.get(pear.id)!);
+  if (way === 'a push') await database().update('products', { status: 0, is_absent: 1 }, 'id = ?', [pear.id]);
+  await bring(products.change(products.get(id)!, { master_product_barcode: pear.barcode }));
+  expect(await master()).toBe(apple.barcode);
+  // One that is new can be told before the goods that it names.
+  await bring(products.change(products.get(apple.id)!, { small_package_barcode: 'S1' }));
+  expect(await one('SELECT small_package_barcode AS small FROM products WHERE id = ?', apple.id)).toEqual({ small: 'S1' });
+
+  while (products.size < 300) products.add({ product_name: '新品', status: 1 });
+  await bring(products.get(id)!, products.add({ product_name: '新梨', barcode: pear.barcode, status: 1 }));
+  expect(await master()).toBe(pear.barcode);
+});
+
 test.each([
   ['other goods', '礼盒', 99],
   ['the same goods, made anew', null, 0.5],
@@ -432,6 +459,28 @@ test.each([
   there('products').restore({ ...old, barcode: '6999' });
   await download();
   expect([database().currentId('products', old.id), await all('SELECT new_id FROM renumbered_records WHERE old_id = ?', old.id)]).toEqual([old.id, []]);
+});
+
+test.each([
+  ['its next list', 1],
+  ['a later list', 6],
+  ['its answer', 6],
+])('goods that the server would not delete, and that were made anew, stay as they were made: known by %s', async (way, times) => {
+  const { id, barcode } = there('products').all()[0] as never as Good;
+  there('products').change(there('products').get(id)!, { member_price: 1 });
+  await download();
+  await deleteProduct(id);
+  await createProduct(Product.create({ name: '新名', price: 5, barcode, stock: 3 }));
+  control.fail({ status: 200, body: { success: false, message: '商品有库存，不能删除' } }, { action: 'delete' });
+  if (way === 'its answer') control.fail({ status: 200, body: { success: false, message: '条码已存在', data: { id } } }, { action: 'create' });
+  for (let time = 0; time < times; time++) await upload();
+  await download();
+  control.heal();
+  await upload();
+  const anew = { id, product_name: '新名', retail_price: 5, member_price: null, current_stock: 3 };
+  expect(there('products').get(id)).toMatchObject(anew);
+  expect(await all('SELECT id, product_name, retail_price, member_price, current_stock FROM products WHERE barcode = ?', barcode)).toEqual([anew]);
+  expect(await all('SELECT id FROM sync_queue')).toEqual([]);
 });
 
 test('a refused change of goods that are gone here as well does not wait for good', async () => {

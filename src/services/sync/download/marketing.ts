@@ -95,7 +95,7 @@ export const marketingRules: SaveRules = {
   // Cards that were sold take their name and products from their template.
   timesCardConfig: { fields: timesCardFields, name: 'card_name', absent: 'off-sale' },
   couponTemplates: { name: 'template_name' },
-  coupons: { alsoUnsent: usedHere('coupons', 'id', 'order_id') },
+  coupons: { sameBy: ['coupon_code'], alsoUnsent: usedHere('coupons', 'id', 'order_id') },
   memberCoupons,
   promotions: { record: activityFields, defaults: { promotion_rule: '{}' } },
 };

@@ -1,6 +1,8 @@
 import type { Transaction } from '../../../database/connection';
+import { database } from '../../../database/database-helper';
 import { places } from '../../../database/executor';
 import { S } from '../../../l10n/localization-service';
+import type { QueuedTable } from '../../../models/sync-task';
 import { type JsonObject, objectOf, parseJson } from '../../../utils/json';
 import { tell } from '../../shell/notices';
 import { tableLabel } from '../data-sync-type';
@@ -25,6 +27,16 @@ export async function endChanges(txn: Transaction, table: string, ids: readonly 
   // Of a record that is no longer here, the change itself may tell the name.
   const names = [...new Set(ended.map(({ id, data }) => nameOf(here.get(id) ?? { ...objectOf(parseJson(data ?? '')), id })))];
   txn.afterCommit(() => tell(S('sync.record_gone', { table: tableLabel(table), names: names.join('、') }), { kind: 'warning', topic: `gone ${table} ${names[0]!}`, seconds: 30 }));
+}
+
+/**
+ * To be called before a new record gets the number of one that was deleted here: what the server would not delete is the
+ * new one by now. It stays, and has yet to hear all that was made in its place.
+ */
+export async function replaceDeleted(txn: Transaction, table: string, madeId: number, deletedId: number): Promise<void> {
+  const [made] = await txn.query(`SELECT * FROM ${table} WHERE id = ?`, [madeId]);
+  if (!made || !(await txn.delete('sync_queue', "table_name = ? AND record_id = ? AND operation = 'DELETE'", [table, deletedId]))) return;
+  await database().addToSyncQueue(table as QueuedTable, madeId, 'UPDATE', made, { executor: txn });
 }
 
 /** What people call it stands in the first column that is called so. */

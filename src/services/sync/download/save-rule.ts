@@ -11,6 +11,8 @@ export interface Slice {
   drafts: Map<number, Draft>;
   /** The same records as the server sent them. */
   sources: ReadonlyMap<number, ServerRow>;
+  /** The whole list that they are part of, where one was fetched. */
+  list?: readonly ServerRow[];
   merchantId: number;
 }
 

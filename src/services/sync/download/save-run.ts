@@ -8,7 +8,7 @@ import { type DataSyncType, typeName } from '../data-sync-type';
 import type { SyncRun } from '../sync-run';
 import { leaveNewer, type OwnWrites } from './own-writes';
 import type { DownloadedType, ServerRow } from './page-reader';
-import { endChanges, endRefusedChanges } from './refused-changes';
+import { endChanges, endRefusedChanges, replaceDeleted } from './refused-changes';
 import type { Draft, SaveRule, Slice } from './save-rule';
 import { noteLost, possibleTwins } from './unanswered-additions';
 import { unsentChanges } from './unsent-changes';
@@ -45,6 +45,7 @@ export async function saveRecords(
   const { tableName: table } = type;
   const columns = await columnsOf(run.connection, table);
   const listed = new Set(rows.map((row) => idOf(row, rule)));
+  const list = rows.filter((row) => idOf(row, rule));
   const onlyHere = await recordsToRecognise(run, table, rule, known, listed);
   let lost = 0;
 
@@ -58,7 +59,7 @@ export async function saveRecords(
       await makeOneRecord(txn, table, rule, drafts, onlyHere);
       leaveNewer(drafts, writtenHere, rule.figures);
       for (const id of await possibleTwins(txn, table, rule, drafts, known)) drafts.delete(id);
-      lost += await mergeRecords(txn, table, rule, { drafts, sources, merchantId: run.merchantId });
+      lost += await mergeRecords(txn, table, rule, { drafts, sources, list, merchantId: run.merchantId });
     });
     onWritten(Math.min(start + sliceSize, rows.length));
   }
@@ -70,7 +71,7 @@ export async function saveRecords(
     await run.connection.transaction(`lost additions ${table}`, (txn) => noteLost(txn, table, rule, news));
     await removeAbsent(run, table, rule, known, listed, ownWrites);
   }
-  await rule.afterwards?.(run, rows.filter((row) => idOf(row, rule)));
+  await rule.afterwards?.(run, list);
 }
 
 /**
@@ -162,6 +163,7 @@ export async function makeOneRecord(txn: Transaction, table: string, { sameBy = 
     for (const [code, { id }] of onlyHere) if (id === local.id) onlyHere.delete(code);
     if (wasNumbered && name && draft[name] && String(draft[name]) !== local.name) await endChanges(txn, table, [local.id]);
     await txn.delete('sync_queue', "table_name = ? AND record_id = ? AND operation = 'INSERT'", [table, local.id]);
+    if (!wasNumbered) await replaceDeleted(txn, table, local.id, serverId);
     await adoptServerId(txn, table, local.id, serverId);
   }
 }

@@ -87,6 +87,18 @@ test.each([
   expect([await waiting(), control.shop().records(table).find({ [name]: '新名' })]).toMatchObject([[], {}]);
 });
 
+test('a coupon whose adding got no answer is there once, and stays used', async () => {
+  const coupon_code = 'C1';
+  const id = await add('coupons', { coupon_code, member_id: 1, status: 'unused' });
+  control.fail('lose-answer', { action: 'sync_coupon', times: 1 });
+  await upload();
+  await database().insert('orders', { id: 5, order_no: 'A5', merchant_id, coupon_id: id, created_at: 1 });
+  await database().update('coupons', { status: 'used', order_id: 5 }, 'id = ?', [id]);
+  for (let time = 0; time < 2; time++) await download();
+  const there = control.shop().records('coupons').find({ coupon_code })!;
+  expect([await waiting(), await all('SELECT id, status FROM coupons WHERE coupon_code = ?', coupon_code)]).toEqual([[], [{ id: there.id, status: 'used' }]]);
+});
+
 test('a change of a record that the office has deleted ends, once the server has refused it for good', async () => {
   await download();
   const supplier = control.shop().records('suppliers').all()[0]!;

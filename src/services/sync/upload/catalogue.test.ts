@@ -3,11 +3,13 @@ import type { Control } from '../../../../demo/control';
 import { speakChinese } from '../../../../test/chinese';
 import { download, openShop, upload } from '../../../../test/shop';
 import { database } from '../../../database/database-helper';
+import { storeChange } from '../../../database/store-change';
 import { LocalizationService } from '../../../l10n/localization-service';
 import { Product } from '../../../models/product';
 import { platform } from '../../../platform';
 import { shared } from '../../../utils/registry';
 import { readCategories, saveGroup } from '../../products/categories-and-units';
+import { findOrAddChoice } from '../../products/product-choices';
 import { ProductService } from '../../products/product-service';
 import { Notices } from '../../shell/notices';
 import { SyncQueueService } from '../sync-queue-service';
@@ -65,6 +67,85 @@ test('sales do not wait for a product that the server refuses for good; once it 
   await service.updateProduct({ ...before, name: '绿茶' }, before);
   await upload();
   expect([there().find({ barcode: '111' }), await waiting()]).toMatchObject([{ product_name: '绿茶', current_stock: 6 }, []]);
+});
+
+const dayLater = async () => {
+  await database().execute('UPDATE sync_queue SET created_at = created_at - 86400');
+  await new SyncQueueService().reviveFailedTasks();
+  for (let time = 0; time < 5; time++) await upload();
+};
+
+test('sales wait a day for goods that the server fails to add, and then name them by their barcode', async () => {
+  const id = await service.createProduct(Product.create({ name: '新茶', price: 5, barcode: '111' }));
+  await database().addToSyncQueue('orders', 9, 'INSERT', { order_no: 'A1', items: [{ product_id: id, barcode: '111', quantity: 2 }] });
+  control.fail({ status: 500 }, { action: 'create', when: ({ body }) => body.name === '新茶' });
+  for (let time = 0; time < 6; time++) await upload();
+  expect(await waiting()).toHaveLength(2);
+  await dayLater();
+  expect([control.shop().records('orders').find({ order_no: 'A1' }), await waiting()]).toMatchObject([{ items: [{ product_id: null, barcode: '111' }] }, [{}]]);
+});
+
+test('goods wait a day for a supplier and a category that the server refuses, and then go without', async () => {
+  await download();
+  const [categories, old] = [control.shop().records('product_categories'), there().all()[0]!];
+  const refused = { status: 200, body: { success: false, message: '名称不合规' } };
+  control.fail(refused, { action: 'add-category' });
+  control.fail(refused, { action: 'saveSupplier' });
+  const add = (table: 'product_categories' | 'suppliers', record: Record<string, string>) =>
+    database().transaction('new', async (txn) => (await storeChange(txn, table, 'INSERT', { merchant_id: 100001, ...record })).id);
+  const [categoryId, supplierId] = [await add('product_categories', { category_name: '新品' }), await add('suppliers', { supplier_name: '新疆果业' })];
+  const id = await service.createProduct(Product.create({ name: '新茶', price: 5, barcode: '111', categoryId, supplierId }));
+  const before = (await service.getProductById(old.id))!;
+  await service.updateProduct({ ...before, price: 77, categoryId }, before);
+  await database().addToSyncQueue('orders', 9, 'INSERT', { order_no: 'A1', items: [{ product_id: id, barcode: '111', quantity: 2 }] });
+  for (let time = 0; time < 6; time++) await upload();
+  expect(there().find({ barcode: '111' })).toBeUndefined();
+  await dayLater();
+  const made = there().find({ barcode: '111' })!;
+  expect(made).toMatchObject({ supplier_id: null, category_id: categories.find({ category_name: '默认分类' })!.id });
+  expect(there().get(old.id)).toMatchObject({ retail_price: 77, category_id: old.category_id });
+  expect([categories.find({ category_name: '新品' }), control.shop().records('orders').find({ order_no: 'A1' })]).toMatchObject([undefined, { items: [{ product_id: made.id }] }]);
+  expect(await waiting()).toHaveLength(2);
+});
+
+test('goods keep their supplier after a day on which no answer came', async () => {
+  control.fail('drop', { action: 'saveSupplier' });
+  const { id: supplierId } = await findOrAddChoice('supplier', { name: '新疆果业' });
+  await service.createProduct(Product.create({ name: '新茶', price: 5, barcode: '111', supplierId }));
+  await dayLater();
+  control.heal();
+  await new SyncQueueService().reviveFailedTasks();
+  await upload();
+  expect(there().find({ barcode: '111' })).toMatchObject({ supplier_id: control.shop().records('suppliers').find({ supplier_name: '新疆果业' })!.id });
+});
+
+test('a movement of stock that the server fails at holds back a counted stock, and nothing else', async () => {
+  there().change(there().get(1)!, { current_stock: 10 });
+  await download();
+  const move = (stock_change_quantity: number) => database().addToSyncQueue('products', 1, 'UPDATE', { id: 1, current_stock: 0, stock_change_quantity });
+  control.fail({ status: 500 }, { when: ({ body }) => body.stock_change_quantity === -1 });
+  await move(-1);
+  await upload();
+  await move(-2);
+  await database().addToSyncQueue('products', 1, 'UPDATE', { id: 1, current_stock: 50 });
+  await database().addToSyncQueue('products', 1, 'UPDATE', { id: 1, retail_price: 77 });
+  for (let time = 0; time < 2; time++) await upload();
+  expect([there().get(1), await waiting()]).toMatchObject([{ current_stock: 8, retail_price: 77 }, [{}, { error_message: '等待库存变动的结果' }]]);
+});
+
+test.each(['kept', 'deleted'])('a counted stock beside a new price, whose answer is lost while a sale has none, neither gets lost nor brings back goods: they are %s', async (fate) => {
+  await download();
+  control.fail({ status: 503 }, { times: fate === 'kept' ? 2 : 3, when: ({ body }) => body.stock_change_quantity === -1 });
+  await database().addToSyncQueue('products', 1, 'UPDATE', { id: 1, current_stock: 9, stock_change_quantity: -1 });
+  await upload();
+  control.fail('lose-answer', { times: 1, when: ({ body }) => body.retail_price === 77 });
+  const before = (await service.getProductById(1))!;
+  await service.updateProduct({ ...before, price: 77, stock: 50 }, before);
+  await upload();
+  if (fate === 'deleted') await service.deleteProduct(1);
+  for (let time = 0; time < 3; time++) await upload();
+  if (fate === 'deleted') expect(there().get(1)).toBeUndefined();
+  else expect([there().get(1), await waiting()]).toMatchObject([{ retail_price: 77, current_stock: 50 }, []]);
 });
 
 test('goods that give up their number on the scales give it up at the server too', async () => {

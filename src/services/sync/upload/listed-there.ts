@@ -62,9 +62,10 @@ export async function withStored(run: SyncRun, table: QueuedTable, data: ChangeD
     if (error instanceof ListRefusedError) return { rows: [], complete: false };
     throw error;
   });
-  const { drafts, sources } = adapt(run, saveRuleFor(type.name), rows, await columnsOf(run.connection, table), new Set([id]));
-  // The office has stopped or deleted it, and the till's copy would have it run again.
-  if (complete && !drafts.has(id) && !('status' in data)) throw new RecordGoneError();
+  const rule = saveRuleFor(type.name);
+  const { drafts, sources } = adapt(run, rule, rows, await columnsOf(run.connection, table), new Set([id]));
+  // The office has stopped or deleted it, and the till's copy would have it run again. Settings are only missing where there are none yet.
+  if (complete && !rule.single && !drafts.has(id) && !('status' in data)) throw new RecordGoneError();
   const [stored] = await run.connection.query(`SELECT * FROM ${table} WHERE id = ?`, [id]);
   return { ...stored, ...drafts.get(id), ...nested(sources.get(id) ?? {}), ...data };
 }

@@ -1,16 +1,23 @@
 import { localFrom } from '../../../database/adopt-server-id';
 import type { Executor, Row } from '../../../database/executor';
 import { isNumberedByServer, namedRecords } from '../../../database/references';
-import { joinLaterChange } from '../../../database/sync-queue-writer';
+import { joinLaterChange, movesNoStock } from '../../../database/sync-queue-writer';
 import { S } from '../../../l10n/localization-service';
-import { syncTaskStatus } from '../../../models/sync-task';
+import { type SyncOperation, syncTaskStatus } from '../../../models/sync-task';
 import { parseJson } from '../../../utils/json';
+import { epochSeconds } from '../../../utils/local-time';
 import { tableLabel } from '../data-sync-type';
 import type { SyncRun } from '../sync-run';
 import type { ChangeData } from './upload-rule';
 
 /** After so many failures a row rests until the failed rows are taken up again. */
 export const failuresAtMost = 5;
+
+/**
+ * Of a row, whether the server still failed at its change a day after that was made, and it rests: nobody waits for it. Its
+ * age alone says nothing, as a till that was off, or had a bad line, has yet to try.
+ */
+export const isGivenUp = `(status = ${syncTaskStatus.failed.value} AND updated_at >= created_at + 86400) IS TRUE`;
 
 export interface WaitingRow {
   id: number;
@@ -42,14 +49,14 @@ export async function takeUp(run: SyncRun, id: number): Promise<{ row: Row; isRe
   const [row] = await run.connection.query(
     `UPDATE sync_queue SET last_attempt_at = COALESCE(last_attempt_at, ?) WHERE id = ? AND NOT EXISTS (
        SELECT 1 FROM sync_queue earlier WHERE earlier.table_name = sync_queue.table_name AND earlier.record_id = sync_queue.record_id AND earlier.record_id != 0
-         AND earlier.id < sync_queue.id AND earlier.last_attempt_at IS NOT NULL AND instr(earlier.data, '"stock_change_quantity"') = 0
+         AND earlier.id < sync_queue.id AND earlier.last_attempt_at IS NOT NULL AND ${movesNoStock}
      ) RETURNING *`,
     [now, id],
   );
   if (!row) return hold(run, id, '等待上一次修改的结果');
   const isRepetition = row.last_attempt_at !== now;
   const missing = await missingRecords(run, row);
-  const awaited = missing.find(({ isRefused, table }) => !isRefused || !isToldOtherwise(row, table));
+  const awaited = missing.find((record) => !goesWithout(row, record));
   if (!awaited) return { row, isRepetition, missing };
   if (!isRepetition) await putBack(run, id);
   return hold(run, id, S('sync.waits_for', { table: tableLabel(awaited.table) }) + (awaited.reason ? `: ${awaited.reason}` : ''));
@@ -66,6 +73,7 @@ interface MissingRecord {
   id: number;
   /** Whether the server has refused it until it rested: as it stands, it will never be there. */
   isRefused: 0 | 1;
+  isGivenUp: 0 | 1;
   reason: string | null;
 }
 
@@ -77,7 +85,7 @@ async function missingRecords({ connection }: SyncRun, { id: row, table_name: ow
   const named = namedRecords(String(owner), parseJson(String(data ?? '{}'))).filter(({ table, id }) => id >= localFrom || !isNumberedByServer(table));
   if (!named.length) return [];
   return connection.query<MissingRecord>(
-    `SELECT DISTINCT addition.table_name AS "table", addition.record_id AS id, addition.last_error IS NOT NULL AND addition.last_attempt_at IS NULL AS isRefused, addition.error_message AS reason
+    `SELECT DISTINCT addition.table_name AS "table", addition.record_id AS id, addition.last_error IS NOT NULL AND addition.last_attempt_at IS NULL AS isRefused, ${isGivenUp} AS isGivenUp, addition.error_message AS reason
      FROM json_each(?) named JOIN sync_queue addition ON addition.table_name = named.value ->> 'table' AND addition.record_id = named.value ->> 'id'
      WHERE addition.operation = 'INSERT' AND addition.id != ?`,
     [JSON.stringify(named), row!],
@@ -86,17 +94,24 @@ async function missingRecords({ connection }: SyncRun, { id: row, table_name: ow
 
 /**
  * Sales and refunds name their goods by barcode and name too, and their member by phone and card: the takings do not wait
- * for a record that the server does not want.
+ * for a record that the server does not want. Goods would lose their supplier or category for good, and wait until that is
+ * given up: a server that is busy for some minutes refuses it too.
  */
-const namedOtherwise: Readonly<Record<string, string>> = { product_id: 'products', member_id: 'members' };
+function goesWithout({ table_name: owner }: Row, { table, isRefused, isGivenUp }: MissingRecord): boolean {
+  if (owner === 'products') return isGivenUp === 1 && (table === 'suppliers' || table === 'product_categories');
+  return (owner === 'orders' || owner === 'refunds') && (table === 'products' || table === 'members') && (isRefused === 1 || isGivenUp === 1);
+}
 
-const isToldOtherwise = ({ table_name: owner }: Row, table: string): boolean => Object.values(namedOtherwise).includes(table) && (owner === 'orders' || owner === 'refunds');
+const numbers: Readonly<Record<string, string>> = { product_id: 'products', member_id: 'members', supplier_id: 'suppliers', category_id: 'product_categories' };
 
-/** What is sent of a change that names records which the server does not have. */
-export function withoutNumbers(data: ChangeData, missing: readonly MissingRecord[]): ChangeData {
+/** What is sent of a change that names records which the server does not have: a new record has none, and an older one keeps what it has there. */
+export function withoutNumbers(data: ChangeData, operation: SyncOperation, missing: readonly MissingRecord[]): ChangeData {
   if (!missing.length) return data;
   const unknown = new Set(missing.map(({ table, id }) => `${table} ${id}`));
-  return JSON.parse(JSON.stringify(data, (name, value: unknown) => (unknown.has(`${namedOtherwise[name]} ${String(value)}`) ? null : value))) as ChangeData;
+  const none = operation === 'UPDATE' ? undefined : null;
+  // The server would make a category of the name alone.
+  const isUnknown = (name: string, value: unknown): boolean => unknown.has(`${numbers[name]} ${String(value)}`) || (name === 'category_name' && missing.some(({ table }) => table === 'product_categories'));
+  return JSON.parse(JSON.stringify(data, (name, value: unknown) => (isUnknown(name, value) ? none : value))) as ChangeData;
 }
 
 /** The change was not sent after all. */
@@ -113,6 +128,9 @@ export function noteRefusal({ connection }: SyncRun, id: number, reason: string)
     await joinLaterChange(txn, id);
   });
 }
+
+/** The server has answered, if only that it fails. */
+export const noteAnswer = ({ connection }: SyncRun, id: number): Promise<number> => connection.update('sync_queue', { updated_at: epochSeconds() }, 'id = ?', [id]);
 
 /**
  * To be called when the server has said no: a change that rests now was refused for good, until it is changed. An addition

@@ -8,11 +8,12 @@ import { wasNeverSent } from '../../../platform/http';
 import { debugLog } from '../../../utils/debug-logger';
 import { errorText } from '../../../utils/error-text';
 import { type JsonObject, objectOf } from '../../../utils/json';
-import { endChanges } from '../download/refused-changes';
+import { saysBusy } from '../../../utils/says-busy';
+import { endChanges, replaceDeleted } from '../download/refused-changes';
 import { askServer, endHopeless, NotAuthorisedError, type ServerAnswer } from '../server-line';
 import type { SyncRun } from '../sync-run';
 import { numberThere, RecordGoneError } from './listed-there';
-import { failuresAtMost, hold, noteFailure, noteLastWord, noteRefusal, putBack, settle, takeUp, withoutNumbers } from './queue-row';
+import { failuresAtMost, hold, noteAnswer, noteFailure, noteLastWord, noteRefusal, putBack, settle, takeUp, withoutNumbers } from './queue-row';
 import { uploadRuleFor } from './rules';
 import type { Change, Prepared, UploadRequest, UploadRule } from './upload-rule';
 
@@ -56,7 +57,7 @@ export async function uploadRow(run: SyncRun, id: number, isSecondTry = false): 
   try {
     if (!uploadPaths.has(table)) throw new Error('未配置上传端点');
     if (!operations.has(operation) && !(table === 'orders' && operation === 'UPDATE_STATUS')) throw new Error(`未知操作类型: ${operation}`);
-    change = { id, operation, data: withoutNumbers(await dataOf(run, row), missing), isRepetition };
+    change = { id, operation, data: withoutNumbers(await dataOf(run, row), operation, missing), isRepetition };
     // Also after a refusal: the server can have been at it still.
     const listing = operation === 'INSERT' && (isRepetition || Number(row.retry_count) > 0) ? rule.listing?.(change.data) : null;
     known = listing ? await numberThere(run, table as QueuedTable, listing) : null;
@@ -81,7 +82,10 @@ export async function uploadRow(run: SyncRun, id: number, isSecondTry = false): 
     return giveUp(error, !isRepetition && wasNeverSent(error), prefix);
   }
   const { verdict, message, status } = answer;
-  const isDone = verdict === 'accepted' || isSettled(request, rule, answer);
+  const isLast = Number(row.retry_count ?? 0) + 1 >= failuresAtMost;
+  // An order that was cancelled while somebody packed it needs no report, in whatever words the server says so. One that is busy says nothing.
+  const isNeedless = operation === 'UPDATE_STATUS' && verdict === 'refused' && isLast && !saysBusy(message);
+  const isDone = verdict === 'accepted' || isNeedless || isSettled(request, rule, answer);
   if (isDone && verdict === 'refused' && request.kind === 'add' && (await isToBeDeleted(run, id, table, answer.body))) {
     if (!isRepetition) await putBack(run, id);
     await hold(run, id, '等待上一次修改的结果');
@@ -93,20 +97,17 @@ export async function uploadRow(run: SyncRun, id: number, isSecondTry = false): 
     await putBack(run, id);
     return uploadRow(run, id, true);
   }
-  // A server that fails, as with a 500, can have done the work all the same.
-  const isRefused = !!objection || verdict === 'refused' || (verdict === 'turned away' && status < 500);
-  const outcome = await fail(objection?.reason ?? (message || (status === 200 ? 'API返回失败' : `${prefix}HTTP ${status}`)), isRefused && (!isRepetition || isHarmless(request, row, change)));
-  if (isRepetition ? operation === 'INSERT' && verdict !== 'unclear' : verdict === 'refused') await noteLastWord(run, id);
+  // A server that fails, as with a 500, can have done the work all the same: what does harm when it is done twice stays as it was sent.
+  const isHarmless = request.kind !== 'add' && !movesStock(change.data);
+  const isAnswered = verdict !== 'unclear' || status === 500;
+  const isRefused = !!objection || (isAnswered && (status < 500 || isHarmless));
+  // A refusal says nothing of an earlier attempt that got no answer. Only the harmless is taken for undone once it rests: later changes of the record would wait for ever.
+  const isUndone = isRefused && (!isRepetition || (isHarmless && isLast));
+  await noteAnswer(run, id);
+  const outcome = await fail(objection?.reason ?? (message || (status === 200 ? 'API返回失败' : `${prefix}HTTP ${status}`)), isUndone);
+  if (isRepetition ? operation === 'INSERT' && isAnswered : verdict === 'refused') await noteLastWord(run, id);
   return outcome;
 }
-
-/**
- * A refusal says nothing of an earlier attempt that got no answer: the change stays as it was sent. Only one that sets
- * fields, and was refused until it rests, takes in what came since: to set them twice does no harm, and later changes of
- * the record would wait for ever.
- */
-const isHarmless = ({ kind }: UploadRequest, { retry_count: failures }: Row, { data }: Change): boolean =>
-  kind === 'update' && Number(failures ?? 0) + 1 >= failuresAtMost && !movesStock(data);
 
 async function dataOf(run: SyncRun, row: Row): Promise<Change['data']> {
   const data = JSON.parse(String(row.data ?? row.data_json ?? '{}')) as Change['data'];
@@ -162,8 +163,7 @@ async function accept({ connection }: SyncRun, row: Row, { accepted }: UploadRul
   else {
     await connection.transaction('accepted change', async (txn) => {
       await settle(txn, change.id);
-      // What the server would not delete is the new record by now.
-      if (isNumbered) await txn.delete('sync_queue', "table_name = ? AND record_id = ? AND operation = 'DELETE'", [table, serverId]);
+      if (isNumbered) await replaceDeleted(txn, table, Number(row.record_id), serverId);
       if (isNumbered) await adoptServerId(txn, table, Number(row.record_id), serverId);
       await accepted?.(isNumbered ? { ...change, data: { ...change.data, id: serverId } } : change, txn, answer);
     });

@@ -50,27 +50,42 @@ test('money and stock move once, however often the answer is lost', async () => 
   expect(tell.mock.calls.filter(([event]) => event === 'products:updated')).toHaveLength(3);
 });
 
-test('what the server has done is done once, though it says that it failed; what it has not done can be corrected', async () => {
+test.each([
+  ['why', '{"success":false,"message":"系统错误"}'],
+  ['nothing more', ''],
+])('what the server has done is done once, though it says that it failed, and %s; what it has not done can be corrected', async (_, said) => {
   const products = control.shop().records('products');
   const [stock, size] = [Number(products.get(1)!.current_stock), products.size];
   const request = platform.http.request.bind(platform.http);
   platform.http.request = async (sent) => {
     const answer = await request(sent);
-    return sent.method === 'POST' ? { ...answer, status: 500, body: new TextEncoder().encode('{"success":false,"message":"系统错误"}') } : answer;
+    return sent.method === 'POST' ? { ...answer, status: 500, body: new TextEncoder().encode(said) } : answer;
   };
   await queue('products', 77, 'UPDATE', { id: 1, stock_change_type: 'auto_unpack', stock_change_quantity: -10 });
   await queue('products', 88, 'INSERT', { product_name: '砖茶' });
   await upload();
   platform.http.request = request;
-  control.fail({ status: 500 }, { when: ({ body }) => body.name === '太长的名字' });
+  control.fail({ status: 500, body: said }, { when: ({ body }) => body.name === '太长的名字' });
   const id = await database().insert('products', { merchant_id: 100001, product_name: '太长的名字' });
   await queue('products', id, 'INSERT', { product_name: '太长的名字' });
+  await queue('products', 2, 'UPDATE', { product_name: '太长的名字' });
   for (let attempt = 0; attempt < 2; attempt++) await upload();
   expect([products.get(1)!.current_stock, products.size]).toEqual([stock - 10, size + 1]);
-  await queue('products', id, 'UPDATE', { product_name: '名字' });
+  for (const record of [id, 2]) await queue('products', record, 'UPDATE', { product_name: '名字' });
+  await upload();
+  expect(products.get(2)!.product_name).toBe('名字');
   await download();
   await upload();
   expect([products.all().at(-1)!.product_name, await waiting()]).toEqual(['名字', []]);
+
+  // What it can't delete is here again once the cashier gives that up.
+  await database().delete('products', 'id = 3');
+  await queue('products', 3, 'DELETE', {});
+  control.fail({ status: 500, body: said }, { action: 'delete' });
+  await upload();
+  await new SyncQueueService().clearAllTasks();
+  await download();
+  expect(await one('SELECT id FROM products WHERE id = 3')).toEqual({ id: 3 });
 });
 
 test('a change that comes while its record is being sent stays, and follows', async () => {
@@ -205,17 +220,31 @@ test('a new record that the server lists before it has answered is not there twi
   expect(await here()).toEqual([{ id: control.shop().records('products').find({ product_name: '散装核桃' })!.id, current_stock: 10 }]);
 });
 
-test('the stock here stays as long as nobody knows whether the server has a sale', async () => {
+test('the stock here stays as long as nobody knows whether the server has a sale, and follows the server once it has failed at that for a day', async () => {
+  const { id } = control.shop().records('products').all()[0]!;
+  const leave = (current_stock: number) => control.shop().records('products').change(control.shop().records('products').get(id)!, { current_stock });
+  leave(20);
   await download();
-  const [{ id, current_stock: stock }] = (await database().query('SELECT id, current_stock FROM products ORDER BY id LIMIT 1')) as [{ id: number; current_stock: number }];
   await database().insert('orders', { id: 9, order_no: 'A1', merchant_id: 100001, payment_status: 'paid', created_at: 1 });
   await database().insert('order_items', { order_id: 9, product_id: id, quantity: 5 });
-  await database().update('products', { current_stock: stock - 5 }, 'id = ?', [id]);
+  await database().update('products', { current_stock: 15 }, 'id = ?', [id]);
   await database().addToSyncQueue('orders', 9, 'INSERT', { ...sold, items: [{ product_id: id, quantity: 5 }] });
-  control.fail('lose-answer', { action: 'create' });
+  control.fail({ status: 500 }, { action: 'create' });
+  for (let attempt = 0; attempt < 5; attempt++) await upload();
+  leave(17);
+  const here = async () => (await download(), (await one('SELECT current_stock FROM products WHERE id = ?', id))!.current_stock);
+  expect(await here()).toBe(15);
+  // A till that was off for two days has yet to try.
+  await database().execute('UPDATE sync_queue SET created_at = created_at - 172800, updated_at = updated_at - 172800');
+  expect(await here()).toBe(15);
+  await new SyncQueueService().reviveFailedTasks();
+  for (let attempt = 0; attempt < 5; attempt++) await upload();
+  expect(await here()).toBe(12);
+  // It is tried again with each login, before all is fetched.
+  leave(16);
+  await new SyncQueueService().reviveFailedTasks();
   await upload();
-  await download();
-  expect(await one('SELECT current_stock FROM products WHERE id = ?', id)).toEqual({ current_stock: stock - 5 });
+  expect(await here()).toBe(11);
 });
 
 test('what names a new record waits as long as that is not there, and nothing else does', async () => {
@@ -347,6 +376,18 @@ test('what fails for good rests after five times, and holds up no other record',
   for (let attempt = 0; attempt < 6; attempt++) await upload();
   expect(await waiting()).toEqual([{ table_name: 'wholesalers', record_id: 400, status: 3, retry_count: 5, error_message: '批发客户不存在' }]);
   expect(control.timesApplied('createWholesaleReturn', { return_no: 'R1' })).toBe(1);
+});
+
+test('an order that the customer has cancelled while it was packed needs no report', async () => {
+  await queue('orders', 7, 'UPDATE_STATUS', { order_no: 'G1', payment_status: 'sorting_completed' });
+  control.fail(refusal('系统维护中'), { action: 'update_sorting_status', times: 5 });
+  control.fail(refusal('订单已取消'), { action: 'update_sorting_status' });
+  for (let attempt = 0; attempt < 5; attempt++) await upload();
+  await new SyncQueueService().reviveFailedTasks();
+  for (let attempt = 0; attempt < 4; attempt++) await upload();
+  expect(await waiting()).toHaveLength(1);
+  await upload();
+  expect(await waiting()).toEqual([]);
 });
 
 test('a category and a unit keep what a change does not speak of', async () => {

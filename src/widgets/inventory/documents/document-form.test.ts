@@ -18,6 +18,7 @@ import { inboundRule, SupplierPrices } from '../purchasing/inbound-form';
 import { chooseSupplier, linesOfInbound, returnRule } from '../purchasing/return-form';
 import { checkRule, Counts, fetchBooks } from '../stocktakes/check-form';
 import { orderRule } from '../wholesale/order-form';
+import { returnRule as customerReturnRule } from '../wholesale/return-form';
 import { DocumentForm } from './document-form';
 import { reopenDocument } from './reopen-document';
 import type { DocumentProps } from './use-document-form';
@@ -31,6 +32,14 @@ beforeEach(async () => {
 const losses = () => server.shop().records('inventory_losses');
 const apple = () => server.shop().records('products').get(1)!;
 const place = { onSaved: () => undefined, close: () => undefined };
+
+/** As from the server's list; nothing where that is dismissed. */
+async function pick(form: { pick: () => Promise<void> }, goods?: readonly object[]): Promise<void> {
+  const picking = form.pick();
+  await expect.poll(() => navigator().top?.kind).toBe('dialog');
+  navigator().top!.close(goods);
+  await picking;
+}
 
 test('scans in a hurry count one line up, and what is typed outlasts a refusal', async () => {
   let closed = 0;
@@ -94,6 +103,8 @@ test('a stored document that does not come, or was approved meanwhile, is never 
 });
 
 test('goods that another till has sold meanwhile neither come back with a delivery nor go twice with a stocktake', async () => {
+  // What is pushed of the delivery would have its stock asked for once more, after the stocktake has begun.
+  server.push.isSilent = true;
   const sold = (current_stock: number) => server.shop().records('products').change(apple(), { current_stock });
   // What left the shelf here has no answer yet, so that this till goes by its own figure.
   server.fail('lose-answer', { path: 'products.php', action: 'update', times: 1 });
@@ -165,28 +176,58 @@ test('a count stands beside the stock of its moment, in a stored stocktake too, 
 
 test('a second code stands for its main product, in the unit of that, and both make one line; a delivery names each', async () => {
   const products = server.shop().records('products');
-  const main = products.change(apple(), { barcode: '6900000000048', unit: 'kg', product_type: 'weight', current_stock: 40 });
-  const second = products.add({ product_name: '苹果', barcode: '6900000000055', unit: '斤', product_type: 'weight', retail_price: 5, purchase_price: 5, current_stock: 7, status: 1, master_product_barcode: main.barcode });
+  const main = products.change(apple(), { barcode: '6900000000048', unit: 'kg', product_type: 'weight', wholesale_price: 0, current_stock: 40 });
+  const second = products.add({ product_name: '苹果(新包装)', barcode: '6900000000055', unit: '斤', product_type: 'weight', retail_price: 5, purchase_price: 5, current_stock: 7, status: 1, master_product_barcode: main.barcode });
   await download();
   await shared(ProductCatalogue).load();
   const line = { productId: main.id, barcode: main.barcode, unit: 'kg', price: '10.00' };
-  const picked = { productId: second.id, name: '苹果', barcode: String(second.barcode), code: '', unit: '斤', price: 5, wholesalePrice: 0, retailPrice: 5, costPrice: 5, stock: 7 };
+  const picked = { productId: second.id, name: '苹果(新包装)', barcode: String(second.barcode), code: '', unit: '斤', price: 5, wholesalePrice: 0, retailPrice: 5, costPrice: 5, stock: 7 };
   navigator().replaceAll('/inventory');
   for (const rule of [checkRule, lossRule, returnRule, orderRule] as unknown as (typeof lossRule)[]) {
     const [scanned, chosen] = [new DocumentForm(rule, null, place), new DocumentForm(rule, null, place)];
     for (const code of [second.barcode, main.barcode, second.barcode]) await scanned.takeCode(String(code));
-    const picking = chosen.pick();
-    await expect.poll(() => navigator().top?.kind).toBe('dialog');
-    navigator().top!.close([picked, { ...picked, productId: main.id, barcode: main.barcode }]);
-    await picking;
+    await pick(chosen, [picked, { ...picked, productId: main.id, barcode: main.barcode }]);
     expect([rule.type, scanned.lines, chosen.lines]).toMatchObject([rule.type, [line], [line]]);
-    if (rule.type === 'inventory_check') expect(scanned.lines).toMatchObject([{ formerQuantity: 40, quantity: '40' }]);
+    // The count is one of all that lies there.
+    const counted = { name: main.product_name, formerQuantity: 40, quantity: '40' };
+    if (rule.type === 'inventory_check') expect([scanned.lines, chosen.lines]).toMatchObject([[counted], [counted]]);
   }
   const delivery = new DocumentForm(inboundRule(new SupplierPrices()), null, place);
   for (const code of [second.barcode, main.barcode]) await delivery.takeCode(String(code));
   expect(delivery.lines).toMatchObject([{ productId: second.id, unit: '斤', price: '5.00' }, { productId: main.id }]);
   // It came to lie in the stock of the main product, and leaves from there.
   expect(linesOfInbound({ products: [{ product_id: second.id, quantity: 10, unit_price: 5 }] })).toMatchObject([{ ...line, quantity: '5', formerQuantity: 5 }]);
+});
+
+test('a second code without a cost or a wholesale price of its own has that of its main product, whichever is scanned or picked first', async () => {
+  const products = server.shop().records('products');
+  const main = products.change(apple(), { barcode: '6900000000048', unit: 'kg', product_type: 'weight', retail_price: 30, wholesale_price: 25.5, purchase_price: 17, cost_price: 17 });
+  const second = products.add({ product_name: '苹果', barcode: '6900000000055', unit: '斤', product_type: 'weight', retail_price: 15, status: 1, master_product_barcode: main.barcode });
+  await download();
+  await shared(ProductCatalogue).load();
+  const picked = { productId: second.id, name: '苹果', barcode: '6900000000055', code: '', unit: '斤', price: 15, wholesalePrice: 0, retailPrice: 15, costPrice: 0, stock: 0 };
+  navigator().replaceAll('/inventory');
+  for (const [rule, price] of [[returnRule, '17.00'], [orderRule, '25.50'], [customerReturnRule, '25.50']] as unknown as [typeof lossRule, string][]) {
+    const [scanned, chosen] = [new DocumentForm(rule, null, place), new DocumentForm(rule, null, place)];
+    for (const { barcode } of [second, main]) await scanned.takeCode(String(barcode));
+    await pick(chosen, [picked]);
+    expect([rule.type, scanned.lines, chosen.lines]).toMatchObject([rule.type, [{ quantity: '2', price }], [{ quantity: '1', price }]]);
+  }
+});
+
+test('goods that are picked for a stocktake have this till learn of a stock that it has missed; without any, nothing is fetched', async () => {
+  await shared(ProductCatalogue).load();
+  const { id, product_name: name, barcode, unit } = server.shop().records('products').change(apple(), { current_stock: 80 });
+  const asked = server.requests.length;
+  const form = new DocumentForm(checkRule, null, place);
+  navigator().replaceAll('/inventory');
+  await pick(form);
+  await pick(form, [{ productId: id, name, barcode, code: '', unit, price: 5, wholesalePrice: 0, retailPrice: 5, costPrice: 0, stock: 80 }]);
+  await expect.poll(() => shared(ProductCatalogue).findById(id)?.stock, { timeout: 10_000 }).toBe(80);
+  new Counts(form).setLine(form.lines[0]!.key, { quantity: '80', isTyped: true });
+  expect(form.lines).toMatchObject([{ formerQuantity: 80, quantity: '80' }]);
+  // The whole shop is listed without a search.
+  expect(server.requests.slice(asked).filter(({ path, query }) => path.endsWith('products.php') && !query.search)).toEqual([]);
 });
 
 test('what others have written on a stored document meanwhile is not written over, by a form that comes back after a lost answer either', async () => {

@@ -124,6 +124,15 @@ export function inStock(line: FormLine, product = shared(ProductCatalogue).findB
   };
 }
 
+/** A price of the goods themselves. A second code without one has that of its main product, in its own unit. */
+export function ownOrMainPrice(goods: Product | PickedProduct, name: 'costPrice' | 'wholesalePrice'): number {
+  const price = goods[name] ?? 0;
+  const product = 'productId' in goods ? shared(ProductCatalogue).findById(goods.productId) : goods;
+  const holder = product && shared(ProductCatalogue).holderOf(product);
+  if (price > 0 || !holder || holder.id === product.id) return price;
+  return (holder[name] ?? 0) / inOtherUnit(1, soldIn(holder), soldIn(product));
+}
+
 /** One of it. */
 export const productLine = (product: Product, barcode: string, price: number): FormLine => ({ ...inStock(ownLine(product, barcode, price), product), quantity: '1' });
 
@@ -276,7 +285,10 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
     const known = new Set(this.productIds);
     const lines = (picked ?? []).filter(({ productId }) => !known.has(productId)).map(this.rule.ofPicked);
     // Several codes can be one product here.
-    this.add(...lines.filter(({ productId }) => !known.has(productId!) && known.add(productId!)));
+    const added = lines.filter(({ productId }) => !known.has(productId!) && known.add(productId!));
+    this.add(...added);
+    // Counts stand beside this till's own stock, which can be older than what the list shows.
+    if (this.rule.type === 'inventory_check' && added.length) shared(ServerStock).moved(added.map(({ productId }) => productId!));
   }
 
   /** A second tap asks and sends nothing. */

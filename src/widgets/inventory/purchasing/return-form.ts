@@ -6,7 +6,7 @@ import { productWith } from '../../../services/inventory/make-goods';
 import { objectOf } from '../../../utils/json';
 import { Money } from '../../../utils/money';
 import { dayOf } from '../documents/document-head';
-import { type DocumentForm, type FormRule, inStock, pickedLine, productLine, soFar, storedLine } from '../documents/document-form';
+import { type DocumentForm, type FormRule, inStock, ownOrMainPrice, pickedLine, productLine, soFar, storedLine } from '../documents/document-form';
 import { newGoods } from '../documents/new-goods';
 import { returned, type ReturnLine } from '../documents/return-lines';
 import type { Trader } from '../parties/party-field';
@@ -35,7 +35,7 @@ export const supplierOf = (record: JsonRecord | null): Trader | null => {
   return id === null ? null : { id, name: text(record!.supplier_name) ?? '' };
 };
 
-const ofProduct = (product: Product, code: string): ReturnLine => returned(productLine(product, code, product.costPrice ?? 0));
+const ofProduct = (product: Product, code: string): ReturnLine => returned(productLine(product, code, ownOrMainPrice(product, 'costPrice')));
 
 /** Goods that go back to a supplier. */
 export const returnRule: FormRule<ReturnHead, ReturnLine> = {
@@ -50,7 +50,7 @@ export const returnRule: FormRule<ReturnHead, ReturnLine> = {
   }),
   ofStored: (line) => returned(storedLine(line)),
   ofProduct,
-  ofPicked: (product) => returned(pickedLine(product, product.costPrice)),
+  ofPicked: (product) => returned(pickedLine(product, ownOrMainPrice(product, 'costPrice'))),
   async ofUnknown(code, isOpen) {
     // What goes back is often off sale by then: the stock is still that product's.
     const known = await productWith(code);

@@ -23,8 +23,13 @@ export type CheckForm = DocumentForm<CheckHead, FormLine>;
 /** What was counted beyond the books, or less than they say. */
 export const difference = ({ quantity, formerQuantity }: FormLine): number => toThousandths(soFar(quantity) - formerQuantity);
 
-/** Everything counts as found until somebody has counted it. */
-const counted = (line: FormLine): FormLine => ({ ...line, formerQuantity: toThousandths(line.formerQuantity), quantity: figureText(line.formerQuantity) });
+/** Everything counts as found until somebody has counted it. The name is that of the product in whose stock it lies: all of that is counted. */
+const counted = (line: FormLine): FormLine => ({
+  ...line,
+  name: shared(ProductCatalogue).findById(line.productId ?? 0)?.name ?? line.name,
+  formerQuantity: toThousandths(line.formerQuantity),
+  quantity: figureText(line.formerQuantity),
+});
 
 /** What somebody counts stands beside what the books say at that moment: what is sold before or afterwards is not missing. */
 export class Counts {

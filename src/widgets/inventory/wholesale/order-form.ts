@@ -4,10 +4,11 @@ import type { Product } from '../../../models/product';
 import { documentKinds, facts, partyOf } from '../../../services/inventory/document-kinds';
 import { makeGoods, productWith } from '../../../services/inventory/make-goods';
 import { partOfCentFault } from '../../../services/products/product-prices';
-import { type DocumentForm, type FormLine, type FormRule, pickedLine, productLine, soFar, storedLine } from '../documents/document-form';
+import { type DocumentForm, type FormLine, type FormRule, ownOrMainPrice, pickedLine, productLine, soFar, storedLine } from '../documents/document-form';
 import { dayOf } from '../documents/document-head';
 import { newGoods } from '../documents/new-goods';
 import type { Trader } from '../parties/party-field';
+import type { PickedProduct } from '../product-select-dialog';
 import { askOrderStatus } from './ask-status';
 
 export interface OrderHead {
@@ -30,7 +31,10 @@ export const customerOf = (record: JsonRecord | null): Trader | null => {
 };
 
 /** A wholesale price of nothing is none. */
-export const tradePrice = ({ wholesalePrice, price }: Product): number => (wholesalePrice && wholesalePrice > 0 ? wholesalePrice : price);
+export function tradePrice(goods: Product | PickedProduct): number {
+  const price = ownOrMainPrice(goods, 'wholesalePrice');
+  return price > 0 ? price : goods.price;
+}
 
 const ofProduct = (product: Product, code: string): OrderLine => ({ ...productLine(product, code, tradePrice(product)), knownPrice: 0 });
 
@@ -40,7 +44,7 @@ export const orderRule: FormRule<OrderHead, OrderLine> = {
   head: (record) => ({ customer: customerOf(record), date: dayOf(record?.order_date ?? record?.created_at), remark: text(record?.remark) ?? '', status: 'draft' }),
   ofStored: (line) => ({ ...storedLine(line), knownPrice: 0 }),
   ofProduct,
-  ofPicked: (product) => ({ ...pickedLine(product, product.price), knownPrice: 0 }),
+  ofPicked: (product) => ({ ...pickedLine(product, tradePrice(product)), knownPrice: 0 }),
   async ofUnknown(code, isOpen) {
     // Off sale, but no stranger.
     const known = await productWith(code);

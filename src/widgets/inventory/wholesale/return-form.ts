@@ -46,7 +46,7 @@ export const returnRule: FormRule<ReturnHead, ReturnLine> = {
   }),
   ofStored: (line) => lineOf(storedLine(line), line.formerQuantity),
   ofProduct,
-  ofPicked: (product) => lineOf(pickedLine(product, product.price), 1),
+  ofPicked: (product) => lineOf(pickedLine(product, tradePrice(product)), 1),
   async ofUnknown(code, isOpen) {
     // Off sale, but no stranger.
     const known = await productWith(code);

@@ -108,7 +108,7 @@ async function withProgress<Result>(work: () => Promise<Result>): Promise<Result
 
 type Impossible = Extract<RefundOutcome, { state: 'impossible' }>;
 
-const reasons: Readonly<Record<Exclude<Impossible['reason'], 'no card' | 'failed'>, () => string>> = {
+const reasons: Readonly<Record<Exclude<Impossible['reason'], 'failed'>, () => string>> = {
   nothing: () => S('order_management.order_fully_refunded'),
   'too much': () => S('refund_dialog.amount_exceed_max'),
   'too many': () => S('refund_dialog.amount_exceed_max'),
@@ -119,6 +119,5 @@ const reasons: Readonly<Record<Exclude<Impossible['reason'], 'no card' | 'failed
 
 async function tellImpossible({ reason, message }: Impossible): Promise<void> {
   if (reason === 'failed') return tellFailure(message);
-  if (reason === 'no card') return notice({ title: S('refund_dialog.balance_failed'), icon: <ErrorIcon size={28} />, content: S('refund_dialog.no_card') });
   MessageBar.show(reasons[reason](), { kind: 'error' });
 }

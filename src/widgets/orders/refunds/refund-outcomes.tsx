@@ -79,6 +79,8 @@ export function RefundStoppedDialog({ outcome: { state, step, message, refund },
     );
   }
   const title = step.method === 'balance' ? S('refund_dialog.balance_failed') : S('order_management.original_refund_failed');
+  // Whoever is gone has no card: no network will mend that.
+  const balanceReason = message === S('members.refund_no_card') ? S('refund_dialog.no_card') : S('refund_dialog.balance_failed_hint', { reason: inOwnWords(message) });
   const actions = (
     <>
       {button('give up', S('order_management.cancel'))}
@@ -89,7 +91,7 @@ export function RefundStoppedDialog({ outcome: { state, step, message, refund },
   return (
     <DialogFrame title={title} icon={warningSign} width={560} actions={actions}>
       <Part step={step} />
-      <p>{step.method === 'balance' ? S('refund_dialog.balance_failed_hint', { reason: inOwnWords(message) }) : `${S('order_management.original_refund_failed')}: ${inOwnWords(message)}`}</p>
+      <p>{step.method === 'balance' ? balanceReason : `${S('order_management.original_refund_failed')}: ${inOwnWords(message)}`}</p>
       {isCashPossible && <p>{S('order_management.change_to_cash')}</p>}
       {steps}
     </DialogFrame>

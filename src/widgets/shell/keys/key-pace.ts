@@ -59,8 +59,10 @@ export class KeyPace {
     return this.isScan && (this.gap < handGap || this.quickKeys + this.slowKeys >= shortestScan);
   }
 
-  /** Waits until no scanner is typing. */
+  /** Waits until nobody is typing: what opens before the Enter of a code or a price would get that Enter. */
   async pause(): Promise<void> {
-    for (let left; (left = this.last + scannerGap - performance.now()) > 0; ) await pause(left);
+    const left = (): number => this.last + (this.lastKey.length === 1 ? longestStall : scannerGap) - performance.now();
+    // An Enter cuts it short.
+    while (left() > 0) await pause(Math.min(left(), scannerGap));
   }
 }

@@ -146,3 +146,55 @@ test('a code reaches whoever reads codes whole, also when that opens in the midd
   scan('4567892');
   expect([codes, dialog, refusals]).toEqual([['6901234567892'], { typed: '8', done: [] }, 0]);
 });
+
+test('a till gets codes that began there; the end of another one is refused aloud, and stays nowhere', () => {
+  const till = { typed: '2', codes: [] as string[] };
+  const take: KeyHandler = ({ key }) => {
+    if (key !== 'Enter') return (till.typed += key) !== '';
+    till.codes.push(till.typed);
+    till.typed = '';
+    return true;
+  };
+  const remember = () => {
+    const { typed } = till;
+    return () => void (till.typed = typed);
+  };
+  router().register(navigator().top!.id, () => ({ handle: take, takesEnter: true, remember }));
+  const dialog = openDialog();
+  press([...'69012345678'], {}, 5);
+  navigator().pop();
+  scan('92');
+  expect([till, dialog, refusals]).toEqual([{ typed: '2', codes: [] }, { typed: '8', done: [] }, 1]);
+  press(['0', 'Enter']);
+  scan('6901234567892');
+  expect([till.codes, refusals]).toEqual([['20', '6901234567892'], 1]);
+});
+
+test('the late Enter of a code that was taken without it does nothing, wherever it arrives; the same code counts anew', () => {
+  router().register(navigator().top!.id, () => ({ takesEnter: true }));
+  const codes: string[] = [];
+  openDialog({ scans: (code) => codes.push(code) });
+  const code = '134567890123456789';
+  const takeEarly = (): void => {
+    press([...code], {}, 5);
+    router().noteTaken();
+  };
+  takeEarly();
+  press(['Enter'], {}, 900);
+  expect(codes).toEqual([]);
+  scan(code);
+  // What was taken too early goes on.
+  takeEarly();
+  scan('12');
+  expect(codes).toEqual([code, `${code}12`]);
+  takeEarly();
+  navigator().pop();
+  press(['Enter'], {}, 900);
+  openDialog();
+  takeEarly();
+  navigator().pop();
+  // The next customer's goods.
+  press(['6'], {}, 500);
+  scan('901234567892');
+  expect([codes.length, refusals]).toEqual([2, 0]);
+});

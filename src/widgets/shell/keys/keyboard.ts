@@ -14,7 +14,7 @@ export type KeyHandler = (event: KeyboardEvent) => boolean;
 export interface KeyOptions {
   /** Answers how to bring back what stands now where these keys write: for a scan that was no answer. */
   remember?: () => PutBack;
-  /** Whether each Enter is its own, also that of a scanned code or of a focused button: for a till. */
+  /** Whether each Enter is its own, also that of a focused button, or of a code that began there: for a till. */
   takesEnter?: boolean;
 }
 
@@ -49,6 +49,11 @@ export class KeyboardRouter {
     return () => void this.registrations.splice(this.registrations.indexOf(registration), 1);
   }
 
+  /** For whoever takes a code before its Enter has come: that one then does nothing, whatever is in front by now. */
+  noteTaken(): void {
+    this.trace.take();
+  }
+
   /** Another layer has come to the front, and is on screen. */
   changeFront(now = performance.now()): void {
     this.frontSince = now;
@@ -71,7 +76,8 @@ export class KeyboardRouter {
     const { key, repeat } = event;
     const target = event.target as Element | null;
     const typed = key === 'Enter' && this.trace.end();
-    if (typed && typed.text && shared(KeyPace).isScanning && !isTill(listeners)) return endScan(event, listeners, typed);
+    // A till may have got only the end of a code that began in front of it.
+    if (typed && typed.text && shared(KeyPace).isScanning && (!isTill(listeners) || typed.firstLayer !== front.id)) return typed.isTaken || endScan(event, listeners, typed);
     // It chooses from a list or a calendar that hangs open, or closes it.
     if (isInDropdown(target)) return false;
     if (repeat && (key === 'Enter' || key === 'Escape')) return target?.tagName !== 'TEXTAREA';
