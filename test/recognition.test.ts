@@ -118,6 +118,11 @@ browserTest('goods that were taught are sold by themselves, once; what may have 
   await sold(3);
   expect(await search.inputValue()).toBe('XJ');
   await put(0);
+  // A member's code is scanned into the search that was left open, and searches for nothing.
+  await scanCode(page, '661390000000800001');
+  await page.getByText('13900000008').first().waitFor();
+  await put(4);
+  await offered();
 
   const bananas = demo.control.shop().records('products').all().find(({ product_name }) => product_name === '香蕉')!;
   await scanCode(page, `22${String(bananas.plu_code).padStart(5, '0')}005000`);

@@ -65,13 +65,10 @@ export async function queueChanges(executor: Executor, changes: readonly QueuedC
  * and joins it now.
  */
 export async function joinLaterChange(txn: Executor, id: number): Promise<void> {
-  const changes = await txn.query(
-    `SELECT change.* FROM sync_queue change JOIN sync_queue refused ON refused.id = ?
-     WHERE change.table_name = refused.table_name AND change.record_id = refused.record_id AND change.record_id != 0 AND change.id >= refused.id
-     ORDER BY change.id`,
-    [id],
-  );
-  const [waiting, ...later] = changes.map(waitingChange);
+  const [refused] = await txn.query(`SELECT * FROM sync_queue WHERE id = ? AND record_id != 0 AND ${movesNoStock}`, [id]);
+  if (!refused) return;
+  const waiting = waitingChange(refused);
+  const later = (await txn.query('SELECT * FROM sync_queue WHERE table_name = ? AND record_id = ? AND id > ? ORDER BY id', [refused.table_name!, refused.record_id!, id])).map(waitingChange);
   const next = later.find((change) => !change || !movesStock(change.data));
   const canPass = next?.operation === 'UPDATE' || next === later[0];
   const merged = waiting && next && canPass && !next.unanswered && mergeChanges(waiting, next);

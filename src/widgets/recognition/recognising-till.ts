@@ -100,6 +100,11 @@ export class RecognisingTill {
     else await this.sell(this.service, product);
   }
 
+  /** Scanners write into that search as well: after a code, as after a sale, it hides nothing until the next letter. */
+  endSearch(): void {
+    this.soughtAfter = '';
+  }
+
   /** Whoever takes out the first letter goes on searching; whoever has typed none has not begun. */
   private noteSearch(text: string | null, before: string | null | undefined): void {
     this.soughtAfter = text || before ? soldSoFar(this.service) : '';

@@ -19,7 +19,11 @@ import styles from './product-search.module.css';
 /** Finds goods by name, first letters, barcode or scale number, over the product section. */
 export const ProductSearch = observer(function ProductSearch({ till, search, sellCode, onClose }: { till: RecognisingTill; search: GoodsSearch; sellCode: (code: string) => void; onClose: () => void }) {
   const [keys] = useState(() => new SearchKeys(search));
-  useKeys((event) => (event.key === 'Escape' ? (onClose(), true) : keys.press(event, sellCode)));
+  const takeCode = (code: string) => {
+    till.endSearch();
+    sellCode(code);
+  };
+  useKeys((event) => (event.key === 'Escape' ? (onClose(), true) : keys.press(event, takeCode)));
   const take = (product: Product) => {
     void till.takeSought(product);
     onClose();

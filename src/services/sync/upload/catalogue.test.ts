@@ -128,24 +128,43 @@ test('a movement of stock that the server fails at holds back a counted stock, a
   await upload();
   await move(-2);
   await database().addToSyncQueue('products', 1, 'UPDATE', { id: 1, current_stock: 50 });
-  await database().addToSyncQueue('products', 1, 'UPDATE', { id: 1, retail_price: 77 });
   for (let time = 0; time < 2; time++) await upload();
-  expect([there().get(1), await waiting()]).toMatchObject([{ current_stock: 8, retail_price: 77 }, [{}, { error_message: '等待库存变动的结果' }]]);
+  expect([there().get(1), await waiting()]).toMatchObject([{ current_stock: 8 }, [{}, { error_message: '等待库存变动的结果' }]]);
 });
 
-test.each(['kept', 'deleted'])('a counted stock beside a new price, whose answer is lost while a sale has none, neither gets lost nor brings back goods: they are %s', async (fate) => {
+/** As a sale is stored, and queued for the server. */
+const sell = (product_id: number, quantity: number) =>
+  database().transaction('sale', async (txn) => {
+    const order_id = await txn.insert('orders', { order_no: 'A1', merchant_id: 100001, payment_status: 'paid', created_at: 1 });
+    await txn.insert('order_items', { order_id, product_id, quantity });
+    await txn.execute('UPDATE products SET current_stock = current_stock - ? WHERE id = ?', [quantity, product_id]);
+    await database().addToSyncQueue('orders', order_id, 'INSERT', { order_no: 'A1', items: [{ product_id, barcode: '111', quantity }] }, { executor: txn });
+  });
+
+test('a counted stock that got no answer, nor did a sale after it, takes back nothing that another till has sold since', async () => {
+  const { id } = there().change(there().get(1)!, { barcode: '111' });
   await download();
-  control.fail({ status: 503 }, { times: fate === 'kept' ? 2 : 3, when: ({ body }) => body.stock_change_quantity === -1 });
-  await database().addToSyncQueue('products', 1, 'UPDATE', { id: 1, current_stock: 9, stock_change_quantity: -1 });
-  await upload();
-  control.fail('lose-answer', { times: 1, when: ({ body }) => body.retail_price === 77 });
-  const before = (await service.getProductById(1))!;
+  const before = (await service.getProductById(Number(id)))!;
   await service.updateProduct({ ...before, price: 77, stock: 50 }, before);
+  await sell(Number(id), 1);
+  for (const action of ['update', 'create']) control.fail('lose-answer', { action, times: 1 });
   await upload();
-  if (fate === 'deleted') await service.deleteProduct(1);
-  for (let time = 0; time < 3; time++) await upload();
-  if (fate === 'deleted') expect(there().get(1)).toBeUndefined();
-  else expect([there().get(1), await waiting()]).toMatchObject([{ retail_price: 77, current_stock: 50 }, []]);
+  there().change(there().get(id)!, { current_stock: 44 });
+  for (let time = 0; time < 2; time++) await upload();
+  expect([there().get(id), await waiting()]).toMatchObject([{ retail_price: 77, current_stock: 44 }, []]);
+});
+
+test('goods that are put right after a sale went without them, and got no answer, are there without what was sold', async () => {
+  const id = (await service.createProduct(Product.create({ name: '新茶', price: 5, barcode: '111', stock: 10 })))!;
+  control.fail({ status: 200, body: { success: false, message: '名称不合规' } }, { when: ({ body }) => body.name === '新茶' });
+  for (let time = 0; time < 5; time++) await upload();
+  await sell(id, 2);
+  control.fail('lose-answer', { times: 1, when: ({ body }) => body.order_no === 'A1' });
+  await upload();
+  const before = (await service.getProductById(id))!;
+  await service.updateProduct({ ...before, name: '绿茶' }, before);
+  await upload();
+  expect([there().find({ barcode: '111' }), await waiting()]).toMatchObject([{ product_name: '绿茶', current_stock: 8 }, []]);
 });
 
 test('goods that give up their number on the scales give it up at the server too', async () => {

@@ -58,15 +58,11 @@ const products: UploadRule = {
     const isNew = operation === 'INSERT';
     const [stored] = isNew ? await run.connection.query<ChangeData>('SELECT * FROM products WHERE id = ?', [id]) : [];
     const product: ChangeData = isNew ? { category_id: null, current_stock: 0, ...stored, ...data } : { ...data };
-    // Only what is about the stock speaks of it: a new price must not bring an old stock along, nor wait for one.
+    // Only what is about the stock speaks of it: a new price must not bring an old stock along.
     if ('current_stock' in product || 'stock' in product) {
       const stock = await run.connection.transaction('stock there', (txn) => stockThere(txn, id, row, !isNew && !movesStock(data)));
-      if (stock !== 'unclear') product.current_stock = first(stock, product.current_stock, product.stock);
-      else {
-        for (const name of ['current_stock', 'stock']) delete product[name];
-        if (saysNothing(product)) return { held: '等待库存变动的结果' };
-        await run.connection.transaction('stock waits', (txn) => partStock(txn, id, row));
-      }
+      if (stock === 'unclear') return { held: '等待库存变动的结果' };
+      product.current_stock = first(stock, product.current_stock, product.stock);
     }
     // The server knows a category by its name, and would make another one of a name that it has not heard yet.
     if ('category_id' in product) {
@@ -102,9 +98,8 @@ const products: UploadRule = {
 
 const pictureOf = (product: ChangeData): unknown => first(product.product_image, product.image);
 
-const saysNothing = (product: ChangeData): boolean => Object.keys(changedFields(product, productUpload)).every((name) => name === 'id' || name === 'merchant_id' || name === 'locate_barcode');
-
-const isOnlyPicture = (operation: SyncOperation, { product_image, image, ...rest }: ChangeData): boolean => operation === 'UPDATE' && first(product_image, image) !== null && saysNothing(rest);
+const isOnlyPicture = (operation: SyncOperation, { product_image, image, ...rest }: ChangeData): boolean =>
+  operation === 'UPDATE' && first(product_image, image) !== null && Object.keys(changedFields(rest, productUpload)).every((name) => name === 'id' || name === 'merchant_id' || name === 'locate_barcode');
 
 /**
  * The stock that the server has to have once this change is there: what else moved here reaches it by itself. Only one that
@@ -114,13 +109,6 @@ async function stockThere(executor: Executor, id: number, row: number, isTyped: 
   if (isTyped && (await unclearStocks(executor, [id], row)).size) return 'unclear';
   const [stored] = await executor.query<{ stock: number | null }>('SELECT current_stock AS stock FROM products WHERE id = ?', [id]);
   return stored?.stock == null ? null : roundStock(stored.stock - ((await unsentMovements(executor, [id], row)).get(id) ?? 0));
-}
-
-/** From here on a typed stock waits as a change of its own: the other goes without it, however often it is sent. */
-async function partStock(executor: Executor, id: number, row: number): Promise<void> {
-  await executor.execute("UPDATE sync_queue SET data = json_remove(data, '$.current_stock', '$.stock'), data_json = json_remove(data, '$.current_stock', '$.stock') WHERE id = ?", [row]);
-  const [stored] = await executor.query('SELECT id, current_stock FROM products WHERE id = ?', [id]);
-  if (stored) await database().addToSyncQueue('products', id, 'UPDATE', stored, { executor, isNew: true });
 }
 
 /** What is done with a batch here, the server is not told. */

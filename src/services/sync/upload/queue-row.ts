@@ -56,7 +56,7 @@ export async function takeUp(run: SyncRun, id: number): Promise<{ row: Row; isRe
   if (!row) return hold(run, id, '等待上一次修改的结果');
   const isRepetition = row.last_attempt_at !== now;
   const missing = await missingRecords(run, row);
-  const awaited = missing.find((record) => !goesWithout(row, record));
+  const awaited = missing.find((record) => !goesWithout(row, record, isRepetition));
   if (!awaited) return { row, isRepetition, missing };
   if (!isRepetition) await putBack(run, id);
   return hold(run, id, S('sync.waits_for', { table: tableLabel(awaited.table) }) + (awaited.reason ? `: ${awaited.reason}` : ''));
@@ -94,12 +94,13 @@ async function missingRecords({ connection }: SyncRun, { id: row, table_name: ow
 
 /**
  * Sales and refunds name their goods by barcode and name too, and their member by phone and card: the takings do not wait
- * for a record that the server does not want. Goods would lose their supplier or category for good, and wait until that is
- * given up: a server that is busy for some minutes refuses it too.
+ * for a record that the server does not want. What went without one stays so, or its goods would be added with the stock from
+ * before the sale. Goods would lose their supplier or category for good, and wait until that is given up: a server that is
+ * busy for some minutes refuses it too.
  */
-function goesWithout({ table_name: owner }: Row, { table, isRefused, isGivenUp }: MissingRecord): boolean {
+function goesWithout({ table_name: owner }: Row, { table, isRefused, isGivenUp }: MissingRecord, isRepetition: boolean): boolean {
   if (owner === 'products') return isGivenUp === 1 && (table === 'suppliers' || table === 'product_categories');
-  return (owner === 'orders' || owner === 'refunds') && (table === 'products' || table === 'members') && (isRefused === 1 || isGivenUp === 1);
+  return (owner === 'orders' || owner === 'refunds') && (table === 'products' || table === 'members') && (isRepetition || isRefused === 1 || isGivenUp === 1);
 }
 
 const numbers: Readonly<Record<string, string>> = { product_id: 'products', member_id: 'members', supplier_id: 'suppliers', category_id: 'product_categories' };
