@@ -2,13 +2,17 @@ import { expect } from 'vitest';
 import { browserTest, logIn, openTill, strike } from './browser';
 import { cashierAt, piecesOf } from './keyboard-cashier';
 
-browserTest('the touch till takes money: a refused code is told, a double tap takes a part once, a payment outlives the page', async () => {
+/** Logged in, with goods to sell, and somebody at its keyboard. */
+async function openTouchTill() {
   const till = await openTill();
-  const { page, demo } = till;
-  const { press, scan, sees } = cashierAt(page);
-  await logIn(page);
-  await page.locator('[data-product]').first().waitFor();
-  const piece = piecesOf(till).find(({ retail_price }) => Number(retail_price) > 3)!;
+  await logIn(till.page);
+  await till.page.locator('[data-product]').first().waitFor();
+  return { ...till, ...cashierAt(till.page), pieces: piecesOf(till) };
+}
+
+browserTest('the touch till takes money: a refused code is told, a double tap takes a part once, a payment outlives the page', async () => {
+  const { page, demo, pieces, press, scan, sees } = await openTouchTill();
+  const piece = pieces.find(({ retail_price }) => Number(retail_price) > 3)!;
   const due = Number(piece.retail_price);
   await scan(piece.barcode);
   await press('Enter');
@@ -35,12 +39,8 @@ browserTest('the touch till takes money: a refused code is told, a double tap ta
 });
 
 browserTest('a member’s pay code is read whole where the scanner stalls in it, or digits were typed before', async () => {
-  const till = await openTill();
-  const { page, demo } = till;
-  const { press, scan } = cashierAt(page);
-  await logIn(page);
-  await page.locator('[data-product]').first().waitFor();
-  await scan(piecesOf(till)[0]!.barcode);
+  const { page, demo, pieces, press, scan } = await openTouchTill();
+  await scan(pieces[0]!.barcode);
   await press('Enter');
   const asked = () => demo.control.requests.filter(({ action }) => action === 'verifyPayCode').map(({ body }) => body.pay_code);
   const codes = ['661234567890123451', '661234567890123452', '661234567890123453'] as const;
@@ -56,12 +56,8 @@ browserTest('a member’s pay code is read whole where the scanner stalls in it,
 });
 
 browserTest('after a refused code the customer’s next one pays at once, and Enter leads back to the cart', async () => {
-  const till = await openTill();
-  const { page, demo } = till;
-  const { press, scan, sees } = cashierAt(page);
-  await logIn(page);
-  await page.locator('[data-product]').first().waitFor();
-  await scan(piecesOf(till)[0]!.barcode);
+  const { page, demo, pieces, press, scan, sees } = await openTouchTill();
+  await scan(pieces[0]!.barcode);
   await scan('134567890123456789');
   await sees('支付失败');
   await page.waitForTimeout(400);
@@ -75,12 +71,8 @@ browserTest('after a refused code the customer’s next one pays at once, and En
 });
 
 browserTest('while a member is still checked, keys that are meant for the checkout do nothing at the till; a code that pays first leaves no empty checkout', async () => {
-  const till = await openTill();
-  const { page, demo } = till;
-  const { press, scan, sees } = cashierAt(page);
-  await logIn(page);
-  await page.locator('[data-product]').first().waitFor();
-  const [first, second, next] = piecesOf(till);
+  const { page, demo, pieces, press, scan, sees } = await openTouchTill();
+  const [first, second, next] = pieces;
   const { phone, member_no } = demo.control.shop().records('members').all()[0]!;
   let answer = (): void => undefined;
   demo.control.fail({ until: new Promise<void>((resolve) => (answer = resolve)) }, { action: 'verifyPayCode' });
@@ -98,14 +90,10 @@ browserTest('while a member is still checked, keys that are meant for the checko
 });
 
 browserTest('nobody can wave off a payment that its customer can still confirm: what comes goes back', async () => {
-  const till = await openTill();
-  const { page, demo } = till;
-  const { scan, sees } = cashierAt(page);
+  const { page, demo, pieces, scan, sees } = await openTouchTill();
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
-  await logIn(page);
-  await page.locator('[data-product]').first().waitFor();
   demo.control.hesitation = 600_000;
-  await scan(piecesOf(till)[0]!.barcode);
+  await scan(pieces[0]!.barcode);
   await scan('134567890123456788');
   await sees('取消支付');
   await page.reload();

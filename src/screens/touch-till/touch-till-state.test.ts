@@ -1,9 +1,7 @@
-import { makeAutoObservable, observableRef } from 'mobx';
 import { expect, onTestFinished, test } from 'vitest';
+import { standInPlacement } from '../../../test/stand-in-placement';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
-import { Placement, type RecognitionPlace } from '../../services/recognition/placement';
-import { registerShared } from '../../utils/registry';
 import { TouchTillState } from './touch-till-state';
 
 test('when the category that is looked through is deleted elsewhere, all goods are shown', async () => {
@@ -21,8 +19,7 @@ test('when the category that is looked through is deleted elsewhere, all goods a
 test('a search without letters gives way to what lies on the scale, which waits for one with letters', async () => {
   await startTill();
   await database().switchToMerchant(100001);
-  const pan = makeAutoObservable({ state: 'empty', place: null as RecognitionPlace | null, use: (place: RecognitionPlace) => ((pan.place = place), () => undefined), lay: (state: string) => void (pan.state = state) }, { place: observableRef, use: false });
-  registerShared(Placement, pan as unknown as Placement);
+  const pan = standInPlacement();
   const state = new TouchTillState();
   onTestFinished(state.attach());
   onTestFinished(state.pan.showPage());

@@ -158,8 +158,8 @@ export class SaleService {
     // What was paid for an emptied cart would count for the next customer: clearing it gives the money back.
     if (!next.lines.length && this.payments.length > 0) throw new SaleRefused('paid', action);
     this.sale = next;
-    const kept = new Set(edited.lines.map(({ id, quantity }) => `${id} ${quantity}`));
-    this.takenOut = [...this.takenOut, ...before.lines.filter(({ id, quantity }) => !kept.has(`${id} ${quantity}`))];
+    const kept = new Map(edited.lines.map(({ id, quantity }) => [id, quantity]));
+    this.takenOut = this.takenOut.concat(before.lines.filter(({ id, quantity }) => kept.get(id) !== quantity));
     this.select(before, edited);
     this.saveSoon();
   }

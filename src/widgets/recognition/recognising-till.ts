@@ -69,7 +69,7 @@ export class RecognisingTill {
   }
 
   /** Whether goods lie there that nobody has named yet. */
-  get isUnnamed(): boolean {
+  private get isUnnamed(): boolean {
     const { state, place } = shared(Placement);
     return state === 'found' && place === this.place;
   }

@@ -1,18 +1,15 @@
-import { makeAutoObservable, observableRef } from 'mobx';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { standInPlacement } from '../../../../test/stand-in-placement';
 import { startTill } from '../../../../test/till';
 import { database } from '../../../database/database-helper';
 import { Product } from '../../../models/product';
 import { sellPiece } from '../../../services/cart/add-product';
-import { Placement, type RecognitionPlace } from '../../../services/recognition/placement';
-import { registerShared } from '../../../utils/registry';
 import { HomeState } from './home-state';
 
 test('letters stay where they were typed: what lies on the scale is offered once something is sold', async () => {
   await startTill();
   await database().switchToMerchant(100001);
-  const pan = makeAutoObservable({ state: 'empty', place: null as RecognitionPlace | null, use: (place: RecognitionPlace) => ((pan.place = place), () => undefined), lay: (state: string) => void (pan.state = state) }, { place: observableRef, use: false });
-  registerShared(Placement, pan as unknown as Placement);
+  const pan = standInPlacement();
   const state = new HomeState();
   onTestFinished(state.attach());
   await vi.waitUntil(() => state.isReady);
