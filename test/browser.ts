@@ -1,6 +1,7 @@
 import { join } from 'node:path';
+import Database from 'better-sqlite3';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
-import { afterAll, onTestFailed, onTestFinished, test } from 'vitest';
+import { afterAll, onTestFailed, onTestFinished, test, vi } from 'vitest';
 import { demoMerchant, type DemoServer, startDemoServer } from '../demo/server';
 import { connectScale, DemoScale } from '../demo/devices/scale';
 import { findBrowser } from '../host/desktop';
@@ -80,6 +81,15 @@ async function plugInScale(data: string): Promise<DemoScale> {
   onTestFinished(() => scale.unplug());
   await connectScale(scale, new PreferencesHost(join(data, 'preferences.json')));
   return scale;
+}
+
+/**
+ * Writes into the open till's own file, as the demo shop's. Its page can be in the middle of a transaction, which only its
+ * host can end, here in this process: whoever waited for the file would keep it from that.
+ */
+export async function writeToFile({ data }: ServedTill, write: (file: Database.Database) => unknown): Promise<void> {
+  const file = new Database(join(data, 'databases', `merchant_${demoMerchant.merchantId}.db`), { timeout: 0 });
+  await vi.waitFor(() => file.transaction(write).immediate(file)).finally(() => file.close());
 }
 
 /** From the login screen to the open till. */

@@ -17,8 +17,11 @@ browserTest('a search over the goods takes Chinese from an input method, and lea
   await scanCode(page, piece!.barcode);
   await page.locator('ol li', { hasText: String(piece!.product_name) }).waitFor();
   expect(await search.inputValue()).toBe('苹果');
+  // Cash is meant, and no cart is to be held.
+  await page.keyboard.press('F2');
   await page.keyboard.type('没有', { delay: 400 });
   await page.getByText('没有匹配的商品').waitFor();
+  expect(await page.locator('ol li').count()).toBe(1);
 });
 
 browserTest('the second tap on the button that holds a cart does not open the list of held ones', async () => {

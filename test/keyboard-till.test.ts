@@ -44,6 +44,8 @@ browserTest('a day at the keyboard till: scan, quantity, price, member, hold, pa
   await sees(`会员 ${String(member.member_name)} 已登录`);
   await scan(`66${String(member.phone)}12345`);
   await sees('确认余额支付');
+  // An Enter that was meant for the page below does not pay.
+  await page.waitForTimeout(600);
   await press('Enter');
   await expect.poll(orders).toMatchObject([
     { payment_method: 'cash', final_amount: 8, change_amount: 2 },
@@ -138,6 +140,32 @@ browserTest('what a hand types on the way to the checkout is done and sold nowhe
   await press('Escape', '8', 'Enter');
   await sees('临时商品');
   await sees(`¥${(Number(first!.retail_price) + Number(second!.retail_price) + 8).toFixed(2)}`);
+});
+
+browserTest('a card is charged by nobody who types for cash just as it is offered, and no amount is sold', async () => {
+  const till = await openKeyboardTill();
+  const { page, demo, press, scan, sees } = till;
+  const [sold, late] = piecesOf(till);
+  const members = demo.control.shop().records('members');
+  const { id, phone } = members.change(members.all()[0]!, { principal_balance: 900, gift_balance: 0, total_balance: 900, level_id: null, pay_password_enabled: 0 });
+  await scan(sold!.barcode);
+  await scan(`66${String(phone)}12345`);
+  await sees('确认余额支付');
+  await scan(late!.barcode);
+  await sees('扫码未录入：此处不接收条码');
+  await sees('确认余额支付');
+  await press('1', '0', '0');
+  await sees('选择其他方式');
+  await press('Enter');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+
+  await press('Enter');
+  await page.getByText('支付金额').waitFor();
+  await page.waitForTimeout(600);
+  await press('F2', 'Enter');
+  await sees('结算成功');
+  await expect.poll(() => demo.control.shop().records('orders').all()).toMatchObject([{ payment_method: 'cash', items: [{ barcode: sold!.barcode }] }]);
+  expect(members.get(id)).toMatchObject({ total_balance: 900 });
 });
 
 browserTest('a code that was scanned first is charged with Enter, and is on screen again when the till starts anew meanwhile', async () => {

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { demoCashier, demoMerchant } from '../demo/server';
-import { browserTest, logIn, openTill } from './browser';
+import { browserTest, logIn, openTill, writeToFile } from './browser';
 
 const tap = async (page: Page, digits: string): Promise<void> => {
   for (const digit of digits) await page.getByRole('button', { name: digit, exact: true }).click();
@@ -46,14 +46,13 @@ browserTest('owner and cashier log in, and open the locked till again without th
 });
 
 browserTest('above a locked till a notice can only be read', async () => {
-  const { page, machine, demo } = await openTill();
+  const till = await openTill();
+  const { page, demo } = till;
   await logIn(page);
   // Of a delivery that nobody answered for only a person can tell whether this one at the server is it.
   demo.control.shop().records('purchase_inbounds').add({ inbound_no: 'IN1', status: 'approved', products: [{ product_id: 1, quantity: 2 }] });
-  const { connection } = await machine.sqlite.open('merchant_100001.db');
   const data = JSON.stringify({ type: 'purchase_inbound', stored: null, body: { products: [{ product_id: 1, quantity: 3 }] }, here: {} });
-  await machine.sqlite.run(connection, [{ sql: `INSERT INTO server_changes (change_no, kind, data, seen, sent_at) VALUES ('C1', 'addDocument', ?, '{}', 0)`, args: [data] }]);
-  await machine.sqlite.close(connection);
+  await writeToFile(till, (file) => file.prepare("INSERT INTO server_changes (change_no, kind, data, seen, sent_at) VALUES ('C1', 'addDocument', ?, '{}', 0)").run(data));
   await page.reload();
   const check = page.getByRole('button', { name: '核对' });
   await check.waitFor();
@@ -146,16 +145,17 @@ browserTest('the number pad types where the cursor stands, in the login that sho
 });
 
 browserTest('what lies on this till alone is not cleared in passing', async () => {
-  const { page, machine } = await openTill();
+  const till = await openTill();
+  const { page, machine } = till;
   const files = async (): Promise<string[]> => (await machine.sqlite.list()).map(({ file }) => file);
   await logIn(page);
-  const { connection } = await machine.sqlite.open('merchant_100001.db');
-  await machine.sqlite.run(connection, [
-    { sql: "INSERT INTO orders (order_no, merchant_id) VALUES ('A1', '100001'), ('A2', '100001')" },
-    { sql: "INSERT INTO pending_payments (order_no, amount, pay_type, status, created_at) VALUES ('P1', 11.04, 'WECHAT', 'paid', '')" },
-    { sql: "INSERT INTO app_settings (key, value) VALUES ('login_expired', '1')" },
-  ]);
-  await machine.sqlite.close(connection);
+  await writeToFile(till, (file) =>
+    file.exec(`
+      INSERT INTO orders (order_no, merchant_id) VALUES ('A1', '100001'), ('A2', '100001');
+      INSERT INTO pending_payments (order_no, amount, pay_type, status, created_at) VALUES ('P1', 11.04, 'WECHAT', 'paid', '');
+      INSERT INTO app_settings (key, value) VALUES ('login_expired', '1');
+    `),
+  );
   await page.reload();
   const clear = page.getByRole('button', { name: '清除缓存' });
   await clear.click();

@@ -1,9 +1,8 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import Database from 'better-sqlite3';
 import { expect } from 'vitest';
 import { demoMerchant } from '../demo/logins';
-import { browserTest, logIn, openTill, scanCode } from './browser';
+import { browserTest, logIn, openTill, scanCode, writeToFile } from './browser';
 
 browserTest('pages live on behind one another, and a change of language reaches what is on screen', async () => {
   const { page } = await openTill();
@@ -33,13 +32,12 @@ function smallTexts(): string[] {
 }
 
 browserTest('what the server has not taken is never shown as synced, however often it was tried', async () => {
-  const { page, data, demo } = await openTill();
+  const till = await openTill();
+  const { page, demo } = till;
   await logIn(page);
   await page.getByRole('button', { name: '已同步' }).waitFor();
   demo.control.fail({ status: 200, body: { success: false, message: '没有权限' } }, { action: 'add-unit' });
-  const file = new Database(join(data, 'databases', `merchant_${demoMerchant.merchantId}.db`), { timeout: 30_000 });
-  file.exec("INSERT INTO sync_queue (table_name, record_id, operation, data, status, sync_status) VALUES ('product_units', 1, 'INSERT', '{}', 3, 'failed')");
-  file.close();
+  await writeToFile(till, (file) => file.exec("INSERT INTO sync_queue (table_name, record_id, operation, data, status, sync_status) VALUES ('product_units', 1, 'INSERT', '{}', 3, 'failed')"));
   await page.reload();
   await page.getByRole('button', { name: '1 条待同步' }).waitFor();
 });

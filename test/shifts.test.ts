@@ -1,8 +1,5 @@
-import { join } from 'node:path';
-import Database from 'better-sqlite3';
 import { expect } from 'vitest';
-import { demoMerchant } from '../demo/server';
-import { browserTest, logIn, openTill, scanCode } from './browser';
+import { browserTest, logIn, openTill, scanCode, writeToFile } from './browser';
 import { cashierAt, payInCash } from './keyboard-cashier';
 
 browserTest('what was sold stands in the figures of the day, and is handed over once, by whoever then has to log in again', async () => {
@@ -38,11 +35,10 @@ browserTest('what was sold stands in the figures of the day, and is handed over 
 });
 
 browserTest('a page that is in sight at midnight goes on with the new day', async () => {
-  const { page, data } = await openTill({ prepare: (page) => page.clock.install() });
+  const till = await openTill({ prepare: (page) => page.clock.install() });
+  const { page } = till;
   await logIn(page);
-  const file = new Database(join(data, 'databases', `merchant_${demoMerchant.merchantId}.db`), { timeout: 30_000 });
-  file.exec("INSERT INTO orders (merchant_id, order_no, payment_status, payment_method, final_amount, created_at) VALUES (100001, 'A1', 'paid', 'cash', 5, unixepoch())");
-  file.close();
+  await writeToFile(till, (file) => file.exec("INSERT INTO orders (merchant_id, order_no, payment_status, payment_method, final_amount, created_at) VALUES (100001, 'A1', 'paid', 'cash', 5, unixepoch())"));
   const received = (yuan: string) => expect.poll(() => page.locator('[data-page="统计"]').textContent()).toContain(`¥${yuan}实收 = `);
   await page.getByRole('button', { name: '统计', exact: true }).click();
   await received('5.00');

@@ -26,8 +26,10 @@ browserTest('the touch till takes money: a refused code is told, a double tap ta
   await page.getByRole('dialog').getByRole('button', { name: '结算' }).dblclick({ delay: 30 });
   await sees(`现金支付 ¥1.00 成功，还需支付 ¥${(due - 1).toFixed(2)}`);
 
-  // Cash is chosen by now: the customer's code is charged all the same.
+  // Cash is chosen by now, and typed: the customer's code is charged all the same.
   demo.control.hesitation = 600_000;
+  await press('1', '0', '0');
+  await page.waitForTimeout(400);
   await scan('134567890123456788');
   await sees('取消支付');
   await page.reload();

@@ -40,14 +40,16 @@ interface Reading {
 interface Lesson {
   /** What it was taken for last, by its key. */
   sku: string;
-  /** Null where that tells nothing: people gave it two names, or the till took the only candidate by itself, until somebody chooses other goods. */
+  /** Null where that tells nothing: people gave it two names or took theirs back, or the till took the only candidate by itself, until somebody chooses other goods. */
   product: Product | null;
   offered: readonly AiRecognitionResult[];
   /** Null where nothing is to be learned any more. */
   picture: Blob | null;
-  /** Nobody corrects it any more: it has two names, or the weight has moved since, and other goods may lie there. */
+  /** Nobody corrects it any more: that has happened, or the weight has moved since, and other goods may lie there. */
   isOver?: boolean;
 }
+
+const teachesNothing = { product: null, isOver: true } satisfies Partial<Lesson>;
 
 /** What has become of a load, until the next one lies there. */
 interface Load {
@@ -142,9 +144,15 @@ export class Placement {
     if (this.state !== 'handled') this.settle();
     if (!load.lesson) load.lesson = { sku, product: isGuess ? null : product, offered: results, picture: null };
     else if (sku === load.lesson.sku || !isWeighedProduct(product)) return;
-    else if (load.lesson.product || load.lesson.isOver) return void Object.assign(load.lesson, { product: null, isOver: true });
+    else if (load.lesson.product || load.lesson.isOver) return void Object.assign(load.lesson, teachesNothing);
     else Object.assign(load.lesson, { sku, product });
     if (!isGuess && setting('ai_auto_learn') && !load.hasTaught) void this.keepPicture(load, load.lesson);
+  }
+
+  /** These goods have left the cart. Where somebody has called this load so, that may have been a mistake. */
+  takeBack(product: Product): void {
+    const { lesson } = this.load;
+    if (lesson?.product && lesson.sku === recognitionKey(product)) Object.assign(lesson, teachesNothing);
   }
 
   /** Shows the engine at once what lies there. Answers whether it has learned that: each load teaches once. */

@@ -2,6 +2,7 @@ import type { DatabaseConnection } from '../../database/connection';
 import { database } from '../../database/database-helper';
 import { platform } from '../../platform';
 import type { HttpRequest, HttpResponse } from '../../platform/http';
+import { epochSeconds } from '../../utils/local-time';
 
 /** The run was told to stop, or the till has gone over to another merchant. */
 export class RunEndedError extends Error {
@@ -16,6 +17,8 @@ export class RunEndedError extends Error {
  * when it began: after a change of merchant nothing of it can reach the other merchant's file.
  */
 export class SyncRun {
+  /** In seconds, as in the queue. */
+  readonly beganAt = epochSeconds();
   /** When the server last answered it, by the page's clock: as long as that moves, the run gets on. */
   lastAnswerAt = 0;
   private connectionAtStart: DatabaseConnection | null = null;

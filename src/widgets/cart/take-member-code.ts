@@ -1,3 +1,4 @@
+import { when } from 'mobx';
 import { S } from '../../l10n/localization-service';
 import type { Member } from '../../models/member';
 import type { Till } from '../../models/sale';
@@ -20,7 +21,7 @@ import { payFromBalance } from '../checkout/pay-from-card';
 import { takeCodeOwner, takeMember } from '../members/choose-member';
 import { MemberPayCodeDialog } from '../members/member-pay-code-dialog';
 import { showPaying } from '../payments/show-paying';
-import { ask } from '../shell/layers/navigator';
+import { navigator } from '../shell/layers/navigator';
 import { speak } from '../wholesale/voice';
 import type { Counter } from './counter';
 import { lookUpsOf } from './look-ups';
@@ -71,7 +72,11 @@ export async function takeMemberCode(counter: Counter, code: string): Promise<vo
   const offer = async (): Promise<number> => {
     const cents = service.totals.left;
     if (service.sale.id !== id || service.isPaying || cents <= 0) return 0;
-    return (await ask(MemberPayCodeDialog, { member, amount: cents }, { dismissible: false })) === 'balance' ? cents : 0;
+    const dialog = navigator().openDialog(MemberPayCodeDialog, { member, amount: cents }, { dismissible: false });
+    // A payment code can have paid meanwhile.
+    const stopFollowing = when(() => service.sale.id !== id, () => dialog.close());
+    const answer = await dialog.result.finally(stopFollowing);
+    return answer === 'balance' ? cents : 0;
   };
   const cents = await whenFree(offer);
   if (!cents) return;

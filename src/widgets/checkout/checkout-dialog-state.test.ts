@@ -84,13 +84,28 @@ test('the amount is proposed anew when the way to pay, or what is owed, has chan
   close();
 });
 
-test('a card is offered with what the server says that it holds', async () => {
-  const { control, till, state, left } = await openCheckout();
+/** A checkout whose member has topped up the card elsewhere. */
+async function openWithCard() {
+  const opened = await openCheckout({ method: 'cash' });
+  const { control, till, state } = opened;
   const members = control.shop().records('members');
   const { id, member_no } = members.all()[0]!;
   await chooseMember(till, (await getMemberByCardNo(String(member_no)))!);
   members.change(members.get(id)!, { principal_balance: 500, gift_balance: 0, total_balance: 500, pay_password_enabled: 0, level_id: null });
-  const close = state.open();
+  return { ...opened, members, id, close: state.open() };
+}
+
+test('no card is offered where the cashier has chosen cash, though that stood there already', async () => {
+  const { till, state, close } = await openWithCard();
+  state.pick('cash');
+  await expect.poll(() => till.sale.member?.balance).toBe(500);
+  await pause(400);
+  expect([state.method, navigator().top]).toEqual(['cash', undefined]);
+  close();
+});
+
+test('a card is offered with what the server says that it holds', async () => {
+  const { till, left, members, id, close } = await openWithCard();
   await expect.poll(() => till.sale.member?.balance).toBe(500);
   const { due } = till.totals;
   await expect.poll(() => navigator().top?.asked?.Dialog).toBe(BalancePaymentDialog);

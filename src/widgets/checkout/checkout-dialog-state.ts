@@ -140,6 +140,8 @@ export class CheckoutDialogState {
 
   /** Cards are asked at once; cash and codes have a panel of their own. */
   pick(method: CheckoutMethod): void {
+    // Also where it stands there already.
+    if (method === 'cash') this.decisions += 1;
     if (method === 'member' || method === 'points') void this.payByCard(method);
     else this.choose(method);
   }
@@ -269,7 +271,7 @@ export class CheckoutDialogState {
     const { totals, sale } = this.service;
     const left = Math.max(0, totals.left);
     if (entered - left <= tillRules[sale.till].mostChange) this.typed = text;
-    else if (!ofScan) void tellTooMuchChange(entered, left);
+    else if (!ofScan) void tellTooMuchChange(entered, left, this.takeScan);
   }
 
   private countDecisions(): () => void {

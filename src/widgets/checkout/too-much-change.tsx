@@ -4,11 +4,12 @@ import { Row } from '../kit/keypad-dialog';
 import { WarningIcon } from '../shell/icons';
 import { notice } from '../shell/layers/confirm';
 
-/** Tells that an amount is a slip of the finger. Both are in cents. */
-export const tellTooMuchChange = (entered: number, left: number): Promise<void> =>
+/** Tells that an amount, in cents, is a slip of the finger. It can also be the first digit of a customer's code, which `scans` gets whole. */
+export const tellTooMuchChange = (entered: number, left: number, scans: (code: string) => void): Promise<void> =>
   notice({
     title: S('dialogs.checkout.change_too_large'),
     icon: <WarningIcon size={28} />,
+    scans,
     content: (
       <>
         <Row label={S('checkout.tendered')}>¥{Money.display(entered)}</Row>

@@ -8,12 +8,13 @@ import { Money } from '../../utils/money';
 import { KeypadDialog, Row } from '../kit/keypad-dialog';
 import { NumberEntry } from '../kit/number-entry';
 import { TouchButton } from '../kit/touch-button';
+import { useKeys } from '../shell/keys/keyboard';
 import { MessageBar } from '../shell/messages/message-bar';
-import type { DialogProps } from '../shell/layers/navigator';
+import { type DialogProps, navigator } from '../shell/layers/navigator';
 import styles from './member-payment.module.css';
 
 /** An Enter that was meant for what lay below must not pay. */
-const enterAfter = 500;
+export const enterAfter = 500;
 
 export interface BalancePaymentDialogProps {
   member: Member;
@@ -53,6 +54,8 @@ export const BalancePaymentDialog = observer(function BalancePaymentDialog({ mem
     const held = Money.yuanToCents(changed.balance);
     if (Money.yuanToCents(entry.value) > held) entry.propose(Money.display(held));
   };
+  // In cash after all, as in the checkout below. Right above a till it stays: the amount that is typed next would be sold.
+  useKeys(({ key }) => key === 'F2' && navigator().layers.at(-2)?.kind === 'dialog' && (close(), true));
 
   return (
     <KeypadDialog title={S('dialogs.balance_payment.title')} entry={entry} width={560} onConfirm={confirm} enterAfter={enterAfter} onClose={() => close()}>

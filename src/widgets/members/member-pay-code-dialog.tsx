@@ -7,7 +7,7 @@ import { TouchButton } from '../kit/touch-button';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import { useKeys } from '../shell/keys/keyboard';
 import type { DialogProps } from '../shell/layers/navigator';
-import { Figure } from './balance-payment-dialog';
+import { enterAfter, Figure } from './balance-payment-dialog';
 import styles from './member-payment.module.css';
 
 /** What the member who showed a live code pays with: the balance, or otherwise. */
@@ -17,11 +17,14 @@ export const MemberPayCodeDialog = observer(function MemberPayCodeDialog({ membe
   const [method, setMethod] = useState<'balance' | 'other'>('balance');
   const paysFromBalance = method === 'balance' && canUseBalance;
   const confirm = () => close(paysFromBalance ? 'balance' : 'other');
-  useKeys(({ key }) => {
-    if (key !== 'ArrowDown' && key !== 'ArrowUp') return false;
-    setMethod(key === 'ArrowDown' ? 'other' : 'balance');
+  const press = ({ key }: KeyboardEvent): boolean => {
+    // Whoever types for cash has not called for this; the till below would sell the amount.
+    if (key === 'ArrowDown' || key === 'F2' || /^\d$/.test(key)) setMethod('other');
+    else if (key === 'ArrowUp') setMethod('balance');
+    else return false;
     return true;
-  });
+  };
+  useKeys(press, { remember: () => () => setMethod(method) });
   const actions = (
     <>
       <TouchButton onClick={() => close()}>{S('common.cancel')}</TouchButton>
@@ -31,7 +34,7 @@ export const MemberPayCodeDialog = observer(function MemberPayCodeDialog({ membe
     </>
   );
   return (
-    <DialogFrame title={S('dialogs.member_pay_code.title')} width={460} actions={actions} onConfirm={confirm} onClose={() => close()}>
+    <DialogFrame title={S('dialogs.member_pay_code.title')} width={460} actions={actions} onConfirm={confirm} enterAfter={enterAfter} onClose={() => close()}>
       <div className={styles.member}>
         <b>
           {member.name}

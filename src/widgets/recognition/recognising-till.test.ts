@@ -14,8 +14,12 @@ import { CommScaleService } from '../../services/scales/comm-scale-service';
 import { TillScale } from '../../services/scales/till-scale';
 import { saveSettings } from '../../services/shell/stored-settings';
 import { registerShared, shared } from '../../utils/registry';
+import { lookUpsOf } from '../cart/look-ups';
 import { tapProduct } from '../cart/sell-product';
 import { takeCode } from '../cart/take-code';
+import { takePaymentCode } from '../cart/take-payment-code';
+import { checkOut } from '../checkout/check-out';
+import { navigator } from '../shell/layers/navigator';
 import { GoodsSearch } from './goods-search';
 import { RecognisingTill } from './recognising-till';
 
@@ -122,6 +126,38 @@ test.each<[string, boolean, Till, readonly ((counter: Counter) => unknown)[]]>([
   for (const step of steps) await step(counter);
   expect(await counter.taken()).toHaveLength(isTaken ? 1 : 0);
   expect(counter.pan.isOffering).toBe(!isTaken);
+});
+
+test.each<[string, boolean, (counter: Counter) => unknown]>([
+  ['nothing else', true, () => undefined],
+  ['cash', false, ({ service }) => checkOut(service, { inCash: true })],
+  ['the checkout', false, ({ service }) => checkOut(service)],
+  ['a payment code', false, ({ service }) => takePaymentCode({ service, openCheckout: async () => undefined }, '134567890123456781')],
+])('goods that come onto the pan while a member is looked for are taken by themselves unless money waits for that too: %s', async (_, isTaken, pay) => {
+  const counter = await open();
+  const { service, pan, wait } = counter;
+  void navigator().push('/pos');
+  await counter.scan('bread');
+  void lookUpsOf(service).during(new Promise(() => undefined), 'member');
+  void pay(counter);
+  await counter.lay(0.5);
+  await wait(1500);
+  expect([service.sale.lines.length, pan.isOffering]).toEqual(isTaken ? [2, false] : [1, true]);
+  service.begin();
+  await wait(10);
+});
+
+test.each<[string, boolean, (counter: Counter) => unknown]>([
+  ['is taken out again', false, remove],
+  ['gets another weight', true, ({ service }) => service.change('changeLine', (sale) => ({ ...sale, lines: changeQuantity(sale.lines, sale.lines[0]!.id, 0.4) }))],
+])('a name that somebody gave is learned unless its line leaves the cart: it %s', async (_, isLearned, act) => {
+  const counter = await open();
+  await counter.lay(0.5, 'pears');
+  await counter.tap('apples');
+  act(counter);
+  await lift(counter);
+  const { engine, productOf } = counter;
+  expect([engine.judge.mock.calls.length, engine.learn.mock.calls]).toEqual(isLearned ? [1, [[productOf('apples'), engine.lastPicture]]] : [0, []]);
 });
 
 test.each<[string, object, boolean]>([

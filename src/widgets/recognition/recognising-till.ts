@@ -12,6 +12,8 @@ import { isSameWeight, TillScale, widestStep } from '../../services/scales/till-
 import { setting } from '../../services/shell/stored-settings';
 import { shared } from '../../utils/registry';
 import { toKilograms } from '../../utils/weight-units';
+import { isOpening } from '../checkout/check-out';
+import { isMoneyWaiting } from '../checkout/ready-to-pay';
 import { Navigator } from '../shell/layers/navigator';
 
 /**
@@ -54,6 +56,8 @@ export class RecognisingTill {
     isCovered: () => shared(Navigator).top?.kind === 'dialog',
     takesAfter: () => (setting('ai_auto_add_to_cart') ? setting('ai_auto_add_delay') : null),
     take: (candidate) => {
+      // What comes onto the pan before this customer has paid can be the next one's.
+      if (isOpening(this.service) || isMoneyWaiting(this.service)) return;
       const product = recognisedProduct(candidate);
       if (product && this.isOffering && isCertain(candidate, product) && !mayBeSoldTwice(this.service, product)) void this.take(product, true);
     },
@@ -81,7 +85,7 @@ export class RecognisingTill {
 
   /** For `usePageShown`: the scale is this till's while its page is on screen. */
   readonly showPage = (): (() => void) => {
-    const ends = [shared(Placement).use(this.place), reaction(this.typed, this.noteSearch)];
+    const ends = [shared(Placement).use(this.place), reaction(this.typed, this.noteSearch), reaction(() => this.service.takenOut, this.noteTakenOut)];
     return () => ends.forEach((end) => end());
   };
 
@@ -108,5 +112,12 @@ export class RecognisingTill {
   /** Whoever takes out the first letter goes on searching; whoever has typed none has not begun. */
   private noteSearch(text: string | null, before: string | null | undefined): void {
     this.soughtAfter = text || before ? soldSoFar(this.service) : '';
+  }
+
+  /** Goods that leave the cart can have been named wrongly; those that only get another weight stay in it. */
+  private noteTakenOut(takenOut: readonly CartItem[], before: readonly CartItem[]): void {
+    const { lines } = this.service.sale;
+    const gone = takenOut.slice(before.length).filter(({ id }) => lines.every((line) => line.id !== id));
+    for (const { product } of gone) shared(Placement).takeBack(product);
   }
 }

@@ -13,6 +13,8 @@ export class SearchKeys {
   ) {}
 
   press(event: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'altKey' | 'metaKey'>, sellCode: (code: string) => void): boolean {
+    // Whoever presses it for cash would hold the cart.
+    if (event.key === 'F2') return true;
     const { typed, search } = this;
     // It was written on screen, or by an input method, meanwhile.
     if (typed.text !== search.text) typed.write(search.text);

@@ -5,6 +5,7 @@ import { sellPiece } from '../../../services/cart/add-product';
 import { addPiece } from '../../../services/cart/cart-lines';
 import { chooseMember } from '../../../services/cart/choose-member';
 import { saleAt } from '../../../services/cart/sale-service';
+import { payInCash } from '../../../services/checkout/pay-sale';
 import { getMemberByCardNo } from '../../../services/members/member-lookups';
 import { moveMemberMoney } from '../../../services/members/money/member-money';
 import { ProductCatalogue } from '../../../services/products/search/product-catalogue';
@@ -82,6 +83,27 @@ test('where the customer has no balance, no dialog asks how much of it pays', as
   await paying;
 });
 
+/** A cart on screen, and a member who can pay it from the balance. */
+async function openForMember() {
+  const control = await openShop();
+  const members = control.shop().records('members');
+  const { id, phone } = members.change(members.all()[0]!, { principal_balance: 500, gift_balance: 0, total_balance: 500 });
+  await Promise.all([shared(NetworkManager).checkConnection(), shared(PromotionCalculatorService).load()]);
+  void navigator().push('/wholesale');
+  const till = saleAt('wholesale');
+  sellPiece(till, Product.create({ id: 1, name: '茶', price: 10 }));
+  return { control, members, id, phone, till };
+}
+
+test('the balance is offered no longer once the sale is paid otherwise', async () => {
+  const { members, id, phone, till } = await openForMember();
+  const shown = takeMemberCode({ service: till, openCheckout: async () => undefined }, `66${phone}12345`);
+  await expect.poll(() => navigator().top?.asked?.Dialog).toBe(MemberPayCodeDialog);
+  await payInCash(till, till.totals.due);
+  await shown;
+  expect([navigator().top?.kind, till.lastOrder?.paymentMethod, members.get(id)!.total_balance]).toEqual(['page', 'cash', 500]);
+});
+
 /** What is tapped while the customer's code is still being verified; then the dialog that opens, or none where cash is taken. */
 const secondTaps: readonly [taps: readonly ('settle' | WholesaleMethod)[], Dialog: unknown][] = [
   [['cash', 'settle', 'cash', 'settle'], null],
@@ -92,13 +114,7 @@ const secondTaps: readonly [taps: readonly ('settle' | WholesaleMethod)[], Dialo
 ];
 
 test.each(secondTaps)('another way to pay takes the place of cash that still waits, and no other’s: %s', async (taps, Dialog) => {
-  const control = await openShop();
-  const members = control.shop().records('members');
-  const { phone } = members.change(members.all()[0]!, { principal_balance: 500, gift_balance: 0, total_balance: 500 });
-  await Promise.all([shared(NetworkManager).checkConnection(), shared(PromotionCalculatorService).load()]);
-  void navigator().push('/wholesale');
-  const till = saleAt('wholesale');
-  sellPiece(till, Product.create({ id: 1, name: '茶', price: 10 }));
+  const { control, phone, till } = await openForMember();
   let answer = (): void => undefined;
   control.fail({ until: new Promise<void>((resolve) => (answer = resolve)) }, { action: 'verifyPayCode' });
   const payment = new PaymentState(till);

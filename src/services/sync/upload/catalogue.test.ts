@@ -119,6 +119,20 @@ test('goods keep their supplier after a day on which no answer came', async () =
   expect(there().find({ barcode: '111' })).toMatchObject({ supplier_id: control.shop().records('suppliers').find({ supplier_name: '新疆果业' })!.id });
 });
 
+test('goods that are made while the server fails for a day have their supplier once it is well again', async () => {
+  control.fail({ status: 500 }, { action: 'saveSupplier' });
+  const { id: supplierId } = await findOrAddChoice('supplier', { name: '新疆果业' });
+  await dayLater();
+  await service.createProduct(Product.create({ name: '新茶', price: 5, barcode: '111', supplierId }));
+  await database().execute('UPDATE sync_queue SET created_at = created_at - 60, updated_at = updated_at - 60');
+  control.heal();
+  await upload();
+  expect(there().find({ barcode: '111' })).toBeUndefined();
+  await new SyncQueueService().reviveFailedTasks();
+  await upload();
+  expect(there().find({ barcode: '111' })).toMatchObject({ supplier_id: control.shop().records('suppliers').find({ supplier_name: '新疆果业' })!.id });
+});
+
 test('a movement of stock that the server fails at holds back a counted stock, and nothing else', async () => {
   there().change(there().get(1)!, { current_stock: 10 });
   await download();

@@ -74,6 +74,8 @@ interface MissingRecord {
   /** Whether the server has refused it until it rested: as it stands, it will never be there. */
   isRefused: 0 | 1;
   isGivenUp: 0 | 1;
+  /** Whether that is still so: it was tried in vain in this run too. */
+  isGivenUpStill: 0 | 1;
   reason: string | null;
 }
 
@@ -81,25 +83,26 @@ interface MissingRecord {
  * Of the records that a change names, those whose adding is still queued, however that stands: the server knows nothing of
  * them yet, or knows them by a number that the till has still to learn.
  */
-async function missingRecords({ connection }: SyncRun, { id: row, table_name: owner, data }: Row): Promise<MissingRecord[]> {
+async function missingRecords({ connection, beganAt }: SyncRun, { id: row, table_name: owner, data }: Row): Promise<MissingRecord[]> {
   const named = namedRecords(String(owner), parseJson(String(data ?? '{}'))).filter(({ table, id }) => id >= localFrom || !isNumberedByServer(table));
   if (!named.length) return [];
   return connection.query<MissingRecord>(
-    `SELECT DISTINCT addition.table_name AS "table", addition.record_id AS id, addition.last_error IS NOT NULL AND addition.last_attempt_at IS NULL AS isRefused, ${isGivenUp} AS isGivenUp, addition.error_message AS reason
+    `SELECT DISTINCT addition.table_name AS "table", addition.record_id AS id, addition.last_error IS NOT NULL AND addition.last_attempt_at IS NULL AS isRefused, ${isGivenUp} AS isGivenUp,
+       ${isGivenUp} AND addition.updated_at >= ? AS isGivenUpStill, addition.error_message AS reason
      FROM json_each(?) named JOIN sync_queue addition ON addition.table_name = named.value ->> 'table' AND addition.record_id = named.value ->> 'id'
      WHERE addition.operation = 'INSERT' AND addition.id != ?`,
-    [JSON.stringify(named), row!],
+    [beganAt, JSON.stringify(named), row!],
   );
 }
 
 /**
  * Sales and refunds name their goods by barcode and name too, and their member by phone and card: the takings do not wait
  * for a record that the server does not want. What went without one stays so, or its goods would be added with the stock from
- * before the sale. Goods would lose their supplier or category for good, and wait until that is given up: a server that is
- * busy for some minutes refuses it too.
+ * before the sale. Goods would lose their supplier or category for good, and wait until that is given up, and was tried once
+ * more just before them: a server that is busy for some minutes refuses it too, and one that failed for a day can be well again.
  */
-function goesWithout({ table_name: owner }: Row, { table, isRefused, isGivenUp }: MissingRecord, isRepetition: boolean): boolean {
-  if (owner === 'products') return isGivenUp === 1 && (table === 'suppliers' || table === 'product_categories');
+function goesWithout({ table_name: owner }: Row, { table, isRefused, isGivenUp, isGivenUpStill }: MissingRecord, isRepetition: boolean): boolean {
+  if (owner === 'products') return isGivenUpStill === 1 && (table === 'suppliers' || table === 'product_categories');
   return (owner === 'orders' || owner === 'refunds') && (table === 'products' || table === 'members') && (isRepetition || isRefused === 1 || isGivenUp === 1);
 }
 

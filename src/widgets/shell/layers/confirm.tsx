@@ -21,20 +21,29 @@ interface Question {
  */
 export const confirm = (question: Question, options?: DialogOptions): Promise<boolean | undefined> => ask(ConfirmDialog, question, { name: 'ConfirmDialog', ...options });
 
+interface Message extends Pick<Question, 'title' | 'content' | 'icon'> {
+  /** Takes a code that is scanned in front of it, and closes it. Without this a code is refused. */
+  scans?: (code: string) => void;
+}
+
 /** Tells something that must not be missed; answers when it has been read. */
-export const notice = (message: Pick<Question, 'title' | 'content' | 'icon'>): Promise<void> => ask(NoticeDialog, message, { name: 'NoticeDialog' });
+export const notice = (message: Message): Promise<void> => ask(NoticeDialog, message, { name: 'NoticeDialog' });
 
 /** Milliseconds: it may come uncalled, just as somebody ends a number with Enter. */
 const readingTime = 300;
 
-function NoticeDialog({ title, content, icon, close }: Question & DialogProps<void>) {
+function NoticeDialog({ title, content, icon, scans, close }: Message & DialogProps<void>) {
+  const takeScan = (code: string): void => {
+    close();
+    scans?.(code);
+  };
   const actions = (
     <TouchButton kind="primary" onClick={() => close()}>
       {S('common.got_it')}
     </TouchButton>
   );
   return (
-    <DialogFrame title={title} icon={icon} actions={actions} onConfirm={() => close()} enterAfter={readingTime}>
+    <DialogFrame title={title} icon={icon} actions={actions} onConfirm={() => close()} enterAfter={readingTime} scans={scans && takeScan}>
       {content}
     </DialogFrame>
   );
