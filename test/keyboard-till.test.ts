@@ -136,7 +136,7 @@ browserTest('what a hand types on the way to the checkout is done and sold nowhe
   await scan(second!.barcode);
   await press('1', '0');
   answer();
-  await page.getByRole('dialog').waitFor();
+  await page.getByRole('dialog').getByRole('button', { name: '现金', pressed: true }).waitFor();
   await press('Escape', '8', 'Enter');
   await sees('临时商品');
   await sees(`¥${(Number(first!.retail_price) + Number(second!.retail_price) + 8).toFixed(2)}`);
@@ -159,7 +159,7 @@ browserTest('a card is charged by nobody who types for cash just as it is offere
   await press('Enter');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
 
-  await press('Enter');
+  await press('Enter', 'F1', 'F3');
   await page.getByText('支付金额').waitFor();
   await page.waitForTimeout(600);
   await press('F2', 'Enter');

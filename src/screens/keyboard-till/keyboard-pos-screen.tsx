@@ -4,7 +4,7 @@ import { SettingsService } from '../../services/shell/settings-service';
 import { ScreenSize } from '../../theme/responsive';
 import { shared } from '../../utils/registry';
 import { takeCode } from '../../widgets/cart/take-code';
-import { isOpening } from '../../widgets/checkout/check-out';
+import { chooseCash, isOpening } from '../../widgets/checkout/check-out';
 import { LayerContext, useKeys } from '../../widgets/shell/keys/keyboard';
 import { navigator } from '../../widgets/shell/layers/navigator';
 import { usePageShown } from '../../widgets/shell/layers/page-shown';
@@ -30,7 +30,11 @@ export const KeyboardPOSScreen = observer(function KeyboardPOSScreen() {
     };
   }, [state, keys]);
   usePageShown(state.show);
-  useKeys((event) => keys.handle(event), { takesEnter: true, remember: state.scan.remember });
+  const take = (event: KeyboardEvent): boolean => {
+    if (event.key === 'F2') chooseCash(state.service);
+    return keys.handle(event);
+  };
+  useKeys(take, { takesEnter: true, remember: state.scan.remember });
 
   const { isKeyboardLightSkin, cartFontSize } = shared(SettingsService);
   const { width, height } = shared(ScreenSize);

@@ -192,6 +192,8 @@ test('whom the server refuses stays outside, in whatever words; the till forgets
     [403, '请求失败，请重试', 'forgotten'],
     [200, '登录失败，账号异常，请重试', 'forgotten'],
     [200, '工号错误，请重试', 'outside'],
+    [200, '员工状态异常，请重试', 'outside'],
+    [200, 'Failed to log in: user disabled', 'outside'],
     [401, '请重新登录', 'let in'],
     [429, '账号登录受限', 'let in'],
     [200, '服务器开小差了', 'let in'],

@@ -3,8 +3,10 @@ import type { Sale } from '../../models/sale';
 import * as sales from '../../services/cart/hold-sale';
 import type { SaleService } from '../../services/cart/sale-service';
 import type { HeldSale } from '../../services/cart/sale-store';
+import { Placement } from '../../services/recognition/placement';
 import { tell } from '../../services/shell/notices';
 import { Money } from '../../utils/money';
+import { shared } from '../../utils/registry';
 import { notice } from '../shell/layers/confirm';
 import { attempt } from './attempt-change';
 import { lookUpsOf } from './look-ups';
@@ -18,7 +20,12 @@ export const holdSale = (service: SaleService): Promise<boolean> => attempt(asyn
 /** Whoever is being put on the sale buys what comes back. */
 export const recallSale = (service: SaleService, held: Sale): Promise<boolean> => attempt(async () => (await lookUpsOf(service).whenReady()) && sales.recallSale(service, held, tellReturned));
 
-export const clearSale = (service: SaleService): Promise<boolean> => attempt(() => sales.clearSale(service, tellReturned));
+export async function clearSale(service: SaleService): Promise<boolean> {
+  const { lines } = service.sale;
+  const isCleared = await attempt(() => sales.clearSale(service, tellReturned));
+  if (isCleared) lines.forEach(({ product }) => shared(Placement).takeBack(product));
+  return isCleared;
+}
 
 export const forgetHeld = (gone: readonly HeldSale[]): Promise<HeldSale[]> => sales.forgetHeld(gone, tellReturned);
 

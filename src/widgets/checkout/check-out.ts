@@ -13,6 +13,8 @@ interface Coming {
   service: SaleService;
   /** Whether it is cash that still waits. */
   givesWay: boolean;
+  /** Whether its cashier has chosen cash before there was a dialog to say so. */
+  isCashChosen?: boolean;
 }
 
 let coming: Coming | null = null;
@@ -20,7 +22,12 @@ let coming: Coming | null = null;
 /** Whether a till's checkout is about to open, or open: what its cashier types is meant for that. */
 export const isOpening = (service: SaleService): boolean => coming?.service === service;
 
-export interface Opening extends Omit<CheckoutDialogProps, 'service'> {
+/** For the key that chooses cash in the checkout, where that is still on its way. */
+export function chooseCash(service: SaleService): void {
+  if (coming?.service === service) coming.isCashChosen = true;
+}
+
+export interface Opening extends Omit<CheckoutDialogProps, 'service' | 'isCashChosen'> {
   /** In cash, without a dialog: any other way to pay takes its place while it waits. */
   inCash?: boolean;
   /** Takes the money in the till's own way, in the place of the dialog. */
@@ -41,7 +48,7 @@ export async function checkOut(service: SaleService, { inCash = false, take, ...
     if (open) return await watchPayment(service, open);
     if (take) return void (await take());
     // What was paid before counts, and for free goods nobody hands over cash: both have to be seen.
-    if (!inCash || service.payments.length || service.totals.due === 0) return void (await ask(CheckoutDialog, { service, ...opening }, { dismissible: false }));
+    if (!inCash || service.payments.length || service.totals.due === 0) return void (await ask(CheckoutDialog, { service, ...opening, isCashChosen: mine.isCashChosen }, { dismissible: false }));
     service.payWith('cash');
     // Whoever pays otherwise after all is not charged as for cash.
     if (!(await conclude(service, await payInCash(service, service.totals.left)))) service.leaveCheckout();

@@ -85,8 +85,8 @@ test('the amount is proposed anew when the way to pay, or what is owed, has chan
 });
 
 /** A checkout whose member has topped up the card elsewhere. */
-async function openWithCard() {
-  const opened = await openCheckout({ method: 'cash' });
+async function openWithCard(start?: CheckoutStart) {
+  const opened = await openCheckout({ method: 'cash', ...start });
   const { control, till, state } = opened;
   const members = control.shop().records('members');
   const { id, member_no } = members.all()[0]!;
@@ -95,9 +95,9 @@ async function openWithCard() {
   return { ...opened, members, id, close: state.open() };
 }
 
-test('no card is offered where the cashier has chosen cash, though that stood there already', async () => {
-  const { till, state, close } = await openWithCard();
-  state.pick('cash');
+test.each([{}, { isCashChosen: true }])('no card is offered where the cashier has chosen cash, though that stood there already: %s', async (start) => {
+  const { till, state, close } = await openWithCard(start);
+  if (!start.isCashChosen) state.pick('cash');
   await expect.poll(() => till.sale.member?.balance).toBe(500);
   await pause(400);
   expect([state.method, navigator().top]).toEqual(['cash', undefined]);

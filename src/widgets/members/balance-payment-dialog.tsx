@@ -5,10 +5,11 @@ import type { Member } from '../../models/member';
 import type { MemberLevel } from '../../models/member-level';
 import { balanceLimits, type CardParts, previewSplit } from '../../services/members/terms/balance-rules';
 import { Money } from '../../utils/money';
+import { shared } from '../../utils/registry';
 import { KeypadDialog, Row } from '../kit/keypad-dialog';
 import { NumberEntry } from '../kit/number-entry';
 import { TouchButton } from '../kit/touch-button';
-import { useKeys } from '../shell/keys/keyboard';
+import { KeyboardRouter, useKeys } from '../shell/keys/keyboard';
 import { MessageBar } from '../shell/messages/message-bar';
 import { type DialogProps, navigator } from '../shell/layers/navigator';
 import styles from './member-payment.module.css';
@@ -54,8 +55,14 @@ export const BalancePaymentDialog = observer(function BalancePaymentDialog({ mem
     const held = Money.yuanToCents(changed.balance);
     if (Money.yuanToCents(entry.value) > held) entry.propose(Money.display(held));
   };
-  // In cash after all, as in the checkout below. Right above a till it stays: the amount that is typed next would be sold.
-  useKeys(({ key }) => key === 'F2' && navigator().layers.at(-2)?.kind === 'dialog' && (close(), true));
+  useKeys((event) => {
+    // In cash after all. Right above a till it stays: the amount that is typed next would be sold.
+    if (event.key !== 'F2' || navigator().layers.at(-2)?.kind !== 'dialog') return false;
+    close();
+    // The checkout is as it was before by then, and chooses cash.
+    setTimeout(() => shared(KeyboardRouter).route(event));
+    return true;
+  });
 
   return (
     <KeypadDialog title={S('dialogs.balance_payment.title')} entry={entry} width={560} onConfirm={confirm} enterAfter={enterAfter} onClose={() => close()}>

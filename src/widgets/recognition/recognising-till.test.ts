@@ -14,6 +14,7 @@ import { CommScaleService } from '../../services/scales/comm-scale-service';
 import { TillScale } from '../../services/scales/till-scale';
 import { saveSettings } from '../../services/shell/stored-settings';
 import { registerShared, shared } from '../../utils/registry';
+import { clearSale } from '../cart/hold-sale';
 import { lookUpsOf } from '../cart/look-ups';
 import { tapProduct } from '../cart/sell-product';
 import { takeCode } from '../cart/take-code';
@@ -149,12 +150,13 @@ test.each<[string, boolean, (counter: Counter) => unknown]>([
 
 test.each<[string, boolean, (counter: Counter) => unknown]>([
   ['is taken out again', false, remove],
+  ['goes with the whole cart', false, ({ service }) => clearSale(service)],
   ['gets another weight', true, ({ service }) => service.change('changeLine', (sale) => ({ ...sale, lines: changeQuantity(sale.lines, sale.lines[0]!.id, 0.4) }))],
 ])('a name that somebody gave is learned unless its line leaves the cart: it %s', async (_, isLearned, act) => {
   const counter = await open();
   await counter.lay(0.5, 'pears');
   await counter.tap('apples');
-  act(counter);
+  await act(counter);
   await lift(counter);
   const { engine, productOf } = counter;
   expect([engine.judge.mock.calls.length, engine.learn.mock.calls]).toEqual(isLearned ? [1, [[productOf('apples'), engine.lastPicture]]] : [0, []]);
