@@ -22,6 +22,14 @@ browserTest('a search over the goods takes Chinese from an input method, and lea
   await page.keyboard.type('没有', { delay: 400 });
   await page.getByText('没有匹配的商品').waitFor();
   expect(await page.locator('ol li').count()).toBe(1);
+  // So it is while the checkout waits for a member.
+  let answer = (): void => undefined;
+  till.demo.control.fail({ until: new Promise<void>((resolve) => (answer = resolve)) }, { action: 'verifyPayCode' });
+  await scanCode(page, '661000000000012345');
+  await page.getByRole('button', { name: '结算' }).click();
+  await page.keyboard.press('F2');
+  answer();
+  await page.getByRole('dialog').getByRole('button', { name: '现金', pressed: true }).waitFor();
 });
 
 browserTest('the second tap on the button that holds a cart does not open the list of held ones', async () => {

@@ -142,6 +142,18 @@ browserTest('what a hand types on the way to the checkout is done and sold nowhe
   await sees(`¥${(Number(first!.retail_price) + Number(second!.retail_price) + 8).toFixed(2)}`);
 });
 
+/** It was meant for the page below. In the page, since no hand of a test is so quick. */
+function pressEnterAsDialogOpens(): void {
+  const press = (key: string) => document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+  const look = (_: unknown, observer: MutationObserver): void => {
+    if (!document.querySelector('[role=dialog]')) return;
+    observer.disconnect();
+    // The key before it tells it from the one that has ended the code.
+    setTimeout(() => ['ArrowUp', 'Enter'].forEach(press));
+  };
+  new MutationObserver(look).observe(document.body, { subtree: true, childList: true });
+}
+
 browserTest('a card is charged by nobody who types for cash just as it is offered, and no amount is sold', async () => {
   const till = await openKeyboardTill();
   const { page, demo, press, scan, sees } = till;
@@ -149,6 +161,7 @@ browserTest('a card is charged by nobody who types for cash just as it is offere
   const members = demo.control.shop().records('members');
   const { id, phone } = members.change(members.all()[0]!, { principal_balance: 900, gift_balance: 0, total_balance: 900, level_id: null, pay_password_enabled: 0 });
   await scan(sold!.barcode);
+  await page.evaluate(pressEnterAsDialogOpens);
   await scan(`66${String(phone)}12345`);
   await sees('确认余额支付');
   await scan(late!.barcode);

@@ -4,7 +4,7 @@ import { SettingsService } from '../../services/shell/settings-service';
 import { ScreenSize } from '../../theme/responsive';
 import { shared } from '../../utils/registry';
 import { takeCode } from '../../widgets/cart/take-code';
-import { chooseCash, isOpening } from '../../widgets/checkout/check-out';
+import { isOpening, noteMethodKey } from '../../widgets/checkout/check-out';
 import { LayerContext, useKeys } from '../../widgets/shell/keys/keyboard';
 import { navigator } from '../../widgets/shell/layers/navigator';
 import { usePageShown } from '../../widgets/shell/layers/page-shown';
@@ -31,7 +31,7 @@ export const KeyboardPOSScreen = observer(function KeyboardPOSScreen() {
   }, [state, keys]);
   usePageShown(state.show);
   const take = (event: KeyboardEvent): boolean => {
-    if (event.key === 'F2') chooseCash(state.service);
+    noteMethodKey(event);
     return keys.handle(event);
   };
   useKeys(take, { takesEnter: true, remember: state.scan.remember });

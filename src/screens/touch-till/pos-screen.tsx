@@ -9,7 +9,7 @@ import { shared } from '../../utils/registry';
 import { holdCart } from '../../widgets/cart/held-sales';
 import { lookUpsOf } from '../../widgets/cart/look-ups';
 import { takeCode } from '../../widgets/cart/take-code';
-import { chooseCash, isOpening } from '../../widgets/checkout/check-out';
+import { isOpening, noteMethodKey } from '../../widgets/checkout/check-out';
 import { Wheel } from '../../widgets/kit/wheel';
 import { addMemberToSale } from '../../widgets/members/choose-member';
 import { useKeys } from '../../widgets/shell/keys/keyboard';
@@ -38,7 +38,7 @@ export const POSScreen = observer(function POSScreen() {
       else void openCheckout();
       return true;
     }
-    if (event.key === 'F2') chooseCash(shared(SaleService));
+    noteMethodKey(event);
     // Whoever has called for the checkout means its keys.
     if ((event.key === 'F1' || event.key === 'F2') && isOpening(shared(SaleService))) return true;
     if (event.key === 'F1') return void addMemberToSale(shared(SaleService)), true;

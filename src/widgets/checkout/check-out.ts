@@ -22,9 +22,9 @@ let coming: Coming | null = null;
 /** Whether a till's checkout is about to open, or open: what its cashier types is meant for that. */
 export const isOpening = (service: SaleService): boolean => coming?.service === service;
 
-/** For the key that chooses cash in the checkout, where that is still on its way. */
-export function chooseCash(service: SaleService): void {
-  if (coming?.service === service) coming.isCashChosen = true;
+/** For the keys that choose in the checkout how to pay, where that is still on its way: the last one counts. */
+export function noteMethodKey({ key }: Pick<KeyboardEvent, 'key'>): void {
+  if (coming && /^F[1-4]$/.test(key)) coming.isCashChosen = key === 'F2';
 }
 
 export interface Opening extends Omit<CheckoutDialogProps, 'service' | 'isCashChosen'> {

@@ -170,7 +170,9 @@ export class CheckoutDialogState {
     const { service, method } = this;
     if (service.isPaying || (memberOnTheWay(service) && !(await this.memberHasCome()))) return;
     this.choose(way);
-    await this.end(await (way === 'member' ? payFromBalance(service) : payWithPoints(service)), method);
+    const outcome = await (way === 'member' ? payFromBalance(service) : payWithPoints(service));
+    // Another way can have been chosen instead.
+    await this.end(outcome, this.method === way ? method : this.method);
   }
 
   /** The key of the balance asks for nobody's card. */

@@ -56,11 +56,10 @@ export const BalancePaymentDialog = observer(function BalancePaymentDialog({ mem
     if (Money.yuanToCents(entry.value) > held) entry.propose(Money.display(held));
   };
   useKeys((event) => {
-    // In cash after all. Right above a till it stays: the amount that is typed next would be sold.
+    // In cash after all: the checkout below takes the key. Right above a till, the amount that is typed next would be sold.
     if (event.key !== 'F2' || navigator().layers.at(-2)?.kind !== 'dialog') return false;
     close();
-    // The checkout is as it was before by then, and chooses cash.
-    setTimeout(() => shared(KeyboardRouter).route(event));
+    shared(KeyboardRouter).route(event);
     return true;
   });
 

@@ -1,5 +1,6 @@
 import { shared } from '../../utils/registry';
 import { ScanInput } from '../cart/scan-input';
+import { noteMethodKey } from '../checkout/check-out';
 import { KeyPace } from '../shell/keys/key-pace';
 import type { GoodsSearch } from './goods-search';
 
@@ -13,8 +14,8 @@ export class SearchKeys {
   ) {}
 
   press(event: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'altKey' | 'metaKey'>, sellCode: (code: string) => void): boolean {
-    // Whoever presses it for cash would hold the cart.
-    if (event.key === 'F2') return true;
+    // Cash is meant: the till below would hold the cart.
+    if (event.key === 'F2') return noteMethodKey(event), true;
     const { typed, search } = this;
     // It was written on screen, or by an input method, meanwhile.
     if (typed.text !== search.text) typed.write(search.text);
