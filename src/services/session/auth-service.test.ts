@@ -201,6 +201,7 @@ test('whom the server refuses stays outside, in whatever words; the till forgets
     [200, '请求失败，请重试', 'let in'],
     [200, '系统开小差了', 'let in'],
     [200, '登录失败: Redis server went away', 'let in'],
+    [200, 'Failed to create user session', 'let in'],
     [200, '服务暂时不可用', 'let in'],
     [200, '系统正在升级', 'let in'],
     [200, 'SQLSTATE[HY000]: General error', 'let in'],

@@ -84,7 +84,7 @@ const accountWords = /密码|账号|帐号|账户|停用|禁用|冻结|离职|�
 const troubleWords = /繁忙|频繁|稍后|维护|系统错误|系统异常|内部错误|服务器|超时|系统出错|连接失败|参数错误|数据[库表]|接口|页面不存在|资源不存在|签名|证书|SQL|connection|undefined|call to|^not found/i;
 /** They say only that something went wrong: beside words, or with a status, that speak of whoever logs in they are a refusal. */
 const vagueWords = /(失败|异常|出错)[，,。！!\s]*请重试|开小差|未知错误|系统忙|请求异常|网关|gateway|server error|went away|failed to/i;
-const personalWords = /工号|身份|权限|无权|状态|[到过]期|未启用|不属于|password|account|employee|user|disabled/i;
+const personalWords = /工号|身份|权限|无权|状态|[到过]期|未启用|不属于|password|disabled|suspended|locked|expired|invalid|inactive|not found|no such/i;
 
 /** A server or gateway in trouble refuses everybody, and has not looked at the account: the shop would stay closed until it is mended. */
 function refusalOf(status: number, answer: JsonObject | null): new (message: string) => Error {
