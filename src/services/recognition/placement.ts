@@ -45,7 +45,7 @@ interface Lesson {
   offered: readonly AiRecognitionResult[];
   /** Null where nothing is to be learned any more. */
   picture: Blob | null;
-  /** Nobody corrects it any more: that has happened, or the weight has moved since, and other goods may lie there. */
+  /** Nobody corrects it any more: it has two names, or was taken back, or the weight has moved since, and other goods may lie there. */
   isOver?: boolean;
 }
 

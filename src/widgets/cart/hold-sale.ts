@@ -20,6 +20,7 @@ export const holdSale = (service: SaleService): Promise<boolean> => attempt(asyn
 /** Whoever is being put on the sale buys what comes back. */
 export const recallSale = (service: SaleService, held: Sale): Promise<boolean> => attempt(async () => (await lookUpsOf(service).whenReady()) && sales.recallSale(service, held, tellReturned));
 
+/** Its goods can have been named wrongly: what still lies on the scale teaches the camera nothing. */
 export async function clearSale(service: SaleService): Promise<boolean> {
   const { lines } = service.sale;
   const isCleared = await attempt(() => sales.clearSale(service, tellReturned));
