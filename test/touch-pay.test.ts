@@ -80,7 +80,7 @@ browserTest('while a member is still checked, keys that are meant for the checko
   demo.control.fail({ until: new Promise<void>((resolve) => (answer = resolve)) }, { action: 'verifyPayCode' });
   await scan(first!.barcode);
   await scan(`66${phone}12345`);
-  await press('Enter', 'F2', '1', '0', '0', 'Enter');
+  await press('Enter', 'F2', 'F4', '1', '0', '0', 'Enter');
   await scan(second!.barcode);
   await scan('134567890123456781');
   answer();
@@ -89,6 +89,42 @@ browserTest('while a member is still checked, keys that are meant for the checko
   await expect.poll(() => demo.control.shop().records('orders').all()).toMatchObject([{ payment_method: 'wechat', member_no }]);
   await scan(next!.barcode);
   await sees(`1. ${String(next!.product_name)}`);
+});
+
+/** Goods in the cart, and the code of a member with 1 yuan on the card, which is too little to be offered: the server says whose it is once it is told to. */
+async function openWhileMemberIsChecked() {
+  const till = await openTouchTill();
+  const { demo, pieces, scan } = till;
+  const members = demo.control.shop().records('members');
+  const { id, phone } = members.change(members.all()[0]!, { principal_balance: 1, gift_balance: 0, total_balance: 1, level_id: null, pay_password_enabled: 0 });
+  let answer = (): void => undefined;
+  demo.control.fail({ until: new Promise<void>((resolve) => (answer = resolve)) }, { action: 'verifyPayCode' });
+  await scan(pieces.find(({ retail_price }) => Number(retail_price) > 3)!.barcode);
+  await scan(`66${String(phone)}12345`);
+  return { ...till, answer, balance: () => members.get(id)!.total_balance, orders: () => demo.control.shop().records('orders').all() };
+}
+
+browserTest('the card that is chosen on the way to the checkout is charged, and no cash is booked', async () => {
+  const { page, press, sees, answer, balance, orders } = await openWhileMemberIsChecked();
+  await press('Enter', 'F2', 'F3');
+  answer();
+  await sees('支付金额');
+  await page.waitForTimeout(600);
+  await press('Enter');
+  await expect.poll(balance).toBe(0);
+  expect(orders()).toEqual([]);
+});
+
+browserTest('cash that is chosen on the way to the checkout stays chosen where a code is declined meanwhile', async () => {
+  const { page, press, scan, sees, answer, balance, orders } = await openWhileMemberIsChecked();
+  await press('Enter', 'F2');
+  await scan('134567890123456789');
+  answer();
+  await sees('支付失败');
+  await page.waitForTimeout(400);
+  await press('Escape', 'Enter');
+  await expect.poll(orders).toMatchObject([{ payment_method: 'cash' }]);
+  expect(balance()).toBe(1);
 });
 
 browserTest('nobody can wave off a payment that its customer can still confirm: what comes goes back', async () => {

@@ -34,6 +34,15 @@ const priceColumn = (goods: Goods, kind: PriceKind, title: string): TableColumn<
 
 const stockColor = (stock: number): string | undefined => (stock < 0 ? 'var(--danger)' : stock === 0 ? 'var(--warning)' : undefined);
 
+function Stock({ product }: { product: Product }) {
+  const text = stockText(product);
+  return (
+    <b className={styles.stock} data-long={text.length > 4 || undefined} style={{ color: stockColor(product.stock) }}>
+      {text}
+    </b>
+  );
+}
+
 export const productColumns = (goods: Goods): readonly TableColumn<Product>[] => [
   {
     key: 'info',
@@ -54,7 +63,7 @@ export const productColumns = (goods: Goods): readonly TableColumn<Product>[] =>
   priceColumn(goods, 'price', S('product_management.price')),
   priceColumn(goods, 'memberPrice', S('product_management.member_price')),
   priceColumn(goods, 'wholesalePrice', S('product_management.wholesale_price')),
-  { key: 'stock', title: S('product_management.stock'), width: 'minmax(58px, 80px)', align: 'end', cell: (product) => <b style={{ color: stockColor(product.stock) }}>{stockText(product)}</b> },
+  { key: 'stock', title: S('product_management.stock'), width: 'minmax(58px, 80px)', align: 'end', cell: (product) => <Stock product={product} /> },
   {
     key: 'category',
     title: <span className={styles.gap}>{S('product_management.category')}</span>,

@@ -40,12 +40,14 @@ export const CornerControls = observer(function CornerControls({ state }: { stat
   );
 });
 
-const ServerIndicator = ({ isThere }: { isThere: boolean }) => (
-  <div className={styles.server} style={{ background: isThere ? 'var(--success)' : 'var(--danger)' }}>
-    {isThere ? <WifiIcon size={20} /> : <WifiOffIcon size={20} />}
-    {S(isThere ? 'login.online' : 'login.offline')}
-  </div>
-);
+const ServerIndicator = observer(function ServerIndicator({ isThere }: { isThere: boolean }) {
+  return (
+    <div className={styles.server} style={{ background: isThere ? 'var(--success)' : 'var(--danger)' }}>
+      {isThere ? <WifiIcon size={20} /> : <WifiOffIcon size={20} />}
+      {S(isThere ? 'login.online' : 'login.offline')}
+    </div>
+  );
+});
 
 const DeviceControls = observer(function DeviceControls({ state }: { state: LoginState }) {
   const { mode } = state;

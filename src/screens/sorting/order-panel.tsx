@@ -64,9 +64,10 @@ const Days = observer(function Days({ state }: { state: SortingState }) {
 });
 
 const Orders = observer(function Orders({ state }: { state: SortingState }) {
-  const { orders, showsPicked, refresh } = state;
+  const { orders, mall, showsPicked, refresh } = state;
   if (orders.answer?.length) return <Cards orders={orders.answer} state={state} />;
-  const isEmpty = orders.answer !== null;
+  // Some may still be on their way from the mini-program.
+  const isEmpty = orders.answer !== null && !mall.isLoading;
   return (
     <div className={styles.nothing}>
       {isEmpty && <Notice icon={<InboxIcon size={44} />} title={S(showsPicked ? 'sorting.none_picked' : 'sorting.none_waiting')} />}

@@ -95,9 +95,9 @@ async function openWithCard(start?: CheckoutStart) {
   return { ...opened, members, id, close: state.open() };
 }
 
-test.each([{}, { isCashChosen: true }])('no card is offered where the cashier has chosen cash, though that stood there already: %s', async (start) => {
-  const { till, state, close } = await openWithCard(start);
-  if (!start.isCashChosen) state.pick('cash');
+test('no card is offered where the cashier has chosen cash, though that stood there already', async () => {
+  const { till, state, close } = await openWithCard();
+  state.pick('cash');
   await expect.poll(() => till.sale.member?.balance).toBe(500);
   await pause(400);
   expect([state.method, navigator().top]).toEqual(['cash', undefined]);

@@ -38,8 +38,6 @@ export interface CheckoutStart {
   pendingCode?: string;
   /** Whether to look for its owner first, and then to charge it unless the cashier does something else meanwhile. */
   findsPayer?: boolean;
-  /** Whether the cashier has chosen cash on the way to it. */
-  isCashChosen?: boolean;
 }
 
 /** Takes the money for the sale at a till, in one payment or in several, wherever that is shown: the method that is chosen, the amount that is typed, and what follows from both. */
@@ -80,7 +78,6 @@ export class CheckoutDialogState {
     if (start.pendingCode && start.findsPayer) void this.chargeFoundPayer(start.pendingCode);
     const isUndecided = this.undecided();
     const offering = start.pendingCode ? undefined : setTimeout(() => this.offerBalance(isUndecided), offerAfter);
-    if (start.isCashChosen) this.pick('cash');
     const stopProposing = this.follow();
     const stay = this.leaveWithSale();
     return () => {

@@ -43,12 +43,18 @@ const keys: Readonly<Record<string, (state: CheckoutDialogState, service: SaleSe
 
 export interface CheckoutDialogProps extends CheckoutStart {
   service: SaleService;
+  /** One that was pressed on the way to it, as `F3`. */
+  methodKey?: string;
 }
 
 /** The checkout, as a dialog. Closing it changes nothing: what was paid stays with the sale. */
-export const CheckoutDialog = observer(function CheckoutDialog({ service, close, ...start }: CheckoutDialogProps & DialogProps<void>) {
+export const CheckoutDialog = observer(function CheckoutDialog({ service, methodKey, close, ...start }: CheckoutDialogProps & DialogProps<void>) {
   const [state] = useState(() => new CheckoutDialogState(service, start, close));
-  useEffect(() => state.open(), [state]);
+  useEffect(() => {
+    const end = state.open();
+    if (methodKey) keys[methodKey]!(state, service);
+    return end;
+  }, [state, service, methodKey]);
   const { totals, isPaying } = service;
   const { method, isCovered } = state;
 

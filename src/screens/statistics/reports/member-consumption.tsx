@@ -39,7 +39,7 @@ const columns = (): readonly TableColumn<MemberOrder>[] => [
   { key: 'time', title: S('statistics.time_label'), width: '120px', cell: ({ createdAt }) => <Time time={createdAt} /> },
   { key: 'order', title: S('statistics.order_no_label'), width: 'minmax(204px, 2fr)', cell: ({ orderNo }) => <OrderLink orderNo={orderNo} /> },
   { key: 'member', title: S('stats.member'), width: 'minmax(124px, 2fr)', cell: ({ memberName, memberPhone }) => <span className={styles.two}><strong>{memberName}</strong>{memberPhone && <small className={styles.soft}>{memberPhone}</small>}</span> },
-  { key: 'level', title: S('stats.level'), width: 'minmax(72px, 1fr)', cell: ({ levelName }) => (levelName ? <span className={styles.badge} style={{ background: 'var(--warning)' }}>{levelName}</span> : <span className={styles.soft}>-</span>) },
+  { key: 'level', title: S('stats.level'), width: 'minmax(90px, 1fr)', cell: ({ levelName }) => (levelName ? <span className={styles.badge} style={{ background: 'var(--warning)' }}>{levelName}</span> : <span className={styles.soft}>-</span>) },
   { key: 'original', title: S('stats.original_price'), width: '126px', align: 'end', cell: ({ originalAmount }) => <span className={styles.soft}>¥{Money.format(originalAmount)}</span> },
   { key: 'paid', title: S('stats.actual_paid'), width: '110px', align: 'end', cell: ({ paidAmount }) => <strong className={styles.gain}>¥{Money.format(paidAmount)}</strong> },
   { key: 'method', title: S('stats.payment_method'), width: '126px', align: 'center', cell: ({ paymentMethod }) => paymentName(paymentMethod ?? '', ownNames) },

@@ -10,14 +10,15 @@ import { shared } from '../../../utils/registry';
 import { CloseIcon, PrinterIcon, ReceiptIcon } from '../../../widgets/shell/icons';
 import styles from './last-order-card.module.css';
 
-/** Below this the buttons under the list would cover what there is to hand out. */
-const lowScreen = 650;
+/** Below this the buttons under the list would cover what there is to hand out; on narrow screens the top bar can take a second row. */
+const lowScreen = (width: number): number => (width < 1200 ? 800 : 650);
 
 /** What the customer who just paid gets back, until the next one's goods come. */
 export const LastOrderCard = observer(function LastOrderCard({ onClose }: { onClose: () => void }) {
   const { lastOrder: order, lastChange } = shared(SaleService);
   if (!order) return null;
-  const isLow = Responsive.arrangement !== 'row' || shared(ScreenSize).height < lowScreen;
+  const { width, height } = shared(ScreenSize);
+  const isLow = Responsive.arrangement !== 'row' || height < lowScreen(width);
   return (
     <section className={styles.card} data-low={isLow || undefined}>
       <h2>

@@ -133,7 +133,7 @@ const ProductCard = observer(function ProductCard({ product, terms, withPicture 
   const forMembers = memberPrice < price && <span className={styles.memberPrice}>{S('cashier.member_tile', { price: Money.format(memberPrice) })}</span>;
   return (
     <button type="button" className={withPicture && product.image ? styles.pictured : styles.card} data-product={product.id} onPointerDown={() => (pressed.current = product)} onClick={tap}>
-      {withPicture && product.image && <SmartImage image={product.image} errorView={null} />}
+      {withPicture && product.image && <SmartImage image={product.image} errorView={<i className={styles.noPicture} />} />}
       {weighed && <span className={styles.weighed}>{S('cashier.weigh_badge')}</span>}
       <SoldBadge id={product.id} weighed={weighed} />
       <span className={styles.foot}>

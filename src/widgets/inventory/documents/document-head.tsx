@@ -30,7 +30,7 @@ export const DayField = ({ label, day, isRequired, onChange }: { label: string; 
   </Field>
 );
 
-/** Whether it is approved by saving it. A status that neither is stays as it came, unless one is chosen. */
+/** Whether it is approved by saving it. A status that is neither stays as it came, and nothing is shown as chosen until somebody does. */
 export const ApprovalField = ({ status, onChange, draft = S('documents.draft') }: { status: string; onChange: (status: string) => void; draft?: string }) => (
   <Field label={S('documents.approval')}>
     <Dropdown
@@ -38,7 +38,7 @@ export const ApprovalField = ({ status, onChange, draft = S('documents.draft') }
       width={200}
       hint={S('dialogs.central_barcode.please_select')}
       choices={[{ value: 'draft', label: draft }, { value: 'approved', label: S('documents.approve_at_once') }]}
-      value={status}
+      value={status === 'draft' || status === 'approved' ? status : ''}
       onChange={onChange}
     />
   </Field>
