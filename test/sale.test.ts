@@ -26,7 +26,7 @@ browserTest('weighed goods are told apart where their pictures can’t be fetche
   await page.goto(till.address);
   await logIn(page);
   await page.getByRole('button', { name: '新鲜水果' }).click();
-  const card = page.locator('[data-product]', { hasText: '称重' }).first();
+  const card = page.locator('[data-product]', { hasText: '杏子' });
   await card.waitFor();
   // A wheel turns until the server has refused it.
   await card.locator('[aria-hidden]').waitFor({ state: 'detached' });
