@@ -5,13 +5,16 @@ import { between, pick, type Random, seeded } from '../../../demo/shop/random';
 import { download, openShop, upload } from '../../../test/shop';
 import { database } from '../../database/database-helper';
 import type { JsonRecord } from '../../models/read-json';
+import { shared } from '../../utils/registry';
 import { handOut } from '../orders/hand-out';
+import { SessionSteps } from '../session/session-steps';
 import { changeRules } from '../sync/change-rules';
 import { type ChangeOutcome, decideChange, settleChanges } from '../sync/send-change';
-import { isStockAwaited } from '../sync/unsent-stock';
+import { isStockAwaited, roundStock } from '../sync/unsent-stock';
 import { approveDocument, saveDocument } from './document-changes';
 import { documentKinds, facts } from './document-kinds';
 import { owed, payBills, readBills } from './pay-bills';
+import { ServerStock } from './server-stock';
 
 /** `SEED=… ROUNDS=1000 npx vitest run trade-storm` plays it again, or longer. */
 const seed = Number(process.env.SEED ?? Date.now() % 1_000_000);
@@ -31,12 +34,11 @@ async function attempt(work: Promise<ChangeOutcome>, name: string): Promise<Json
   return outcome.state === 'done' ? outcome.data : null;
 }
 
-async function receive(random: Random): Promise<void> {
+async function receive(random: Random, ids = goods.filter(() => random() < 0.6), isDraft = random() < 0.4): Promise<void> {
   const note = `R${++last}`;
-  const products = goods.filter(() => random() < 0.6).map((id) => ({ id, product_id: id, product_name: 'x', barcode: '', quantity: between(random, 1, 999) / 10, unit_price: between(random, 1, 99), total_price: 25 }));
+  const products = ids.map((id) => ({ id, product_id: id, product_name: 'x', barcode: '', quantity: between(random, 1, 999) / 10, unit_price: between(random, 1, 99), total_price: 25 }));
   if (!products.length) return;
   const bodyOf = (audit_status: string, id = {}) => ({ ...id, supplier_id: between(random, 1, 2), supplier_name: '绿源', inbound_date: '2026-12-23', note, audit_status, status: audit_status, remark: '', products });
-  const isDraft = random() < 0.4;
   const saved = await attempt(saveDocument(note, 'purchase_inbound', null, bodyOf(isDraft ? 'draft' : 'approved')), note);
   const id = Number(saved?.id);
   if (isDraft && id) await saveDocument(`${note}a`, 'purchase_inbound', { id, number: String(saved!.inbound_no) }, bodyOf('approved', { id })).catch(() => undefined);
@@ -82,9 +84,13 @@ test(`goods, documents and payments stand once on both sides, whatever fails mea
   const random = seeded(seed);
   const start = Date.now();
   const server = await openShop();
+  // Nothing is pushed: what a till was told would outlive its end here, in the same process.
+  await shared(SessionSteps).end();
   const products = server.shop().records('products');
   for (const id of goods) products.change(products.get(id)!, { current_stock: 1000 });
   await download();
+  // Something is always there to be paid.
+  await receive(random, goods, false);
   // Nobody waits for what may still be on its way: nothing is, here.
   for (const rule of Object.values(changeRules)) rule.lostAfter = 0;
 
@@ -92,15 +98,10 @@ test(`goods, documents and payments stand once on both sides, whatever fails mea
   const gifts = new Map<number, number>();
   const synced = new Set(['getSuppliers', 'getWholesaleCustomers']);
   for (const fault of faults) server.fail(fault, { path: 'inventory-api.php', when: ({ action }) => !synced.has(action) && random() < 0.015 });
-  let isBehind = false;
   for (let round = 0; round < rounds; round++) {
     const chance = random();
-    // What the documents moved at the server is fetched before the next inbound, as the form sees to.
-    if (chance < 0.45 && isBehind) {
-      await upload();
-      await download();
-      isBehind = false;
-    }
+    // Without knowing what was moved at the server, the form refuses an inbound.
+    if (chance < 0.45 && !(await shared(ServerStock).learnStocks(goods))) continue;
     const work = chance < 0.45 ? receive(random) : chance < 0.6 ? move(random) : chance < 0.8 ? pay(pick(random, ['purchase', 'wholesale']), between(random, 1, 2)) : undefined;
     // A till that ends, and one that is started anew.
     if (random() < 0.15) await database().close();
@@ -110,20 +111,17 @@ test(`goods, documents and payments stand once on both sides, whatever fails mea
       await database().transaction('gift', (txn) => handOut(txn, { productId, quantity: 1, changeType: 'gift_claim', reason: '', referenceNo: `G${round}` }));
       gifts.set(productId, (gifts.get(productId) ?? 0) + 1);
     } else if (chance >= 0.9) await settleChanges();
-    isBehind ||= chance >= 0.45 && chance < 0.6;
     // Another till sells too. What it sells before the server has heard of a delivery, the figure of that takes back.
     if (random() < 0.3 && !(await isStockAwaited(await database().database(), goods))) {
       const product = products.get(pick(random, goods))!;
-      products.change(product, { current_stock: Number(product.current_stock) - 1 });
+      products.change(product, { current_stock: roundStock(Number(product.current_stock) - 1) });
       gifts.set(product.id, (gifts.get(product.id) ?? 0) + 1);
-      isBehind = true;
     }
   }
   server.heal();
   await decide(server);
   for (const supplier of [1, 2]) await pay('purchase', supplier);
-  await upload();
-  await download();
+  await expect.poll(() => shared(ServerStock).learnStocks(goods)).toBe(true);
 
   const documents = documentsOf(server);
   const names = documents.map(({ note }) => String(note));
@@ -133,7 +131,7 @@ test(`goods, documents and payments stand once on both sides, whatever fails mea
     server.shop().records(records).all().filter(({ audit_status }) => audit_status === 'approved').flatMap(({ details }) => details as JsonRecord[]).reduce((sum, line) => sum + (line.product_id === id ? Number(line[quantity]) : 0), 0);
   for (const id of goods) {
     const others = Object.values(moves).reduce((sum, { records, quantity, sign }) => sum + sign * moved(records, id, quantity), 0);
-    const stock = Math.round((1000 + moved('purchase_inbounds', id, 'quantity') + others - (gifts.get(id) ?? 0)) * 1000) / 1000;
+    const stock = roundStock(1000 + moved('purchase_inbounds', id, 'quantity') + others - (gifts.get(id) ?? 0));
     const [here] = await database().query('SELECT current_stock FROM products WHERE id = ?', [id]);
     expect([id, products.get(id)!.current_stock, here!.current_stock]).toEqual([id, stock, stock]);
   }
