@@ -100,8 +100,11 @@ test(`goods, documents and payments stand once on both sides, whatever fails mea
   for (const fault of faults) server.fail(fault, { path: 'inventory-api.php', when: ({ action }) => !synced.has(action) && random() < 0.015 });
   for (let round = 0; round < rounds; round++) {
     const chance = random();
-    // Without knowing what was moved at the server, the form refuses an inbound.
-    if (chance < 0.45 && !(await shared(ServerStock).learnStocks(goods))) continue;
+    // Goods are approved only once the till knows what was moved at the server; an earlier delivery without an answer is settled first.
+    if (chance < 0.45 && !(await shared(ServerStock).learnStocks(goods))) {
+      await settleChanges();
+      continue;
+    }
     const work = chance < 0.45 ? receive(random) : chance < 0.6 ? move(random) : chance < 0.8 ? pay(pick(random, ['purchase', 'wholesale']), between(random, 1, 2)) : undefined;
     // A till that ends, and one that is started anew.
     if (random() < 0.15) await database().close();
