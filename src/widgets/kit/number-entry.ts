@@ -39,13 +39,18 @@ export class NumberEntry {
 
   /** What a `NumberKeyboard` that types into this entry takes. */
   get keys() {
-    return { allowDecimal: this.decimals > 0, onNumberPressed: this.press, onDotPressed: this.pressDot, onBackspacePressed: this.backspace, onClearPressed: this.clear, remember: this.remember };
+    return { allowDecimal: this.decimals > 0, onNumberPressed: this.press, onDotPressed: this.pressDot, onBackspacePressed: this.backspace, onClearPressed: this.clear, remember: this.remember, renew: this.renew };
   }
 
   /** Another number to begin with; the next key takes its place. */
   propose(text: string): void {
     this.text = text;
     this.isProposed = text !== '';
+  }
+
+  /** What stands there was confirmed, be it stored or refused: the next key begins anew. */
+  renew(): void {
+    this.isProposed = this.text !== '';
   }
 
   /** Takes "0" to "9" or "00"; answers whether the limits allow it. */

@@ -15,6 +15,8 @@ export interface NumberKeyboardProps {
   onConfirmPressed: () => void;
   /** Answers how to bring back what is typed now, after a scanned code that was no number. Without it the number is cleared then. */
   remember?: () => PutBack;
+  /** Called once the number was confirmed: what still stands there gives way to the next key. */
+  renew?: () => void;
   allowDecimal: boolean;
   /** Keys that type a whole value, four at the most, beside the digits. */
   quick?: readonly { label: string; onPress: () => void }[];
@@ -34,14 +36,18 @@ const margin = 10;
  * The keypad of every number dialog. It fills its place with the largest keys that fit, and holds no text of its own:
  * `NumberEntry` does. In a text field the cursor stands in, a real keyboard types by itself.
  */
-export function NumberKeyboard(props: NumberKeyboardProps) {
-  const { onNumberPressed, onDotPressed, onBackspacePressed, onClearPressed, onConfirmPressed, allowDecimal, quick, confirmLabel = S('common.confirm') } = props;
+export function NumberKeyboard({ onConfirmPressed, renew, ...props }: NumberKeyboardProps) {
+  const { onNumberPressed, onDotPressed, onBackspacePressed, onClearPressed, allowDecimal, quick, confirmLabel = S('common.confirm') } = props;
   const place = useRef<HTMLDivElement>(null);
   const { width, height } = useBoxSize(place);
   const columns = quick ? 5 : 4;
   const keyIn = (length: number, count: number): number => (length - (count - 1) * gap - margin) / count;
   const side = Math.max(smallestKey, Math.min(keyIn(width, columns), keyIn(height, 4)));
-  useHardwareKeys(props);
+  const confirm = (): void => {
+    onConfirmPressed();
+    renew?.();
+  };
+  useHardwareKeys({ ...props, onConfirmPressed: confirm });
   const digit = (key: string) => (
     <button type="button" key={key} onClick={() => onNumberPressed(key)}>
       {key}
@@ -72,7 +78,7 @@ export function NumberKeyboard(props: NumberKeyboardProps) {
         </button>
         {whole(2)}
         {third}
-        <button type="button" className={styles.confirm} onClick={onConfirmPressed}>
+        <button type="button" className={styles.confirm} onClick={confirm}>
           {confirmLabel}
         </button>
         {whole(3)}

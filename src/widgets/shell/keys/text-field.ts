@@ -23,3 +23,24 @@ export function rememberField(field: TextField): () => void {
     if (field.isConnected && field.value !== value) writeField(field, value, selectionStart, selectionEnd);
   };
 }
+
+/**
+ * Leads the cursor to a field of whatever is in front, by its `name`, and marks what stands there: for whoever asks for a value,
+ * before the message comes. A field that is still to be drawn, or closed while a form is saved, is waited for a moment.
+ */
+export function goToField(name: string): void {
+  const layer = [...document.querySelectorAll('[data-layer]')].at(-1);
+  const go = (frames: number): void => {
+    const field = [...(layer?.querySelectorAll<HTMLElement>(`[name="${CSS.escape(name)}"]`) ?? [])].find((field) => field.getClientRects().length > 0 && !field.matches(':disabled'));
+    if (!field) return void (frames > 0 && requestAnimationFrame(() => go(frames - 1)));
+    field.focus();
+    if (isTextField(field)) field.select();
+  };
+  go(5);
+}
+
+/** Takes the cursor out of the text field it stands in: the next keys are meant for what was tapped. */
+export function leaveField(): void {
+  const { activeElement } = document;
+  if (isTextField(activeElement)) activeElement.blur();
+}
