@@ -12,14 +12,31 @@ browserTest('a product, a category and a member that are added while selling are
   const pause = () => page.waitForTimeout(400);
 
   await page.getByRole('button', { name: '添加商品' }).click();
-  await dialog.locator('[name=name]').fill('新品包子');
+  /** In the number's own dialog, which is open or on its way. */
+  const typePrice = async (price: string): Promise<void> => {
+    await expect.poll(() => dialog.count()).toBe(2);
+    await pause();
+    await page.keyboard.type(price, { delay: 100 });
+    // An Enter that follows at once would be a scanner's.
+    await pause();
+    await page.keyboard.press('Enter');
+    await expect.poll(() => dialog.count()).toBe(1);
+  };
+  const name = dialog.locator('[name=name]');
+  await name.click();
+  await page.keyboard.type('新品包子', { delay: 100 });
+  // The price is asked for.
+  await button('保存并继续添加').click();
+  await typePrice('3.5');
+  await button('保存并继续添加').click();
+  // The next goods are at hand already, and their name is typed at once.
+  await scanCode(page, '6990009999990');
+  await expect.poll(() => name.inputValue()).toBe('');
+  await page.keyboard.type('新品花卷', { delay: 100 });
   await button(/^零售价/).click();
-  await pause();
-  await page.keyboard.type('3.5');
-  // An Enter that follows at once would be a scanner's.
-  await pause();
-  await page.keyboard.press('Enter');
-  await expect.poll(() => dialog.count()).toBe(1);
+  await typePrice('2');
+  // The box has the next keys, and not the name.
+  await button('7').click();
   await button('保存').dblclick();
   await page.locator('[data-product]', { hasText: '新品包子' }).getByText('¥3.50').waitFor();
 
@@ -46,7 +63,8 @@ browserTest('a product, a category and a member that are added while selling are
   await page.getByRole('button', { name: /^13912345678/ }).waitFor();
 
   expect(shop.records('members').all().filter(({ phone }) => phone === '13912345678')).toMatchObject([{ member_no: 'VIP0003', pay_password_enabled: 1 }]);
-  await expect.poll(() => shop.records('products').all().filter(({ product_name }) => product_name === '新品包子')).toMatchObject([{ retail_price: 3.5 }]);
+  await expect.poll(() => shop.records('products').all().filter(({ product_name }) => String(product_name).startsWith('新品')).map(({ product_name, retail_price }) => [product_name, retail_price])).toEqual([['新品包子', 3.5], ['新品花卷', 2]]);
+  expect(shop.records('products').find({ product_name: '新品花卷' })!.barcode).toBe('6990009999990');
   await expect.poll(() => JSON.stringify(shop.records('product_categories').all()).match(/馕类/g)?.length).toBeGreaterThan(0);
 });
 

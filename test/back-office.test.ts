@@ -1,29 +1,77 @@
 import { expect } from 'vitest';
 import { browserTest, logIn, openTill, scanCode } from './browser';
 
-browserTest('what is typed after a scan, or over a proposed amount, changes no figure that stood there', async () => {
+browserTest('what is typed after a scan is how much of it there is: a stocktake and a delivery are stored as they were meant', async () => {
   const { page, demo } = await openTill();
   const shop = demo.control.shop();
-  const bills = shop.records('purchase_inbounds');
-  const bill = bills.add({ inbound_no: 'RK1', supplier_id: 1, supplier_name: '绿源', total_amount: 100, paid_amount: 0, audit_status: 'approved', details: [] });
+  const [apple, pear, banana, leek] = shop.records('products').all();
+  const type = (text: unknown): Promise<void> => page.keyboard.type(String(text), { delay: 100 });
+  const rows = page.locator('[data-line]');
+  const quantity = (line: number) => rows.nth(line).locator('[name=quantity]:focus');
+  const codes = page.locator('[name=next-code]:focus');
+  const dialog = page.getByRole('dialog');
   await logIn(page);
   await page.locator('header nav button', { hasText: '库存' }).click();
 
   await page.getByRole('button', { name: '库存盘点' }).click();
   await page.getByRole('button', { name: '新增盘点' }).click();
-  const [apple, pear, banana] = shop.records('products').all();
-  const counts = page.getByLabel('实盘数量');
+  await codes.waitFor();
   await scanCode(page, apple!.barcode);
-  await counts.fill('88');
+  await quantity(0).waitFor();
+  await type(88);
   await scanCode(page, pear!.barcode);
-  await expect.poll(() => counts.count()).toBe(2);
-  await page.keyboard.type('60', { delay: 100 });
+  await quantity(1).waitFor();
+  await type(60);
+  await page.keyboard.press('Enter');
+  await codes.waitFor();
+  await type(banana!.barcode);
+  await page.keyboard.press('Enter');
+  await rows.nth(2).waitFor();
   await page.waitForTimeout(400);
-  await scanCode(page, banana!.barcode);
-  await expect.poll(() => counts.count()).toBe(3);
-  expect(await counts.first().inputValue()).toBe('88');
-  await page.getByRole('dialog').getByRole('button', { name: '关闭' }).click();
-  await page.getByRole('button', { name: '不保存，离开' }).click();
+  // A code that is typed where the count of another line was marked.
+  await scanCode(page, pear!.barcode);
+  await quantity(1).waitFor();
+  await type(leek!.barcode);
+  await page.keyboard.press('Enter');
+  await rows.nth(3).waitFor();
+  await dialog.getByRole('button', { name: '保存' }).click();
+  const counted = [apple, pear, banana, leek].map((product, line) => ({ product_id: product!.id, actual_quantity: [88, 60][line] ?? product!.current_stock }));
+  await expect.poll(() => shop.records('inventory_checks').all()).toMatchObject([{ details: counted }]);
+
+  await page.getByRole('button', { name: '采购入库' }).click();
+  await page.getByRole('button', { name: '新增入库' }).click();
+  await codes.waitFor();
+  await scanCode(page, apple!.barcode);
+  await quantity(0).waitFor();
+  await type(12);
+  await page.keyboard.press('Tab');
+  await type('3.9');
+  await page.keyboard.press('Enter');
+  await type(pear!.barcode);
+  await page.keyboard.press('Enter');
+  await rows.nth(1).waitFor();
+  // Nobody has said yet who brought it.
+  await dialog.getByRole('button', { name: '保存' }).click();
+  const [grower, ...others] = shop.records('suppliers').all();
+  await page.getByRole('option').nth(others.length).waitFor();
+  // An emptied search finds nobody.
+  for (const key of ['1', 'Backspace', 'Enter']) await page.keyboard.press(key, { delay: 100 });
+  await type(grower!.phone);
+  await page.keyboard.press('Enter');
+  await codes.waitFor();
+  await dialog.getByRole('button', { name: '保存' }).click();
+  await page.getByRole('button', { name: '暂存草稿' }).click();
+  await expect.poll(() => shop.records('purchase_inbounds').all()).toMatchObject([{ supplier_id: grower!.id, details: [{ product_id: apple!.id, quantity: 12, unit_price: 3.9 }, { product_id: pear!.id, quantity: 1 }] }]);
+});
+
+browserTest('bills are paid with what was typed over a proposed amount, in the way that was chosen by keys', async () => {
+  const { page, demo } = await openTill();
+  const shop = demo.control.shop();
+  const bills = shop.records('purchase_inbounds');
+  const bill = bills.add({ inbound_no: 'RK1', supplier_id: 1, supplier_name: '绿源', total_amount: 100, paid_amount: 0, audit_status: 'approved', details: [] });
+  const order = shop.records('wholesale_orders').add({ order_no: 'PF1', customer_id: 1, customer_name: '小饭馆', total_amount: 80, paid_amount: 0, audit_status: 'approved', details: [] });
+  await logIn(page);
+  await page.locator('header nav button', { hasText: '库存' }).click();
 
   await page.getByRole('button', { name: '供应商账单' }).click();
   await page.getByRole('button', { name: '付款' }).click();
@@ -39,4 +87,20 @@ browserTest('what is typed after a scan, or over a proposed amount, changes no f
   for (const key of ['2', '0']) await dialog.getByRole('button', { name: key, exact: true }).click();
   await dialog.getByRole('button', { name: '确认付款' }).click();
   await expect.poll(() => bills.get(bill.id)!.paid_amount).toBe(70);
+
+  await page.getByRole('button', { name: '批发订单' }).click();
+  await page.getByRole('button', { name: '收款' }).click();
+  await dialog.getByLabel('收款金额').waitFor();
+  await page.keyboard.type('30', { delay: 100 });
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await page.getByRole('option', { name: '微信' }).waitFor();
+  await page.waitForTimeout(400);
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await page.getByRole('option').first().waitFor({ state: 'hidden' });
+  await page.waitForTimeout(400);
+  await page.keyboard.press('Enter');
+  await expect.poll(() => shop.records('wholesale_orders').get(order.id)!.paid_amount).toBe(30);
+  expect(demo.control.requests.find(({ action }) => action === 'updatePayment')).toMatchObject({ body: { payment_method: 'wechat' } });
 });

@@ -105,13 +105,14 @@ export async function scanCode(page: Page, ...codes: unknown[]): Promise<void> {
   await strike(page, codes.flatMap((code) => [...String(code), 'Enter']));
 }
 
-/** A scanner's keys, from now on or from a time that an earlier call has answered: that of the next one. */
-export async function strike(page: Page, keys: Iterable<string>, at?: number): Promise<number> {
+/** A scanner's keys, from now on or from a time that an earlier call has answered: that of the next one. Letters can be those of another alphabet: `['ھ', 'KeyA']`. */
+export async function strike(page: Page, keys: Iterable<string | readonly [key: string, code: string]>, at?: number): Promise<number> {
   const scanner = await page.context().newCDPSession(page);
   const start: number = at ?? (await page.evaluate(() => performance.timeOrigin + performance.now()));
   const pressed = [...keys];
-  const strokes = pressed.flatMap((key, index) => {
-    const stroke = { key, code: key === 'Enter' ? key : `Digit${key}`, timestamp: (start + index) / 1000 };
+  const strokes = pressed.flatMap((struck, index) => {
+    const [key, code] = typeof struck !== 'string' ? struck : [struck, struck === 'Enter' ? struck : `Digit${struck}`];
+    const stroke = { key, code, timestamp: (start + index) / 1000 };
     return [scanner.send('Input.dispatchKeyEvent', { ...stroke, type: 'keyDown', text: key === 'Enter' ? '\r' : key }), scanner.send('Input.dispatchKeyEvent', { ...stroke, type: 'keyUp' })];
   });
   await Promise.all(strokes);

@@ -20,7 +20,7 @@ browserTest('a day at the keyboard till: scan, quantity, price, member, hold, pa
   await press('NumpadAdd');
   await sees('2.0');
   await scan(second!.barcode);
-  await press('F6', '1', '.', '5', 'Enter');
+  await press('F6', 'Backspace', '1', '.', '5', 'Enter');
   await sees(`${String(second!.product_name)} 改价为 ¥1.50`);
 
   // The customer has forgotten something: the next one pays a typed price.
@@ -51,6 +51,11 @@ browserTest('a day at the keyboard till: scan, quantity, price, member, hold, pa
     { payment_method: 'cash', final_amount: 8, change_amount: 2 },
     { payment_method: 'balance', member_no: member.member_no, order_no: expect.stringMatching(/^KB\d+$/) },
   ]);
+
+  // Who has paid is still shown, and no longer on the sale.
+  await press('m');
+  await sees('会员登录');
+  await press('Escape');
 
   await expect.poll(() => printer.slips.length).toBe(2);
   const pulses = printer.drawerPulses;
@@ -102,6 +107,18 @@ browserTest('who scans on while a question opens, or while cash is counted, lose
   await press('Enter');
   await sees('结算成功');
   await expect.poll(() => demo.control.shop().records('orders').all()).toMatchObject([{ final_amount: known!.retail_price, change_amount: 0 }]);
+});
+
+browserTest('new goods are described by keys alone: each message leads to what it asks for', async () => {
+  const { page, demo, press, scan, sees } = await openKeyboardTill();
+  await scan('6901234567892');
+  await page.getByText('快速录入商品').waitFor();
+  await press('8', 'Backspace', 'Enter', 'k', 'k', 'Enter');
+  await sees('零售价必须大于 0，请填写实际售价后再加入购物车');
+  await press('7', 'Tab', '5', 'Enter');
+  await sees('商品已保存并加入购物车');
+  const stored = () => demo.control.shop().records('products').all().filter(({ barcode }) => barcode === '6901234567892');
+  await expect.poll(stored).toMatchObject([{ product_name: 'kk', retail_price: 7, cost_price: 5 }]);
 });
 
 browserTest('of goods that are scanned as the last customer’s payment ends, nothing is sold, and nothing stays in the field', async () => {

@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { browserTest, logIn, openTill, scanCode } from './browser';
+import { browserTest, logIn, openTill, scanCode, strike } from './browser';
 import { cashierAt, piecesOf } from './keyboard-cashier';
 
 browserTest('the Enter that ends a scanned code presses no button that was tapped before it', async () => {
@@ -30,6 +30,9 @@ browserTest('a code, a second tap and Enter do nothing that nobody asked for, in
 
   await page.getByRole('button', { name: '关闭', exact: true }).click();
   await sees('应交现金');
+  // A price that was meant for the till hands nothing over.
+  await press('1', '2');
+  await press('Enter');
   const print = dialog.getByRole('button', { name: '打印当班汇总' });
   await print.focus();
   await press('Enter');
@@ -56,36 +59,72 @@ browserTest('a code, a second tap and Enter do nothing that nobody asked for, in
   expect(demo.control.shop().records('product_categories').all().filter(({ category_name }) => String(category_name).startsWith('馕'))).toEqual([]);
 });
 
-browserTest('a code that is scanned into a search takes the place of the one before', async () => {
+browserTest('a scanned code is searched for wherever the cursor stands, and whatever was typed before; its letters are Latin', async () => {
   const { page } = await openTill();
   await logIn(page);
   for (const name of ['订单', '商品']) {
     await page.locator('header nav button', { hasText: name }).click();
     const search = page.locator('input[data-codes]:visible');
+    await search.waitFor();
+    await scanCode(page, '6901234567892');
+    await expect.poll(() => search.inputValue()).toBe('6901234567892');
     await search.click();
-    for (const code of ['6901234567892', '6990000001388']) {
-      await scanCode(page, code);
-      await expect.poll(() => search.inputValue()).toBe(code);
-      // Whoever scans waits for what it finds.
-      await page.waitForTimeout(300);
-    }
+    await page.keyboard.type('梨2', { delay: 100 });
+    await page.waitForTimeout(400);
+    await strike(page, [['ھ', 'KeyA'], ['ب', 'KeyB'], ...'-1234567', 'Enter']);
+    await expect.poll(() => search.inputValue()).toBe('ab-1234567');
   }
+});
+
+browserTest('the second of two slow taps on 结算 sells nothing to the next customer; taps elsewhere count', async () => {
+  const till = await openTill();
+  const { page } = till;
+  await logIn(page);
+  // Time enough for a busy machine.
+  await page.addStyleTag({ content: '[class*=lastTap] { animation-duration: 60s !important }' });
+  const [product] = piecesOf(till);
+  const goods = page.locator('[data-product]', { hasText: '记号笔' });
+  const lines = page.locator('ol li');
+  await goods.waitFor();
+  await scanCode(page, product!.barcode);
+  await lines.waitFor();
+  await page.getByRole('button', { name: '结算' }).click();
+  await page.getByRole('dialog').waitFor();
+  await page.keyboard.press('F2');
+  const settle = page.getByRole('dialog').getByRole('button', { name: '结算' });
+  await settle.waitFor();
+  // Goods lie below that part of it.
+  const position = { x: 20, y: 40 };
+  const { x, y } = (await settle.boundingBox())!;
+  const tap = () => page.mouse.click(x + position.x, y + position.y);
+  await settle.click({ position });
+  await lines.waitFor({ state: 'detached' });
+  await goods.click();
+  await tap();
+  await goods.click();
+  await page.locator('ol li', { hasText: '2' }).waitFor();
+  expect(await lines.count()).toBe(1);
 });
 
 browserTest('the platform’s keyboard comes to the fields that no keypad of the till types into', async () => {
   const { page } = await openTill();
   await logIn(page);
-  const modeOf = (label: string) => page.getByLabel(label).evaluate((field: HTMLInputElement) => [(field.focus(), field.inputMode), field === document.activeElement]);
+  const calledBy = () => page.evaluate(() => [document.activeElement!.getAttribute('aria-label') ?? document.activeElement!.getAttribute('placeholder'), (document.activeElement as HTMLElement).inputMode]);
   const goTo = (name: string) => page.locator('header nav button', { hasText: name }).click();
 
-  await goTo('设置');
-  await page.getByText('防损设置').click();
-  expect(await modeOf('超时时间（分钟）')).toEqual(['', true]);
-  await page.keyboard.press('Escape');
   await goTo('商品');
+  const search = page.locator('input[data-codes]:visible');
+  await search.click();
+  expect(await calledBy()).toEqual(['名称 / 条码', '']);
+  await page.getByText('修改', { exact: true }).first().click();
+  // The cursor comes back by itself.
+  await page.getByRole('dialog').waitFor();
+  await page.keyboard.press('Escape');
+  await expect.poll(calledBy).toEqual(['名称 / 条码', 'none']);
   await page.getByRole('button', { name: '添加商品' }).click();
-  expect(await modeOf('商品条码')).toEqual(['none', true]);
-  // It has the cursor from the beginning.
+  await page.getByLabel('商品条码').click();
+  expect(await calledBy()).toEqual(['商品条码', 'none']);
+  // It asks for a text, and has the cursor from the beginning.
   await page.getByRole('button', { name: '新增', exact: true }).first().click();
-  await expect.poll(() => page.evaluate(() => [document.activeElement!.getAttribute('placeholder'), (document.activeElement as HTMLElement).inputMode])).toEqual(['请输入分类名称', '']);
+  await expect.poll(calledBy).toEqual(['请输入分类名称', '']);
 });

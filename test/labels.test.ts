@@ -72,6 +72,16 @@ browserTest('a label can be read in every language of printers, however it lies 
   expect(shifted).toMatchObject({ width: 320, height: 240 });
 });
 
+browserTest('a long name loses its end on a label, whichever way it runs', async () => {
+  const page = await openMachinePage();
+  const print = (name: string) => page.evaluate(async (name) => (await (await (await window.machine).labels()).labelApples({}, 0, name)).job, name);
+  for (const [first, other, rest] of [['قىزىل', 'يېشىل', ' شىنجاڭ ئالمىسى 500 گىراملىق قاپلانغان ئالاھىدە سۈپەتلىك'], ['红富士', '青苹果', '新疆阿克苏特级冰糖心礼盒装五百克家庭分享装']] as const) {
+    const label = await print(first + rest);
+    expect(await print(`${first + rest}!!!`)).toEqual(label);
+    expect(await print(other + rest)).not.toEqual(label);
+  }
+});
+
 browserTest('a receipt shows names that printers have no letters for', async () => {
   const page = await openMachinePage();
   const names = ['ئالما', 'قىزىل ئالما 500g، شىنجاڭنىڭ ئەڭ ياخشى ئالمىسى'];

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { demoCashier, demoMerchant } from '../demo/server';
 import { browserTest, logIn, openTill, writeToFile } from './browser';
+import { cashierAt } from './keyboard-cashier';
 
 const tap = async (page: Page, digits: string): Promise<void> => {
   for (const digit of digits) await page.getByRole('button', { name: digit, exact: true }).click();
@@ -142,6 +143,32 @@ browserTest('the number pad types where the cursor stands, in the login that sho
     await page.getByRole('tab').nth(tab).click();
     await expect.poll(async () => (await field.boundingBox())!.x).toBeGreaterThan(0);
   }
+});
+
+browserTest('whoever logs in by keys is led to what is wrong, and goes on with the shift that is open', async () => {
+  const till = await openTill();
+  const { page } = till;
+  const { press } = cashierAt(page);
+  const enter = async (text: string): Promise<void> => {
+    await page.keyboard.type(text, { delay: 100 });
+    await press('Enter');
+  };
+  await page.getByRole('tab', { name: '员工登录' }).click();
+  for (const text of [demoCashier.merchantId, '99', '123']) await enter(text);
+  await page.getByText('密码至少6位').waitFor();
+  // Both are marked: what is typed takes their place.
+  await page.locator('[name=employeeNo]').click();
+  await enter(demoCashier.employeeNo);
+  await enter(demoCashier.password);
+  await page.locator('[data-product]').first().waitFor();
+
+  const began = new Date(Date.now() - 3_600_000).toISOString().slice(0, -1);
+  await writeToFile(till, (file) => file.exec(`UPDATE local_employees SET last_login_time = '${began}'; INSERT OR REPLACE INTO app_settings (key, value) VALUES ('login_expired', '1')`));
+  await page.reload();
+  const opening = logIn(page);
+  await page.getByText('检测到未交班次').waitFor();
+  await press('Enter');
+  await opening;
 });
 
 browserTest('what lies on this till alone is not cleared in passing', async () => {

@@ -48,3 +48,28 @@ browserTest('a member is chosen with the arrows, and pays again with what was gi
   await press('Enter');
   await sees('余额: ¥1.00');
 });
+
+browserTest('a price that is typed while the card offers itself to pay is a price', async () => {
+  const till = await openTill();
+  const { page, demo } = till;
+  const { press } = cashierAt(page);
+  await logIn(page);
+  const members = demo.control.shop().records('members');
+  const { id, phone, member_name } = members.change(members.all()[0]!, { principal_balance: 100, gift_balance: 0, total_balance: 100, level_id: null });
+  await page.locator('[data-product]').first().waitFor();
+  await page.getByRole('button', { name: '会员登录', exact: true }).click();
+  await page.getByPlaceholder('手机号 / 姓名 / 卡号').fill(String(phone));
+  await page.getByRole('button', { name: String(member_name) }).click();
+  await scanCode(page, piecesOf(till).find(({ retail_price }) => Number(retail_price) > 5 && Number(retail_price) < 90)!.barcode);
+  await page.locator('ol li').first().waitFor();
+  await press('Enter');
+  await page.getByText('支付金额').waitFor();
+  await press('F6');
+  await page.getByText('整单改价').waitFor();
+  await page.keyboard.type('3', { delay: 100 });
+  await press('Enter');
+  await page.getByRole('dialog').getByText('¥3.00').first().waitFor();
+  expect(members.get(id)).toMatchObject({ total_balance: 100 });
+  await press('F3', 'F4');
+  await page.getByText('使用积分').waitFor();
+});

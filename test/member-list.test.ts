@@ -54,3 +54,25 @@ browserTest('members ticked on several pages change together, and what an accoun
   await page.getByText('删除成功').waitFor();
   expect(stored.find({ phone: names[0] })).toBeUndefined();
 });
+
+browserTest('a new member is added by keys alone, and a password that was proposed gives way', async () => {
+  const { page, demo } = await openTill();
+  const members = demo.control.shop().records('members');
+  const type = (text: unknown) => page.keyboard.type(String(text), { delay: 100 });
+  await logIn(page);
+  await page.getByRole('button', { name: '会员', exact: true }).click();
+  await page.getByRole('button', { name: '新增会员' }).click();
+  const dialog = page.getByRole('dialog');
+  await dialog.waitFor();
+  await type(members.all()[0]!.phone);
+  await page.keyboard.press('Enter');
+  // The message leads to what it asks for.
+  await page.getByText('该手机号已注册会员').waitFor();
+  await type('13812345678');
+  await dialog.getByRole('switch').check();
+  for (const key of ['1', '1', '2', '2', '3', '3']) await dialog.getByRole('button', { name: key, exact: true }).click();
+  await page.keyboard.press('Enter');
+  await page.getByText('会员添加成功').waitFor();
+  const password = await crypto.subtle.digest('SHA-256', new TextEncoder().encode('112233'));
+  expect(members.find({ phone: '13812345678' })).toMatchObject({ pay_password: Buffer.from(password).toString('hex') });
+});

@@ -69,6 +69,16 @@ browserTest('goods on the scale are taught by selling them once, and known from 
   await scanCode(page, piecesOf(till)[0]!.barcode);
   await expect.poll(() => page.getByRole('listitem').count()).toBe(2 * goods.length + 1);
   expect(await search.inputValue()).toBe('X');
+
+  // One dialog follows another: what is typed is the price, and the search has the cursor again in the end.
+  await page.waitForTimeout(400);
+  await results.getByRole('button', { name: '更多' }).first().click();
+  await page.getByRole('button', { name: '永久改价' }).click();
+  await page.getByText('新售价').waitFor();
+  await page.keyboard.type('7.77', { delay: 100 });
+  await page.keyboard.press('Enter');
+  await results.getByText('¥7.77').first().waitFor();
+  expect(await search.evaluate((field: HTMLInputElement) => [field.value, field === document.activeElement])).toEqual(['X', true]);
   await lay('拿走');
   await results.waitFor({ state: 'detached' });
 });

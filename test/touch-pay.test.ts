@@ -136,10 +136,11 @@ browserTest('nobody can wave off a payment that its customer can still confirm: 
   await sees('取消支付');
   await page.reload();
   await press('取消支付');
+  await sees('顾客现在仍可能付款，付了的款项会自动退还');
   await press('订单');
   await page.getByRole('tab', { name: '异常' }).click();
   await press('核实未付款');
-  await sees('顾客现在仍可能付款，付了的款项会自动退还');
+  await page.getByRole('dialog').getByText('顾客现在仍可能付款，付了的款项会自动退还').waitFor();
   await press('知道了');
   const [trade] = demo.control.trades();
   trade!.pays_at = 0;

@@ -37,4 +37,21 @@ browserTest('goods that are named aloud come in once, however often the buttons 
   await page.getByText('入库完成：成功 1 个，失败 0 个').waitFor();
   await expect.poll(() => Number(apples().current_stock)).toBe(before + 300);
   expect(demo.control.shop().records('stock_changes').all()).toMatchObject([{ change_type: 'purchase', quantity: 300 }]);
+
+  // What is put right in the form is what comes of the line, also where all of them are taken together.
+  await fetch(`${demo.url}/counter/voice?${new URLSearchParams({ text: '火星饼8块一包，火星糖3块一包' })}`, { method: 'POST' });
+  await page.getByRole('radio', { name: '建档' }).click();
+  await page.getByRole('button', { name: '点击说话' }).click();
+  await page.getByText('🔊').waitFor();
+  await page.getByRole('button', { name: '点击停止' }).click();
+  const name = page.locator('[name=name]');
+  for (const [heard, meant] of [['火星饼', '火星饼干'], ['火星糖', '']]) {
+    await page.getByRole('button', { name: new RegExp(`^${heard} `) }).click();
+    await expect.poll(() => name.inputValue()).toBe(heard);
+    await name.fill(meant!);
+  }
+  await page.getByRole('button', { name: '批量建档 (1)' }).click();
+  await page.getByRole('button', { name: '确认', exact: true }).last().click();
+  await page.getByText('导入完成：成功 1 个，失败 0 个').waitFor();
+  await expect.poll(() => demo.control.shop().records('products').all().filter(({ product_name }) => String(product_name).startsWith('火星'))).toMatchObject([{ product_name: '火星饼干', retail_price: 8 }]);
 });

@@ -62,3 +62,19 @@ browserTest('cash and a code pay together, across a restart that leads back to t
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   await expect.poll(() => demo.control.shop().records('orders').all()).toMatchObject([{ payment_method: 'mixed', final_amount: due, cash_amount: 1, wechat_amount: due - 1 }]);
 });
+
+browserTest('a trader’s price is what is typed first, for weighed goods too; after credit that nobody agreed to, cash is', async () => {
+  const { page, demo, home } = await openWholesale();
+  const { press, scan, sees } = cashierAt(page);
+  const { barcode, product_name } = demo.control.shop().records('products').all().find(({ product_type }) => product_type === 'weight')!;
+  await scan(barcode);
+  await home.locator('ol li', { hasText: String(product_name) }).click();
+  await press('1', '4', 'Enter');
+  await home.getByRole('button', { name: '结算 ¥14.00' }).waitFor();
+  await home.getByRole('button', { name: '挂账' }).click();
+  await page.getByRole('dialog').waitFor();
+  await press('Escape');
+  await home.getByRole('button', { name: '5', exact: true }).last().click();
+  await home.getByRole('button', { name: /^结算/ }).click();
+  await sees('现金支付 ¥5.00 成功，还需支付 ¥9.00');
+});

@@ -80,7 +80,8 @@ const red = 'assets/label_templates/shelf_red.png';
 const green = 'assets/label_templates/shelf_green.png';
 
 function preset(id: string, nameKey: TextKey, type: LabelTemplateType, [width, height]: readonly [number, number], elements: LabelElementConfig[], backgroundImage: string | null = null): LabelTemplatePreset {
-  const size = type === 'custom' ? '' : ` ${width}×${height}`;
+  // The mark keeps its order behind a name that runs from right to left.
+  const size = type === 'custom' ? '' : ` \u200e${width}×${height}`;
   return { id, name: S(nameKey) + size, type, width, height, backgroundImage, elements };
 }
 

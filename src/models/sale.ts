@@ -3,7 +3,7 @@ import { Member } from './member';
 import { MemberCoupon } from './member-coupon';
 import { MemberLevel } from './member-level';
 import { PromotionResult } from './promotion-result';
-import { type JsonRecord, readList, real } from './read-json';
+import { integer, type JsonRecord, readList, real } from './read-json';
 
 export type Till = 'touch' | 'keyboard' | 'wholesale';
 
@@ -27,6 +27,8 @@ export interface Sale {
   readonly amount: number | null;
   readonly coupon: MemberCoupon | null;
   readonly rounding: Rounding;
+  /** The products of gifts that were taken out: no activity gives them again, until the cart is empty. */
+  readonly declinedGifts: readonly number[];
 }
 
 const noRounding: Rounding = { mode: 'none', by: 'shop' };
@@ -41,7 +43,7 @@ function readRounding(value: unknown): Rounding {
 }
 
 export const Sale = {
-  begin: (till: Till): Sale => ({ id: crypto.randomUUID(), till, lines: [], promotions: [], member: null, level: null, amount: null, coupon: null, rounding: noRounding }),
+  begin: (till: Till): Sale => ({ id: crypto.randomUUID(), till, lines: [], promotions: [], member: null, level: null, amount: null, coupon: null, rounding: noRounding, declinedGifts: [] }),
 
   toJson: (sale: Sale): Record<string, unknown> => ({
     lines: sale.lines.map(CartItem.toJson),
@@ -52,6 +54,7 @@ export const Sale = {
     amount: sale.amount,
     coupon: sale.coupon && MemberCoupon.toJson(sale.coupon),
     rounding: sale.rounding,
+    declined_gifts: sale.declinedGifts,
   }),
 
   /** A line that cannot be read costs only itself. */
@@ -67,6 +70,7 @@ export const Sale = {
       amount: real(map.amount),
       coupon: coupon && MemberCoupon.fromJson(coupon),
       rounding: readRounding(map.rounding),
+      declinedGifts: (Array.isArray(map.declined_gifts) ? map.declined_gifts : []).map(integer).filter((id) => id !== null),
     };
   },
 };

@@ -16,9 +16,14 @@ export class PermissionModel {
 
   /** Reads what comes from the server and from the table. What cannot be read must not allow everything. */
   static fromJson(json: unknown): PermissionModel {
+    return PermissionModel.read(json) ?? refusesAll;
+  }
+
+  /** Null where it cannot be read. */
+  static read(json: unknown): PermissionModel | null {
     const record = objectOf(json);
     const pos = record && codes(record.pos);
-    return pos ? new PermissionModel(codes(record.backend) ?? [], pos, version(record.schema_version)) : refusesAll;
+    return pos && new PermissionModel(codes(record.backend) ?? [], pos, version(record.schema_version));
   }
 
   hasPosPermission(...[module, action]: PosRight): boolean {

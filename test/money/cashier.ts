@@ -88,6 +88,11 @@ async function logIn({ phone, password }: Account): Promise<void> {
   while (!(await shared(AuthService).loginWithPhone(phone, password)).success) await wait(20);
 }
 
+/** Where the server no longer takes the login, the till asks for another. */
+async function logInAgain(): Promise<void> {
+  if (shared(StorageService).needsLogin) await logIn(demoMerchant);
+}
+
 async function openTill(): Promise<void> {
   await shared(NetworkManager).checkConnection();
   await shared(ProductCatalogue).load();
@@ -136,8 +141,7 @@ const customers = async (): Promise<readonly Member[]> => (await getMembers(1, 1
 
 /** One thing that a day brings. */
 export async function work(random: Random): Promise<void> {
-  // The server no longer takes the login: the till asks for another.
-  if (shared(StorageService).needsLogin) await logIn(demoMerchant);
+  await logInAgain();
   const chance = random();
   if (chance < 0.6) return sell(random);
   if (chance < 0.75) return topUp(random);
@@ -294,7 +298,11 @@ async function topUp(random: Random): Promise<void> {
 }
 
 async function takeRepayment(random: Random): Promise<void> {
-  const debtors = (await customers()).filter(({ debt }) => debt > 0);
+  // Whose sale on credit may yet come to nothing has no debt to repay.
+  const undecided = await database().query("SELECT card_no FROM member_moves WHERE figure = 'debt' AND state IN ('sent', 'unwanted', 'owed')");
+  const open = shared(OpenPayments).payments.filter((payment) => payment.method === 'credit' && !isEnded(payment));
+  const cards = new Set([...undecided.map(({ card_no }) => card_no), ...open.map(({ memberCardNo }) => memberCardNo)]);
+  const debtors = (await customers()).filter(({ debt, memberNo }) => debt > 0 && !cards.has(memberNo));
   if (!debtors.length) return;
   const { debt, memberNo } = pick(random, debtors);
   const amount = between(random, 1, Math.round(debt * 100)) / 100;
@@ -317,12 +325,12 @@ async function refund(random: Random): Promise<void> {
 /** What cannot go back is handed out; what is still open is left to the till. */
 async function finish(outcome: RefundOutcome): Promise<void> {
   const refunds = shared(RefundService);
-  for (let attempt = 0; attempt < 4; attempt++) {
-    if (outcome.state === 'completed') return void (shop.drawer -= cents(outcome.cash));
+  for (let attempt = 0; attempt < 4 && outcome.state !== 'completed'; attempt++) {
     if (!('refund' in outcome)) return;
     const step = outcome.state === 'refused' || outcome.state === 'open' ? outcome.step : null;
     outcome = step && canBeCash(step) && (step.method === 'credit' || isClosed(step.payOrderNo)) ? await refunds.decide(outcome.refund, step, 'cash') : await refunds.resume(outcome.refund);
   }
+  if (outcome.state === 'completed') shop.drawer -= cents(outcome.cash);
 }
 
 /** The channel says on the phone that nothing can go back there, nor has. */
@@ -378,6 +386,7 @@ export async function readShifts(): Promise<{ channels: number; drawer: number }
 /** Ends what a day has left, as a person does: payments on the list, refunds, sales that nobody comes back for. Answers what is still open. */
 export async function closeDay(): Promise<Row[]> {
   const till = shared(SaleService);
+  await logInAgain();
   await passTime();
   for (const { payOrderNo } of till.payments.filter(isOpen)) await undo(payOrderNo);
   if (!till.isEmpty && !till.isPaying) await (till.totals.left > 0 ? takeCash() : complete(till));
@@ -386,7 +395,9 @@ export async function closeDay(): Promise<Row[]> {
   }
   await lookAtList({ isLate: true });
   for (const refund of (await pendingRefunds(database())) as Refund[]) await finish(await shared(RefundService).resume(refund));
+  // Of the channels here, only this one says how a refund ends that it has accepted.
+  const ofZhangyin = "SELECT order_id FROM payment_records WHERE payment_channel = 'zhangyin'";
   return database().query(`SELECT order_no AS number, pay_channel AS channel, status FROM pending_payments WHERE status NOT IN ('confirmed', 'failed', 'cancelled')
-    UNION ALL SELECT id, NULL, state FROM open_sales UNION ALL SELECT refund_no, NULL, refund_steps FROM refunds WHERE refund_status = 'pending'
+    UNION ALL SELECT id, NULL, state FROM open_sales UNION ALL SELECT refund_no, NULL, refund_steps FROM refunds WHERE refund_status = 'pending' OR (order_id IN (${ofZhangyin}) AND instr(refund_steps, '"underWay":true'))
     UNION ALL SELECT move_no, kind, state FROM member_moves WHERE state IN ('sent', 'owed')`);
 }

@@ -15,9 +15,9 @@ import { registerShared, shared } from '../../src/utils/registry';
 const apples = Product.create({ name: '红富士苹果', price: 9.8, unit: 'kg', isWeighed: 1, pluCode: '123' });
 
 /** Labels 1.25 kg of apples on such a printer. Answers the bytes that it gets, and how long they took. */
-export async function labelApples(settings: Partial<PrinterConfigModel>, rotation = 0): Promise<{ job: number[]; time: number }> {
+export async function labelApples(settings: Partial<PrinterConfigModel>, rotation = 0, name = apples.name): Promise<{ job: number[]; time: number }> {
   await saveSettings({ auto_print_label: true });
-  return printOn(settings, rotation, () => labelSoldGoods(apples, 1.25));
+  return printOn(settings, rotation, () => labelSoldGoods({ ...apples, name }, 1.25));
 }
 
 /** The same label with a number of its own. */

@@ -41,7 +41,7 @@ export const InventoryMainScreen = observer(function InventoryMainScreen() {
         ))}
       </SectionBar>
       <SectionBar>
-        <SearchField value={text} placeholder={S('inventory.search_hint')} onChange={setText} onSearch={() => search(text)} />
+        <SearchField value={text} placeholder={S('inventory.search_hint')} onChange={setText} onSearch={search} />
         <BarGap />
         <TouchButton kind="primary" size="small" icon={<SearchIcon size={20} />} onClick={() => search(text)}>
           {S('common.search')}

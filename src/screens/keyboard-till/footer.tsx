@@ -34,7 +34,7 @@ export const Footer = observer(function Footer({ state }: { state: KeyboardTillS
             <span>
               {S('keyboard.points')}: <em data-points>{Math.trunc(member.points)}</em>
             </span>
-            <small>{S('keyboard.clear_hint')}</small>
+            {sale.member && <small>{S('keyboard.clear_hint')}</small>}
           </button>
         ) : (
           <div className={styles.change}>

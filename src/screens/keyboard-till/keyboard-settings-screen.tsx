@@ -20,13 +20,15 @@ interface Tab {
   label: TextKey;
   /** Everybody may open it when absent. */
   needed?: NamedRight;
+  /** What is typed there has a key of its own that saves it: only leaving drops it. */
+  isForm?: true;
   content: () => ReactNode;
 }
 
 const tabs: readonly Tab[] = [
   { label: 'keyboard.settings.shortcuts', content: () => <ShortcutSettingsWidget /> },
-  { label: 'keyboard.settings.hardware', needed: { right: ['settings', 'printer'], name: 'settings.tab_printer' }, content: () => <PrinterSettingsWidget /> },
-  { label: 'keyboard.settings.receipts', needed: { right: ['settings', 'receipt'], name: 'settings.tab_receipt' }, content: () => <ReceiptTemplateScreen /> },
+  { label: 'keyboard.settings.hardware', needed: { right: ['settings', 'printer'], name: 'settings.tab_printer' }, isForm: true, content: () => <PrinterSettingsWidget /> },
+  { label: 'keyboard.settings.receipts', needed: { right: ['settings', 'receipt'], name: 'settings.tab_receipt' }, isForm: true, content: () => <ReceiptTemplateScreen /> },
   { label: 'keyboard.settings.labels', content: () => <PriceTags /> },
   { label: 'keyboard.settings.mode', content: () => <ModeSettings /> },
 ];
@@ -34,6 +36,7 @@ const tabs: readonly Tab[] = [
 /** The settings of the keyboard till, worked like it. Each tab stores what is its own. */
 export const KeyboardSettingsScreen = observer(function KeyboardSettingsScreen() {
   const [current, setCurrent] = useState(0);
+  const { content, isForm } = tabs[current]!;
   const close = () => navigator().pop();
   const open = (index: number): void => {
     const { needed } = tabs[index]!;
@@ -46,7 +49,7 @@ export const KeyboardSettingsScreen = observer(function KeyboardSettingsScreen()
     return tab !== undefined;
   });
   // Whatever has the cursor takes its Enter itself.
-  useLayerRules({ onConfirm: ({ target }) => target === document.body && close(), onClose: close });
+  useLayerRules({ onConfirm: ({ target }) => !isForm && target === document.body && close(), onClose: close });
   return (
     <div className={styles.screen}>
       <header className={styles.header}>
@@ -61,13 +64,15 @@ export const KeyboardSettingsScreen = observer(function KeyboardSettingsScreen()
         ))}
       </nav>
       <main className={styles.content} key={current}>
-        {tabs[current]!.content()}
+        {content()}
       </main>
-      <footer className={styles.footer}>
-        <TouchButton kind="go" onClick={close}>
-          {S('keyboard.key.ok')}
-        </TouchButton>
-      </footer>
+      {!isForm && (
+        <footer className={styles.footer}>
+          <TouchButton kind="go" onClick={close}>
+            {S('keyboard.key.ok')}
+          </TouchButton>
+        </footer>
+      )}
     </div>
   );
 });

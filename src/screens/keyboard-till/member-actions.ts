@@ -8,9 +8,9 @@ import { leaveMember, takeMember } from '../../widgets/members/choose-member';
 import { ask } from '../../widgets/shell/layers/navigator';
 import type { KeyboardTillState } from './keyboard-till-state';
 
-/** One key for both: finds a member, or takes off the one who is there. */
+/** One key for both: finds a member, or takes off the one who is on the sale. Whoever paid the last one is nobody's here. */
 export async function toggleMember(state: KeyboardTillState): Promise<void> {
-  if (state.member) return clearMember(state);
+  if (state.service.sale.member) return clearMember(state);
   if (!shared(PermissionService).hasPosPermission('cashier', 'member_sale')) return tillMessages.noPermission('rights.member_sale');
   const member = await ask(MemberSearchDialog, {});
   if (member && (await takeMember(state.service, member))) tillMessages.center(S('keyboard.member_in', { name: member.name }), 'green');

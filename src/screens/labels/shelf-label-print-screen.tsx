@@ -27,7 +27,7 @@ export const ShelfLabelPrintScreen = observer(function ShelfLabelPrintScreen({ c
   const title = (
     <div className={styles.title}>
       {S('shelf_label.title')}
-      {!documentSource && <SearchField value={state.text} placeholder={S('shelf_label.search_hint')} onChange={state.type} onSearch={state.searchTyped} takesCodes={false} />}
+      {!documentSource && <SearchField autoFocus value={state.text} placeholder={S('shelf_label.search_hint')} onChange={state.type} onSearch={state.searchTyped} takesCodes={false} />}
     </div>
   );
   const actions = (

@@ -7,7 +7,7 @@ import { useStage } from '../../widgets/kit/use-stage';
 import { Wheel } from '../../widgets/kit/wheel';
 import { FacePanel } from '../../widgets/members/faces/face-panel';
 import { SearchIcon, UserPlusIcon } from '../../widgets/shell/icons';
-import { useKeys, useLayerRules } from '../../widgets/shell/keys/keyboard';
+import { useKeys } from '../../widgets/shell/keys/keyboard';
 import { isTextField } from '../../widgets/shell/keys/text-field';
 import { addMember } from './member-actions';
 import styles from './members.module.css';
@@ -16,7 +16,6 @@ import type { MembersInSight } from './members-in-sight';
 /** Finds members by what is typed, scanned, or shown to the camera. */
 export const MemberSearchPanel = observer(function MemberSearchPanel({ members }: { members: MembersInSight }) {
   const { text, type, search, isSearching } = members;
-  useLayerRules({ scans: (code) => void search(code) });
   // The keypad leaves the Enter of a text field alone.
   useKeys(({ key, target }) => key === 'Enter' && isTextField(target) && (void search(), true));
   // The rows come first.

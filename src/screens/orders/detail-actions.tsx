@@ -26,6 +26,10 @@ interface Action {
 export const DetailActions = observer(function DetailActions({ state, order }: { state: OrderManagementState; order: Order }) {
   const { canViewOrderDetail, canRefund, canPrintOrder } = shared(PermissionService);
   const refund = async () => {
+    // Another one was chosen just now, and is still to come in sight.
+    if (state.selectedId !== order.id) return;
+    // Whatever is sold meanwhile, this one stays in sight.
+    void state.select(order.id!);
     await (await import('../../widgets/orders/refunds/refund-order')).refundOrder(order.id!);
     await state.loadOrders();
   };

@@ -4,6 +4,7 @@ import { S } from '../../l10n/localization-service';
 import { Tabs } from '../../widgets/kit/tabs';
 import { TouchButton } from '../../widgets/kit/touch-button';
 import { RefreshIcon } from '../../widgets/shell/icons';
+import { useLayerRules } from '../../widgets/shell/keys/keyboard';
 import { ask } from '../../widgets/shell/layers/navigator';
 import { allowSystemKeyboard } from '../../widgets/shell/keys/system-keyboard-gate';
 import { type DayPreset, daysText } from './order-days';
@@ -12,6 +13,11 @@ import type { OrderManagementState, OrderTab } from './order-management-state';
 
 /** Which orders are listed. */
 export const OrderFilters = observer(function OrderFilters({ state }: { state: OrderManagementState }) {
+  const takeCode = (code: string): void => {
+    state.typeSearch(code);
+    void state.search();
+  };
+  useLayerRules({ scans: takeCode });
   const chooseRange = async () => {
     const { DateRangeDialog } = await import('./date-range-dialog');
     const days = await ask(DateRangeDialog, { days: state.days });

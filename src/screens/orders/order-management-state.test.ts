@@ -17,10 +17,18 @@ test('the newest order is shown until another is chosen; that one stays, and "to
   const page = new OrderManagementState();
   await page.loadOrders();
   expect([page.orders.length, page.inSight?.order.orderNo]).toEqual([2, 'A2']);
-  await page.select(first);
   await sell('A3', '2026-12-20T23:49');
   await page.loadOrders();
+  expect(page.inSight?.order.orderNo).toBe('A3');
+  await page.select(first);
+  await page.loadOrders();
   expect([page.orders.at(0)?.orderNo, page.inSight?.order.orderNo]).toEqual(['A3', 'A1']);
+  // Whoever comes back to the page takes back the last sale, however soon they tap.
+  await vi.waitFor(() => {
+    page.show();
+    expect(page.inSight).toBeNull();
+  });
+  await vi.waitFor(() => expect(page.inSight?.order.orderNo).toBe('A3'));
 
   vi.setSystemTime(new Date(2026, 11, 21, 0, 10));
   await sell('B1', '2026-12-21T00:05');

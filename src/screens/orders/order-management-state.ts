@@ -1,14 +1,17 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx';
 import { database } from '../../database/database-helper';
+import { S } from '../../l10n/localization-service';
 import type { Order } from '../../models/order';
 import type { Refund } from '../../models/refund';
 import { isListed, type ListedOrder, listedOrders, listOrders, type OrderFilter } from '../../services/orders/order-list';
-import { getOrderById } from '../../services/orders/order-queries';
+import { isOrderNumber } from '../../services/orders/order-number-generator';
+import { getOrderById, getOrderIdByOrderNo } from '../../services/orders/order-queries';
 import { refundsOf } from '../../services/orders/refunds/refund-store';
 import { type SoldProduct, soldProducts } from '../../services/orders/sold-products';
 import { paymentsToSee } from '../../services/payments/payment-list';
 import { debugLog } from '../../utils/debug-logger';
 import { PagedRows, type RowSource } from '../../widgets/kit/paged-rows';
+import { MessageBar } from '../../widgets/shell/messages/message-bar';
 import { MiniprogramOrders } from './miniprogram-orders';
 import { type DayPreset, type Days, daysOf, wholeDays } from './order-days';
 
@@ -38,12 +41,14 @@ export class OrderManagementState {
   selectedId: number | null = null;
   inSight: OrderInSight | null = null;
   isShown = false;
+  /** Whether somebody has chosen the order in sight, or searched for it. Until then it is the newest one: most often that is the one to take back. */
+  private isChosen = false;
   private source = new OrderSource(this);
   private lastLoad = { number: 0, at: -Infinity, isRunning: false };
 
   constructor() {
     this.orders = new PagedRows(this.source);
-    makeAutoObservable<this, 'source' | 'lastLoad'>(this, { orders: false, miniprogram: false, days: observableRef, inSight: observableRef, source: false, lastLoad: false, isShown: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'source' | 'lastLoad' | 'isChosen'>(this, { orders: false, miniprogram: false, days: observableRef, inSight: observableRef, source: false, lastLoad: false, isShown: false, isChosen: false }, { deep: false, autoBind: true });
   }
 
   /** What waits on the list of abnormal payments. */
@@ -60,7 +65,11 @@ export class OrderManagementState {
 
   refreshData(): void {
     const { isRunning, at } = this.lastLoad;
-    if (!isRunning && Math.abs(performance.now() - at) >= freshFor) void this.refresh();
+    if (isRunning || Math.abs(performance.now() - at) < freshFor) return;
+    // The order from before must not lie under a tap that is meant for the last sale.
+    this.selectNone();
+    this.isChosen = false;
+    void this.refresh();
   }
 
   refresh(): Promise<void> {
@@ -81,11 +90,15 @@ export class OrderManagementState {
   /** Searched when it is asked for; an emptied field lets all through again. */
   typeSearch(text: string): void {
     this.searchText = text;
-    if (!text) this.search();
+    if (!text) void this.search();
   }
 
-  search(): void {
-    void this.loadOrders({ anew: true });
+  /** Whoever holds a receipt need not know how its order stands, nor which till has sold it. */
+  async search(): Promise<void> {
+    const text = this.searchText.trim();
+    if (text && (await getOrderIdByOrderNo(text)) !== null) runInAction(() => (this.tab = 'all'));
+    else if (isOrderNumber(text)) MessageBar.show(S('order_management.sold_elsewhere'), { kind: 'warning' });
+    await this.loadOrders({ anew: true });
   }
 
   /** The list stays as it is until its new rows are there; one that is loaded anew begins at its top. */
@@ -103,17 +116,26 @@ export class OrderManagementState {
     this.lastLoad.isRunning = false;
     if (this.orders.state === 'failed') return debugLog(`❌ [订单管理] 加载订单失败: ${String(this.orders.error)}`);
     const isSearch = this.searchText.trim() !== '';
-    const [isKept, [first]] = await Promise.all([isSearch ? chosen !== null && isListed(chosen) : this.isSelectionInDays(), listedOrders(0, 1)]);
+    const [isListedStill, [first]] = await Promise.all([isSearch ? chosen !== null && isListed(chosen) : this.isSelectionInDays(), listedOrders(0, 1)]);
     if (number !== this.lastLoad.number) return;
-    if (isKept || this.selectedId !== chosen) await this.select(this.selectedId);
-    else if (first) await this.select(first.id);
+    if ((this.isChosen && isListedStill) || this.selectedId !== chosen) await this.display(this.selectedId);
+    else if (first) {
+      this.isChosen = isSearch;
+      await this.display(first.id);
+    }
     // Nobody refunds another order than the one that was looked for.
     else if (isSearch) this.selectNone();
-    else await this.select(chosen);
+    else await this.display(chosen);
+  }
+
+  /** Somebody wants to see an order. */
+  select(id: number): Promise<void> {
+    this.isChosen = true;
+    return this.display(id);
   }
 
   /** Shows an order as it stands by now. */
-  async select(id: number | null): Promise<void> {
+  private async display(id: number | null): Promise<void> {
     if (id === null) return;
     this.selectedId = id;
     const order = await getOrderById(id);

@@ -155,12 +155,16 @@ test('a pack that is still being laid down is labelled with the weight at which 
 test('locked goods are printed as often as was asked for, until they are unlocked', async () => {
   await addGoods({ unit_name: 'kg' });
   const state = openStation();
+  placement.find('6901234567892');
   const locking = state.handleCopyButton();
   navigator().top!.close(3);
   await locking;
   void state.handleProductTap(goods());
   state.handlePrintFirstProduct();
   await vi.waitUntil(() => labels.length === 3);
+  // The camera learns nothing of them.
+  expect(placement.results).toHaveLength(1);
+  placement.find();
   await state.handleCopyButton();
   state.handlePrintFirstProduct();
   expect([state.copyCount, told()]).toEqual([1, 'dialogs.ai_scale.no_printable_product']);
@@ -183,4 +187,23 @@ test('what was recognised keeps its place while it stays the same, and is printe
   state.handlePrintFirstProduct();
   await vi.waitUntil(() => labels.length === 2);
   expect(labels.map(({ productName }) => productName)).toEqual(['苹果', '梨']);
+});
+
+test('a search that has served to set a price gives way to the next letter, and to what is recognised at another weight', async () => {
+  await addGoods({ unit_name: 'kg' });
+  await database().insert('products', { id: 2, merchant_id: 12, product_name: '香蕉', retail_price: 1, plu_code: '2', unit_name: 'kg' });
+  await shared(ProductCatalogue).load();
+  const state = openStation();
+  state.type('苹');
+  await reprice(state, 'permanentPrice', 10);
+  placement.find('6901234567892');
+  expect(state.shownProduct?.name).toBe('苹果');
+  scale.put(1.2);
+  placement.find('2');
+  expect([state.search.text, state.shownProduct?.name]).toEqual(['', '香蕉']);
+  state.type('苹');
+  await reprice(state, 'tempPrice', 9);
+  state.type('香');
+  state.type('蕉');
+  expect(state.search.text).toBe('香蕉');
 });

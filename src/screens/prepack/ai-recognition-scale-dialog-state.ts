@@ -16,7 +16,7 @@ import { ProductCatalogue } from '../../services/products/search/product-catalog
 import { Placement } from '../../services/recognition/placement';
 import type { AiRecognitionResult } from '../../services/recognition/recogniser';
 import { recognisedProducts } from '../../services/recognition/recognised-product';
-import { TillScale } from '../../services/scales/till-scale';
+import { isSameWeight, TillScale } from '../../services/scales/till-scale';
 import { setting } from '../../services/shell/stored-settings';
 import { TtsService } from '../../services/voice/tts-service';
 import { Money } from '../../utils/money';
@@ -60,13 +60,15 @@ export class AiRecognitionScaleDialogState {
   private lastPrintedId: number | null = null;
   private tempPrices: Typed = new Map();
   private modifiedTotals: Typed = new Map();
+  /** What was searched for when a price was set, and the kilograms that lay there then. */
+  private served: { text: string; weight: number } | null = null;
   private isOpen = false;
   private readonly storeName = shopName();
 
   constructor() {
-    makeAutoObservable<this, 'recognised' | 'tempPrices' | 'modifiedTotals' | 'isOpen' | 'storeName'>(
+    makeAutoObservable<this, 'recognised' | 'tempPrices' | 'modifiedTotals' | 'served' | 'isOpen' | 'storeName'>(
       this,
-      { search: false, recognised: observableRef, tempPrices: observableRef, modifiedTotals: observableRef, isOpen: false, storeName: false },
+      { search: false, recognised: observableRef, tempPrices: observableRef, modifiedTotals: observableRef, served: false, isOpen: false, storeName: false },
       { deep: false, autoBind: true },
     );
   }
@@ -112,11 +114,18 @@ export class AiRecognitionScaleDialogState {
     return typedFor(this.tempPrices, product) !== undefined || typedFor(this.modifiedTotals, product) !== undefined;
   }
 
+  /** A letter or a digit goes on with the search; one that has served gives way to it. */
+  type(key: string): void {
+    this.search.write((this.hasServed ? '' : this.search.text) + key);
+    this.served = null;
+  }
+
   /** Finds the goods that a code names; that of a label too, which somebody tries out. */
   searchScanned(code: string): void {
     const read = readGoods(code, codeSources('touch'));
     const product = read.kind === 'label' ? read.label.product : read.kind === 'product' ? read.product : null;
     this.search.write(product?.barcode || product?.pluCode || code);
+    this.served = null;
   }
 
   handleProductTap(product: Product): unknown {
@@ -181,7 +190,13 @@ export class AiRecognitionScaleDialogState {
   private match(results: readonly AiRecognitionResult[]): void {
     const before = new Set(this.matchedProducts);
     const now = productsOf(results);
+    // Other goods would get the label of those that have a new price.
+    if (now.length && this.hasServed && !isSameWeight(this.currentWeight, this.served!.weight)) this.search.write('');
     if (!before.size || before.size !== now.length || now.some((product) => !before.has(product))) this.show(results);
+  }
+
+  private get hasServed(): boolean {
+    return this.served?.text === this.search.text;
   }
 
   private show(results: readonly AiRecognitionResult[]): void {
@@ -193,7 +208,8 @@ export class AiRecognitionScaleDialogState {
     if (!fields) return;
     void this.print(product, fields);
     this.speak(product);
-    shared(Placement).choose(product);
+    // A locked product is labelled whatever lies there.
+    if (!this.copiedProduct) shared(Placement).choose(product);
     this.search.write('');
   }
 
@@ -279,6 +295,7 @@ export class AiRecognitionScaleDialogState {
     this.tempPrices = tempPrices;
     this.modifiedTotals = modifiedTotals;
     this.operationMode = 'none';
+    this.served = { text: this.search.text, weight: this.currentWeight };
   }
 
   /** Unless the station was closed meanwhile. */

@@ -20,7 +20,7 @@ export const AiRecognitionScaleDialog = observer(function AiRecognitionScaleDial
   useLayerRules({ onConfirm: state.handlePrintFirstProduct, onClose: leave, scans: state.searchScanned });
   useKeys(typeInto(state), { remember: () => rememberSearch(state) });
   const key = (text: string) => (
-    <button type="button" key={text} onClick={() => state.search.write(state.search.text + text)}>
+    <button type="button" key={text} onClick={() => state.type(text)}>
       {text}
     </button>
   );
@@ -52,11 +52,13 @@ AiRecognitionScaleDialog.displayName = 'AiRecognitionScaleDialog';
 
 /** A real keyboard does what the station's own keys do. */
 const typeInto =
-  ({ search }: AiRecognitionScaleDialogState) =>
-  ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean => {
+  ({ search, type }: AiRecognitionScaleDialogState) =>
+  (event: KeyboardEvent): boolean => {
+    const { key, ctrlKey, altKey, metaKey } = event;
     if (ctrlKey || altKey || metaKey) return false;
+    search.noteKey(event);
     if (key === 'Backspace') search.write(search.text.slice(0, -1));
-    else if (key.length === 1) search.write(search.text + key.toUpperCase());
+    else if (key.length === 1) type(key.toUpperCase());
     else return false;
     return true;
   };

@@ -9,7 +9,7 @@ export const SearchKeyboard = observer(function SearchKeyboard({ state }: { stat
   const { text, write, turn } = state.search;
   const letters = (keys: string) =>
     [...keys].map((letter) => (
-      <button type="button" key={letter} onClick={() => write(text + letter)}>
+      <button type="button" key={letter} onClick={() => state.type(letter)}>
         {letter}
       </button>
     ));

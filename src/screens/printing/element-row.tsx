@@ -11,7 +11,7 @@ interface ElementRowProps {
   state: ReceiptTemplateState;
 }
 
-/** Whether an element prints, and how large; what the shop types itself has a field below. */
+/** Whether an element prints, and how large; what the shop types itself has a field below, and prints as soon as it is typed. */
 export function ElementRow({ name, element, state }: ElementRowProps) {
   const { enabled, fontSize, customValue } = element;
   const hint = typedElements[name];
@@ -29,7 +29,7 @@ export function ElementRow({ name, element, state }: ElementRowProps) {
         ))}
       </div>
       {hint && (
-        <input ref={allowSystemKeyboard} className={styles.text} value={customValue ?? ''} aria-label={labelOf(name)} placeholder={S(hint)} onChange={({ target }) => state.change(name, { customValue: target.value })} />
+        <input ref={allowSystemKeyboard} className={styles.text} value={customValue ?? ''} aria-label={labelOf(name)} placeholder={S(hint)} onChange={({ target }) => state.change(name, { customValue: target.value, enabled: enabled || target.value !== '' })} />
       )}
     </>
   );

@@ -20,6 +20,7 @@ import { useStage } from '../../widgets/kit/use-stage';
 import { useStored } from '../../widgets/kit/use-stored';
 import { VirtualKeyboardManager } from '../../widgets/kit/virtual-keyboard';
 import { BoxIcon, SearchIcon } from '../../widgets/shell/icons';
+import { leaveField } from '../../widgets/shell/keys/text-field';
 import { usePageShown } from '../../widgets/shell/layers/page-shown';
 import { LazyView } from '../shell/lazy-view';
 import { productColumns } from './columns';
@@ -69,15 +70,19 @@ export const ProductManagementScreen = observer(function ProductManagementScreen
   });
   useEffect(() => () => goods.dispose(), [goods]);
   const close = (): void => setPanel(null);
+  const open = (panel: PanelName): void => {
+    leaveField();
+    setPanel(panel);
+  };
   return (
     <div ref={page} className={styles.page}>
       <SectionBar>
-        <Search goods={goods} onSearch={close} />
+        <Search goods={goods} isCovered={panel !== null} onSearch={close} />
         <SectionButton isHere={panel === null} onClick={close}>
           {S('product_management.product_list')}
         </SectionButton>
         {sections.map(({ panel: name, label, right: [action, right] }) => (
-          <SectionButton key={name} isHere={panel === name} isForbidden={!may(action)} onClick={() => (may(action) ? setPanel(name) : tillMessages.noPermission(right))}>
+          <SectionButton key={name} isHere={panel === name} isForbidden={!may(action)} onClick={() => (may(action) ? open(name) : tillMessages.noPermission(right))}>
             {S(label)}
           </SectionButton>
         ))}
@@ -91,8 +96,8 @@ export const ProductManagementScreen = observer(function ProductManagementScreen
   );
 });
 
-const Search = observer(function Search({ goods: { list }, onSearch }: { goods: Goods; onSearch: () => void }) {
-  return <SearchField value={list.filter.text} placeholder={S('product_management.search_placeholder')} onChange={(text) => void list.ask({ text })} onSearch={onSearch} />;
+const Search = observer(function Search({ goods: { list }, ...rest }: { goods: Goods; isCovered: boolean; onSearch: () => void }) {
+  return <SearchField value={list.filter.text} placeholder={S('product_management.search_placeholder')} onChange={(text) => void list.ask({ text })} {...rest} />;
 });
 
 interface PartProps {

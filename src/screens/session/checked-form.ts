@@ -8,6 +8,8 @@ export type Rule<Field extends string> = (value: string, values: Values<Field>) 
 /** Texts that are typed in and judged only when they are to be sent. */
 export class CheckedForm<Field extends string> {
   values: Values<Field>;
+  /** The first field that the last check has refused. */
+  fault: { field: Field } | null = null;
   /** What the last check saw: what it found stays until the next one, whatever is typed meanwhile. */
   private checked: Partial<Values<Field>> = {};
 
@@ -22,7 +24,9 @@ export class CheckedForm<Field extends string> {
 
   check(fields: readonly Field[] = Object.keys(this.rules) as Field[]): boolean {
     this.checked = Object.fromEntries(fields.map((field) => [field, this.values[field]])) as Partial<Values<Field>>;
-    return fields.every((field) => this.complaint(field) === null);
+    const field = fields.find((field) => this.complaint(field) !== null);
+    this.fault = field ? { field } : null;
+    return !field;
   }
 
   complaint(field: Field): string | null {

@@ -82,6 +82,10 @@ function ClearDataDialog({ close }: DialogProps<Depth>) {
     <DialogFrame title={S('clear.title')} icon={<BroomIcon size={28} />} width={560} actions={actions}>
       <div className={styles.text}>
         <p>{S('clear.explanation')}</p>
+        <div className={styles.open}>
+          <strong>{S('login.open_lost')}</strong>
+          <Lines lines={[S('clear.lost_orders')]} />
+        </div>
         <strong>{S('clear.kept')}</strong>
         <Lines lines={[S('clear.kept_printers'), S('clear.kept_devices'), S('clear.kept_templates')]} />
         <small>{S('clear.hint')}</small>

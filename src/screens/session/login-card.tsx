@@ -125,6 +125,7 @@ const Fields = observer(function Fields({ type, state, inputs }: LoginCardProps 
             ref={(input) => void (input && inputs.set(field, input))}
             form={form.texts}
             name={field}
+            data-figure={field === 'employeeNo' || undefined}
             placeholder={hint()}
             isKnown={form.isKnown(field)}
             icon={<Icon size={22} />}

@@ -39,7 +39,7 @@ async function openScreen({ isLockScreen = false } = {}): Promise<LoginState> {
   return state;
 }
 
-const inFront = (name: string) => vi.waitFor(() => expect(navigator().top?.name).toBe(name), 10_000);
+const inFront = (name: string) => vi.waitFor(() => expect(navigator().top?.name).toBe(name));
 
 /** Closes the dialogs in the order in which they must come, until the till stands open. */
 async function logIn(state: LoginState, dialogs: readonly [name: string, answer?: boolean][] = []): Promise<void> {

@@ -20,14 +20,10 @@ export const NumberPad = observer(function NumberPad({ target, onConfirm }: Numb
     input.dispatchEvent(new Event('input', { bubbles: true }));
   };
   const backspace = () => type('', ({ selectionStart, selectionEnd }) => [Math.max(selectionStart! - 1, 0), selectionEnd!]);
-  /** For a password with letters. The keyboard follows the cursor, so this is set anew. */
+  /** For a password with letters. */
   const toggleLetters = () => {
     const input = target();
-    if (!input) return;
-    if (SystemKeyboardGate.shouldBlockShow(input)) SystemKeyboardGate.allow(input);
-    else SystemKeyboardGate.revoke(input);
-    input.blur();
-    input.focus({ preventScroll: true });
+    if (input) SystemKeyboardGate.toggle(input);
   };
   const digits = (row: string) =>
     [...row].map((digit) => (

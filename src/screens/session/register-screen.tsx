@@ -54,7 +54,7 @@ const Fields = observer(function Fields({ state }: { state: RegisterState }) {
   const field = (name: RegisterField, Icon: ComponentType<IconProps>, label: string, placeholder: string) => ({ form: state.form, name, label, placeholder, icon: <Icon size={20} /> });
   return (
     <>
-      <TextField {...field('phone', PhoneIcon, S('register.phone'), S('register.phone_hint'))} type="tel" maxLength={11} />
+      <TextField {...field('phone', PhoneIcon, S('register.phone'), S('register.phone_hint'))} type="tel" maxLength={11} autoFocus />
       <TextField {...field('merchantName', ShopIcon, S('register.merchant_name'), S('register.merchant_name_hint'))} />
       <TextField {...field('contactPerson', UserIcon, S('register.contact'), S('register.contact_hint'))} />
       <IndustryChoice state={state} />

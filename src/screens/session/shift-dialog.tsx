@@ -21,7 +21,7 @@ export function ShiftDialog({ shift, close }: { shift: ShiftInfo } & DialogProps
     </>
   );
   return (
-    <DialogFrame title={S('shift.found')} icon={<ClockIcon size={28} />} width={400} actions={actions}>
+    <DialogFrame title={S('shift.found')} icon={<ClockIcon size={28} />} width={400} actions={actions} enterAfter={300} onConfirm={() => close(true)}>
       <div className={styles.shift}>
         <p>{S('shift.since', { time: dayjs(shift.lastLoginTime).format('MM-DD HH:mm') })}</p>
         <p>{S('shift.cashier', { name: shift.cashierName })}</p>

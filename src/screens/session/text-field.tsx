@@ -1,11 +1,12 @@
 import { observer } from 'mobx-react-lite';
-import type { InputHTMLAttributes, ReactNode, Ref } from 'react';
+import { type InputHTMLAttributes, type ReactNode, type Ref, useEffect } from 'react';
 import { EyeIcon } from '../../widgets/shell/icons';
+import { goToField } from '../../widgets/shell/keys/text-field';
 import type { CheckedForm } from './checked-form';
 import { EyeOffIcon } from './icons';
 import styles from './text-field.module.css';
 
-interface TextFieldProps<Field extends string> extends Pick<InputHTMLAttributes<HTMLInputElement>, 'placeholder' | 'maxLength' | 'type' | 'onFocus'> {
+interface TextFieldProps<Field extends string> extends Pick<InputHTMLAttributes<HTMLInputElement>, 'placeholder' | 'maxLength' | 'type' | 'autoFocus' | 'onFocus'> {
   form: CheckedForm<Field>;
   name: Field;
   icon: ReactNode;
@@ -20,6 +21,10 @@ interface TextFieldProps<Field extends string> extends Pick<InputHTMLAttributes<
 /** Made of plain elements: the login must stand at once, on the slowest machine too. */
 export const TextField = observer(function TextField<Field extends string>({ form, name, icon, label, visibility, isKnown, type, placeholder, ...input }: TextFieldProps<Field>) {
   const complaint = form.complaint(name);
+  const fault = form.fault?.field === name ? form.fault : null;
+  useEffect(() => {
+    if (fault) goToField(name);
+  }, [fault, name]);
   return (
     <div>
       <label className={styles.field}>

@@ -22,6 +22,7 @@ import { shared } from '../../utils/registry';
 import { AppTraceNavigatorObserver } from '../../widgets/logs/app-trace-navigator-observer';
 import { notice } from '../../widgets/shell/layers/confirm';
 import { KeyboardRouter } from '../../widgets/shell/keys/keyboard';
+import { MarkedFields } from '../../widgets/shell/keys/marked-fields';
 import { Layers } from '../../widgets/shell/layers/layers';
 import { MessageBar } from '../../widgets/shell/messages/message-bar';
 import { navigator } from '../../widgets/shell/layers/navigator';
@@ -68,6 +69,7 @@ export async function startProgram(): Promise<void> {
   catchStrayErrors();
   SystemKeyboardGate.install();
   shared(KeyboardRouter).attach(window);
+  MarkedFields.install();
   shared(WindowService).initialize();
   navigator().buildPage = buildPage;
   navigator().observe(new AppTraceNavigatorObserver());

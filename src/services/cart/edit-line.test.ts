@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
+import { CartItem } from '../../models/cart-item';
 import { Member } from '../../models/member';
 import { MemberCoupon } from '../../models/member-coupon';
 import { Product } from '../../models/product';
@@ -145,4 +146,38 @@ test('an amount set by hand never lies above what the activities leave, and ends
   discountOrder(service, 1000);
   discountOrder(service, 2000);
   expect(service.totals.due).toBe(1500);
+});
+
+test('what was agreed for the order stays when its customer shows a card, unless the card leaves less, and is nobody else’s', () => {
+  const service = saleAt('touch');
+  sellPiece(service, tea);
+  const show = (memberNo: string | null): number => {
+    const member = memberNo && Member.create({ id: 7, name: '王', memberNo, levelId: null, phone: null, discountRate: 0.9 });
+    service.change('memberFollows', (sale) => ({ ...sale, member: member || null }));
+    return service.totals.due;
+  };
+  changeOrderAmount(service, 840);
+  expect([show('66'), show('88')]).toEqual([840, 900]);
+  changeOrderAmount(service, 840);
+  expect(show(null)).toBe(1000);
+  changeOrderAmount(service, 950);
+  expect([show('66'), service.sale.amount]).toEqual([900, null]);
+});
+
+test('a gift of an activity that was taken out stays out, also of a cart that was held, until the next customer', async () => {
+  const pencil = Product.create({ id: 3, name: '铅笔', price: 2 });
+  const giveTo = (lines: readonly unknown[]) => lines.map((_, index) => ({ activityId: String(index), activityType: 'buy_gift', giftItems: [CartItem.create({ id: `gift-${index}`, product: pencil, quantity: 1, price: 0, subtotal: 0, isGift: true, promotionName: '满赠' })], shares: [], discountAmount: 0, productIds: [] }));
+  registerShared(PromotionCalculatorService, { activities: [], exclusive: () => null, stackable: giveTo } as unknown as PromotionCalculatorService);
+  const service = saleAt('touch');
+  const names = (): string[] => service.sale.lines.map(({ product }) => product.name);
+  sellPiece(service, tea);
+  stepQuantity(service, lineOf(service, 1), -1);
+  sellWeight(service, apples, 1);
+  await holdSale(service, tell);
+  const [held] = await shared(SaleStore).held('touch');
+  await recallSale(service, held!.sale, tell);
+  expect(names()).toEqual(['茶', '苹果']);
+  [...service.sale.lines].forEach((line) => takeLineOut(service, line));
+  sellPiece(service, tea);
+  expect(names()).toEqual(['茶', '铅笔']);
 });

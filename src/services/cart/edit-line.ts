@@ -4,7 +4,7 @@ import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { OperationLogService } from '../logs/operation-log-service';
 import { ProductService } from '../products/product-service';
-import { changeQuantity, removeLine, replaceLine } from './cart-lines';
+import { changeQuantity, isActivityGift, removeLine, replaceLine } from './cart-lines';
 import { actionOf, changeLine, type LineChange } from './change-line';
 import { type SaleService, SaleRefused } from './sale-service';
 import { isPrepaid } from './sell-coupon-goods';
@@ -50,7 +50,8 @@ export const takeLineOut = (service: SaleService, line: Pick<CartItem, 'id'>): v
 export function takeLinesOut(service: SaleService, lines: readonly Pick<CartItem, 'id'>[]): void {
   const gone = lines.flatMap((line) => find(service, line) ?? []);
   if (!gone.length) return;
-  service.change('removeLine', (sale) => ({ ...sale, lines: gone.reduce((left, { id }) => removeLine(left, id), sale.lines) }));
+  const declined = gone.flatMap((line) => (isActivityGift(line) ? (line.product.id ?? []) : []));
+  service.change('removeLine', (sale) => ({ ...sale, lines: gone.reduce((left, { id }) => removeLine(left, id), sale.lines), declinedGifts: [...sale.declinedGifts, ...declined] }));
   for (const { product, quantity, subtotal } of gone) void shared(OperationLogService).logItemDelete({ productName: product.name, quantity, amount: subtotal });
 }
 

@@ -14,12 +14,10 @@ const centsOf = (lines: readonly CartItem[]): number => lines.reduce((sum, { isG
 /** Cents of the goods, and of those among them that take a discount. */
 export const goodsOf = ({ sale: { lines } }: SaleService): { goods: number; eligible: number } => ({ goods: centsOf(lines), eligible: centsOf(lines.filter(takesDiscount)) });
 
-/** What the activities leave is paid at the most: an amount that is no lower sets nothing, and ends what was set before. Answers whether one is set. */
+/** Answers whether one is set: not where the activities leave no more anyway. */
 function setAmount(service: SaleService, action: SaleAction, cents: number): boolean {
-  const { goods, promotions } = totalsOf({ ...service.sale, amount: null }, []);
-  const amount = cents < goods - promotions ? Money.centsToYuan(cents) : null;
-  service.change(action, (sale) => ({ ...sale, amount }));
-  return amount !== null;
+  service.change(action, (sale) => ({ ...sale, amount: Money.centsToYuan(cents) }));
+  return service.sale.amount !== null;
 }
 
 /** The goods for this much, in cents, as a discount. Throws `SaleRefused` where the cashier may not; false where the activities leave no more anyway. */

@@ -35,8 +35,8 @@ export function priceLines(sale: Sale, activities: Activities): Sale {
   const ids = new Set(listed.map(({ id }) => id));
   const priced = listed.flatMap((line) => (hasOwnPrice(line) ? line : priceLine(line, terms, shownIn === 'lines' ? offer : null, ids)));
   const stackable = activities.stackable(shownIn === 'order' && offer ? priced.map((line) => withShare(line, offer)) : priced, sale.member);
-  const lines = gifts ? withGifts(priced, stackable, sale.lines) : priced;
-  return { ...sale, lines: asBefore(lines, sale.lines), promotions: offer ? [offer, ...stackable] : stackable };
+  const lines = gifts ? withGifts(priced, stackable, sale) : priced;
+  return { ...sale, lines: asBefore(lines, sale.lines), promotions: offer ? [offer, ...stackable] : stackable, declinedGifts: lines.length ? sale.declinedGifts : [] };
 }
 
 /** An activity starts from the retail price: it gives traders what it takes off below their own. */
@@ -64,11 +64,11 @@ export function termsOf({ member, level }: Pick<Sale, 'member' | 'level'>): Memb
   return member && { discountRate: member.discountRate, memberPrices: level?.enableMemberPrice === 1 && member.enableMemberPrice !== 0 };
 }
 
-/** One of a kind, however many activities give it; what was chosen and written for it before stays. */
-function withGifts(priced: readonly CartItem[], results: readonly PromotionResult[], before: readonly CartItem[]): readonly CartItem[] {
+/** One of a kind, however many activities give it, and none that was taken out; what was chosen and written for it before stays. */
+function withGifts(priced: readonly CartItem[], results: readonly PromotionResult[], { lines: before, declinedGifts }: Sale): readonly CartItem[] {
   const lines = [...priced];
   for (const gift of results.flatMap(({ giftItems }) => giftItems)) {
-    if (lines.some(({ isGift, product }) => isGift && product.id === gift.product.id)) continue;
+    if (declinedGifts.includes(gift.product.id!) || lines.some(({ isGift, product }) => isGift && product.id === gift.product.id)) continue;
     const given = before.find(({ id }) => id === gift.id);
     lines.push(given ? asWanted(gift, given) : gift);
   }

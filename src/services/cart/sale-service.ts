@@ -282,7 +282,7 @@ export class SaleService {
   }
 
   private priced(sale: Sale, action?: SaleAction): Sale {
-    return priceLines({ ...withCurrentNumbers(sale), rounding: this.roundingOf(sale, action) }, shared(PromotionCalculatorService));
+    return endedIfNoLower(priceLines({ ...withCurrentNumbers(sale), rounding: this.roundingOf(sale, action) }, shared(PromotionCalculatorService)));
   }
 
   /** What the shop rounds in every sale takes the place of what the cashier has pressed, from the next change on. */
@@ -331,9 +331,17 @@ function tellUnsaved(error: unknown): void {
   if (error instanceof DatabaseError) tell(error.message, { kind: 'error', topic: 'database' });
 }
 
-/** The amount that was set by hand was meant for these lines, and for this member where members have prices of their own; a coupon for its own member. */
+/** The amount that was set by hand was meant for these lines, and for this member where members have prices of their own; a coupon for its own member. Whoever shows a card afterwards still pays what was agreed. */
 function endedWith(before: Sale, edited: Sale): Sale {
   const changedMember = edited.member?.memberNo !== before.member?.memberNo;
-  const keepsAmount = edited.amount !== before.amount || (edited.lines === before.lines && !(changedMember && tillRules[edited.till].memberPrices));
+  const hasLeft = changedMember && before.member !== null;
+  const keepsAmount = edited.amount !== before.amount || (edited.lines === before.lines && !(hasLeft && tillRules[edited.till].memberPrices));
   return { ...edited, amount: keepsAmount ? edited.amount : null, coupon: changedMember && edited.coupon === before.coupon ? null : edited.coupon };
+}
+
+/** What the member's prices and the activities leave is paid at the most: an amount that is no lower sets nothing. */
+function endedIfNoLower(sale: Sale): Sale {
+  if (sale.amount === null) return sale;
+  const { goods, promotions } = totalsOf({ ...sale, amount: null }, []);
+  return Money.yuanToCents(sale.amount) < goods - promotions ? sale : { ...sale, amount: null };
 }

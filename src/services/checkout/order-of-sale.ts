@@ -101,7 +101,7 @@ function amountsByMethod(payments: readonly PaymentRecord[], due: number): Recor
 }
 
 /** An amount set by hand for the whole order takes the place of what activities take off it. */
-const activitiesThatCount = (sale: Sale): readonly PromotionResult[] =>
+export const activitiesThatCount = (sale: Sale): readonly PromotionResult[] =>
   sale.amount === null ? sale.promotions : sale.promotions.filter((promotion) => !isOffOrder(sale, promotion));
 
 /**

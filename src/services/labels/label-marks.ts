@@ -27,8 +27,8 @@ interface Turned {
 export type LabelMark =
   /** Filled: bars, squares, lines and edges, all turned already. */
   | ({ readonly kind: 'area'; readonly isWhite?: true } & Box)
-  /** One line, from the box's left edge on, or in its middle. Where it is longer than its room, its letters are narrower. */
-  | ({ readonly kind: 'text'; readonly text: string; readonly top: number; readonly size: number; readonly bold: boolean; readonly isDigits?: true; readonly room?: number } & Turned)
+  /** One line, from the box's left edge on, or in its middle. Where it is longer than its room, its letters are narrower, or it loses its end. */
+  | ({ readonly kind: 'text'; readonly text: string; readonly top: number; readonly size: number; readonly bold: boolean; readonly isDigits?: true; readonly room?: number; readonly losesEnd?: boolean } & Turned)
   | ({ readonly kind: 'picture'; readonly path: string } & Turned);
 
 /** Dots of a label printer in so many millimetres. */
@@ -58,9 +58,11 @@ export function fillIn(text: string, fields: LabelFields): string {
 /** What a weight is called on a label that was written for pieces. */
 const inRightWords = (text: string, { unit }: LabelFields): string => (isWeightUnit(unit ?? '') ? text.replaceAll('数量：', '重量：') : text);
 
+const runsFromRight = (text: string): boolean => /\p{Script=Arabic}/u.test(text);
+
 /** A name that runs from right to left must not turn round the price beside it. */
 const inOwnDirection = (fields: LabelFields): LabelFields =>
-  Object.fromEntries(Object.entries(fields).map(([name, text]) => [name, /\p{Script=Arabic}/u.test(text) ? `\u2068${text}\u2069` : text]));
+  Object.fromEntries(Object.entries(fields).map(([name, text]) => [name, runsFromRight(text) ? `\u2068${text}\u2069` : text]));
 
 /** Everything on a label. Throws, in words for the cashier, where a code can't hold its text. */
 export function labelMarks({ width, height, elements }: LabelTemplateModel, fields: LabelFields): LabelMark[] {
@@ -98,7 +100,9 @@ function marksOf(element: LabelElement, box: Box, text: string, label: Size, dot
     case 'text': {
       const [line = ''] = text.split(/[\r\n]/);
       const size = ((element.fontSize ?? 12) * dotsInMillimetre) / 2.835;
-      const room = tellsAmount(element) ? { room: Math.max(1, reach.width - dotsInMillimetre) } : {};
+      const isAmount = tellsAmount(element);
+      // Beyond the label's edge others lose their end, and these would lose their beginning.
+      const room = isAmount || runsFromRight(line) ? { room: Math.max(1, reach.width - dotsInMillimetre), losesEnd: !isAmount } : {};
       return line ? [{ kind: 'text', text: line, top: box.y, size, bold: element.bold ?? false, ...room, ...turned }] : [];
     }
     case 'barcode': {

@@ -49,12 +49,14 @@ export function textMeasure(look: Pick<TextMark, 'size' | 'bold'>): (text: strin
   return (text) => surface.measureText(text).width;
 }
 
-function drawText(surface: Surface, { text, top, size, bold, isDigits, room, box }: TextMark): void {
+function drawText(surface: Surface, { text, top, size, bold, isDigits, room, losesEnd, box }: TextMark): void {
   surface.font = fontOf({ size, bold, isDigits });
   surface.direction = 'ltr';
   surface.textAlign = isDigits ? 'center' : 'left';
   surface.textBaseline = 'alphabetic';
-  surface.fillText(text, isDigits ? box.x + box.width / 2 : box.x, top + size * baseline, room);
+  let line = text;
+  if (losesEnd) while (surface.measureText(line).width > room!) line = [...line].slice(0, -1).join('');
+  surface.fillText(line, isDigits ? box.x + box.width / 2 : box.x, top + size * baseline, room);
 }
 
 /** As large as its box allows, and in the middle of it. */

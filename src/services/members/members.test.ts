@@ -184,10 +184,12 @@ test('an answer that comes after the end of the login changes nobody in the next
   ] as const) {
     await database().switchToMerchant('100001');
     const asked = control.requests.length;
-    control.fail({ delay: 200 }, { action, times: 1 });
+    let answerNow = (): void => undefined;
+    control.fail({ until: new Promise<void>((answered) => (answerNow = answered)) }, { action, times: 1 });
     const answer = work();
     await expect.poll(() => control.requests.slice(asked).some((request) => request.action === action)).toBe(true);
     await database().switchToMerchant('100002');
+    answerNow();
     await answer;
     expect(await neighbours(), action).toEqual(known);
     // The second half of a debt names a member by the number.

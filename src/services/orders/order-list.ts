@@ -4,13 +4,15 @@ import { containing } from '../../database/like';
 import type { Order } from '../../models/order';
 import { dateTime, integer, real, text } from '../../models/read-json';
 import { epochSeconds } from '../../utils/local-time';
+import { codeSources } from '../cart/code-sources';
+import { readGoods } from '../cart/scanned-code';
 
 export interface OrderFilter {
   start: Date;
   end: Date;
   /** "refunded": whatever came back of them. */
   kind: 'all' | 'paid' | 'refunded' | 'exception';
-  /** A part of the order's number, or of the name of something sold with it. A whole number is found whatever its day. */
+  /** A part of the order's number, or of the name of something sold with it, or the code on that. A whole number is found whatever its day. */
   text: string;
 }
 
@@ -53,11 +55,18 @@ export async function listOrders({ start, end, kind, text }: OrderFilter): Promi
   else add('created_at >= ? AND created_at <= ?', epochSeconds(start), epochSeconds(end));
   if (wanted && !isWhole) {
     const part = containing(wanted);
-    add("(order_no LIKE ? ESCAPE '\\' OR EXISTS (SELECT 1 FROM order_items WHERE order_id = orders.id AND product_name LIKE ? ESCAPE '\\'))", part, part);
+    add("(order_no LIKE ? ESCAPE '\\' OR EXISTS (SELECT 1 FROM order_items WHERE order_id = orders.id AND (product_name LIKE ? ESCAPE '\\' OR product_id = ?)))", part, part, goodsOf(wanted));
   }
   const find = `INSERT INTO listed_orders (order_id) SELECT id FROM orders WHERE ${conditions.join(' AND ')} ORDER BY created_at DESC, id DESC`;
   const written = await helper.batch([...emptyList, { sql: find, args }]);
   return written.at(-1)!.changes;
+}
+
+/** Which goods bear a code: their barcode, or the label of a scale. */
+function goodsOf(code: string): number | null {
+  const found = readGoods(code, codeSources('touch'));
+  if (found.kind === 'label') return found.label.product.id;
+  return found.kind === 'product' ? found.product.id : null;
 }
 
 export const isListed = async (id: number): Promise<boolean> => (await database().query('SELECT 1 FROM listed_orders WHERE order_id = ?', [id])).length > 0;

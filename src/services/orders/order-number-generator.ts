@@ -80,6 +80,9 @@ export class OrderNumberGenerator {
   }
 }
 
+/** Whether a till of this program has given it, be it this one or another. */
+export const isOrderNumber = (text: string): boolean => /^20\d{16}$/.test(text);
+
 const timeDigits = (time: Date): string => localTimeText(time).slice(0, 19).replace(/\D/g, '');
 
 const digits = (value: number, length: number): string => String(value).padStart(length, '0');

@@ -107,6 +107,24 @@ test('whom the shop dismisses while they work here is locked out; a list that la
   expect(await isRefusedAfter()).toBe(true);
 });
 
+test('a right that the shop takes away ends with the next staff list; one that says nothing readable of them changes nothing, after a restart too', async () => {
+  const { server, restart } = await openShop();
+  const staff = server.control.shop().records('employees');
+  const manager = staff.find({ employee_code: demoManager.employeeNo })!;
+  await auth().loginWithEmployee(demoManager.merchantId, demoManager.employeeNo, demoManager.password);
+  const mayRefundAfter = async (permissions: unknown): Promise<boolean> => {
+    staff.change(manager, { permissions });
+    await download();
+    return shared(PermissionService).canRefund;
+  };
+  const withoutRefunds = { pos: ['cashier.process_sale'], schema_version: 2 };
+  expect([await mayRefundAfter('{'), await mayRefundAfter(withoutRefunds), await mayRefundAfter('{}')]).toEqual([true, false, false]);
+  await restart();
+  await auth().checkLoginStatus();
+  const permission = shared(PermissionService);
+  expect([permission.canRefund, permission.hasPosPermission('cashier', 'process_sale')]).toEqual([false, true]);
+});
+
 test('what staff do whose number has letters is not written down as the owner’s', async () => {
   const { server, restart } = await openShop();
   const staff = server.control.shop().records('employees');

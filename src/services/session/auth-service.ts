@@ -8,7 +8,7 @@ import { shared } from '../../utils/registry';
 import { DeviceService } from '../device/device-service';
 import { startDataLayer } from './data-layer';
 import { fetchEmployees } from './login/employee-list';
-import { isDismissed, loadPermissions, staffNumber } from './login/employee-record';
+import { isDismissed, listedPermissions, loadPermissions, staffNumber } from './login/employee-record';
 import { describeLoginError } from './login/login-errors';
 import { enterAsKnown, enterMerchant, loginOfflineWithEmployee, loginOfflineWithPhone } from './login/offline-login';
 import { askForEmployee, askForOwner, enterAsEmployee, enterAsOwner, merchantOfOwner } from './login/online-login';
@@ -35,6 +35,8 @@ export class AuthService {
   isBusy = false;
   /** The server has refused, late, whoever works here, or the shop has dismissed them: the till is theirs until the sale that is open has ended. */
   isRefused = false;
+  /** What whoever works here may do, as the server has said last; null for the owner. */
+  permissions: PermissionModel | null = null;
   private session: Session | null = null;
   /** The staff list lacked whoever works here already when the server let them in. */
   private isUnlisted = false;
@@ -76,10 +78,6 @@ export class AuthService {
     return this.session?.token ?? null;
   }
 
-  get permissions(): PermissionModel | null {
-    return this.session?.permissions ?? null;
-  }
-
   get loginEmployeeNo(): string | null {
     return this.session?.employeeNo ?? null;
   }
@@ -100,9 +98,9 @@ export class AuthService {
 
   get currentUser(): UserModel | null {
     if (!this.session) return null;
-    const { merchantId, userName, token, permissions } = this.session;
+    const { merchantId, userName, token } = this.session;
     return this.userType === 'employee'
-      ? new UserModel(merchantId, this.currentEmployeeId, userName || '用户', token, 'employee', permissions)
+      ? new UserModel(merchantId, this.currentEmployeeId, userName || '用户', token, 'employee', this.permissions)
       : new UserModel(merchantId, ownerId, '老板', token, 'merchant');
   }
 
@@ -153,6 +151,7 @@ export class AuthService {
     await shared(SessionSteps).end();
     await shared(StorageService).clearUser();
     this.session = null;
+    this.permissions = null;
   }
 
   async getCurrentUser(): Promise<{ id: string; name: string; userType: LoginType; merchantId: number | null } | null> {
@@ -165,14 +164,16 @@ export class AuthService {
     return this.session ? fetchEmployees(this.session) : { success: false, message: S('login.not_logged_in') };
   }
 
-  /** To be called when a staff list has come. One that lacks half the staff locks nobody out twice: the server has let them in again since. */
+  /** To be called when a staff list has come: what it allows counts from now on. One that lacks half the staff locks nobody out twice: the server has let them in again since. */
   async heedStaffList(): Promise<void> {
     const { session } = this;
     if (!session?.employeeNo) return;
-    const isGone = await isDismissed(session.employeeNo);
+    const [isGone, permissions] = await Promise.all([isDismissed(session.employeeNo), listedPermissions(session.employeeNo)]);
     if (this.session !== session) return;
-    if (!isGone) this.isUnlisted = false;
-    else if (!this.isUnlisted) this.isRefused = true;
+    if (!isGone) {
+      this.isUnlisted = false;
+      this.permissions = permissions ?? this.permissions;
+    } else if (!this.isUnlisted) this.isRefused = true;
   }
 
   /** One login at a time: a second one finds the door closed until the first has gone its whole way. */
@@ -224,6 +225,7 @@ export class AuthService {
 
   private begin(session: Session): void {
     this.session = session;
+    this.permissions = session.permissions;
     this.isRefused = false;
     console.log(`✅ 已登录: 商户 ${session.merchantId}, 操作员 ${this.currentEmployeeId}${session.offline ? '（离线）' : ''}`);
     if (!session.offline) shared(DeviceService).startHeartbeat(session.merchantId);

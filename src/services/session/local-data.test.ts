@@ -8,6 +8,7 @@ import { database } from '../../database/database-helper';
 import type { Values } from '../../database/executor';
 import { platform } from '../../platform';
 import { shared } from '../../utils/registry';
+import { facesFolder } from '../push/face-sync-service';
 import { SettingsService } from '../shell/settings-service';
 import { AuthService } from './auth-service';
 import { clearLocalData, findOpenBusiness } from './local-data';
@@ -17,6 +18,7 @@ import { SessionSteps } from './session-steps';
 const databases = async (): Promise<string[]> => (await platform.sqlite.list()).map(({ file }) => file).toSorted();
 const settings = 'documents/data/settings.json';
 const template = 'documents/data/receipt_templates.json';
+const photograph = `${facesFolder}/100001_1.jpg`;
 
 /** A till on which a merchant has worked, with what the recognition of goods has learned for two. */
 async function usedTill(): Promise<string> {
@@ -25,7 +27,7 @@ async function usedTill(): Promise<string> {
   await shared(AuthService).loginWithPhone(demoMerchant.phone, demoMerchant.password);
   await rememberLogin({ type: 'phone', phone: demoMerchant.phone, merchantId: '', employeeNo: '', password: demoMerchant.password });
   for (const file of ['ai_features.db', 'ai_features_7.db']) await platform.sqlite.close((await platform.sqlite.open(file)).connection);
-  for (const file of [settings, template]) await platform.files.writeText(file, '{}');
+  for (const file of [settings, template, photograph]) await platform.files.writeText(file, '{}');
   const { preferences } = platform;
   await preferences.setInt('printer_config_port', 9100);
   await preferences.setString('payment_api_url_sxf', 'https://pay.example');
@@ -47,6 +49,7 @@ test('what the server can send again goes, and the set-up of the device stays', 
   expect([preferences.getInt('printer_config_port'), preferences.getInt('ai_similarity_threshold')]).toEqual([9100, null]);
   expect([await secrets.get('saved_password'), await secrets.get('auth_token/merchant_100001.db')]).toEqual([null, null]);
   expect([await files.status(settings), await files.status(template)]).not.toContain(null);
+  expect(await files.status(photograph)).toBeNull();
   expect(await shared(AuthService).loginWithPhone(demoMerchant.phone, demoMerchant.password)).toMatchObject({ success: true });
 });
 
@@ -63,7 +66,7 @@ test('a full reset leaves the language alone', async () => {
   expect(await databases()).toEqual([]);
   expect(platform.preferences.keys()).toEqual([]);
   expect(shared(SettingsService).operationMode).toBe('touch');
-  expect(await platform.files.status(template)).toBeNull();
+  expect([await platform.files.status(template), await platform.files.status(photograph)]).toEqual([null, null]);
   expect(await platform.files.status(settings)).not.toBeNull();
 });
 

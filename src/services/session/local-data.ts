@@ -22,6 +22,8 @@ export interface OpenBusiness {
 const learnedFeatures = 'ai_features.db';
 const deviceFiles = [learnedFeatures, 'data/receipt_templates.json', 'data/label_templates.json'].map((path) => `${folders.documents}/${path}`);
 
+const memberPictures = `${folders.documents}/faces`;
+
 /** Of every merchant who has worked on this till. */
 export async function findOpenBusiness(): Promise<OpenBusiness[]> {
   const open: OpenBusiness[] = [];
@@ -69,6 +71,7 @@ export async function clearLocalData({ keepSettings }: { keepSettings: boolean }
   await tolerant(() => clearPreferences(keepSettings));
   database().setMerchantId(null);
   await database().close(() => removeDatabases(keepSettings));
+  await tolerant(() => platform.files.remove(memberPictures));
   if (!keepSettings) for (const path of deviceFiles) await platform.files.remove(path);
   return [];
 }

@@ -1,3 +1,5 @@
+import { type KeyPress, latinKey } from '../shortcuts/key-names';
+
 /** With Ctrl: editing a text, and the size of the page. */
 const keptWithControl = 'acvxyz+-=0';
 
@@ -15,7 +17,9 @@ export function keepBrowserPagesOut(): void {
   for (const event of ['contextmenu', 'dragover', 'drop']) window.addEventListener(event, (way) => way.preventDefault());
 }
 
-export function belongsToBrowser({ key, ctrlKey, metaKey, altKey, shiftKey }: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>): boolean {
+export function belongsToBrowser(event: KeyPress & Pick<KeyboardEvent, 'ctrlKey' | 'metaKey' | 'altKey'>): boolean {
+  const { ctrlKey, metaKey, altKey, shiftKey } = event;
+  const key = latinKey(event);
   if (/^F\d+$/.test(key)) return key !== 'F11';
   if (key.startsWith('Browser')) return true;
   // The browser's own tasks, and what it has stored: each opens a window of its own.

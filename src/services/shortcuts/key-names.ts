@@ -13,3 +13,15 @@ export function nameOfKey({ key, code, shiftKey }: KeyPress): string | null {
   if (/^[a-z]$/i.test(key)) return key.toUpperCase();
   return named[key] ?? /^Key([A-Z])$/.exec(code)?.[1] ?? null;
 }
+
+/**
+ * What a key writes on a Latin keyboard, whatever alphabet it is set to: scanners press keys, and mean Latin letters. A named
+ * key keeps its name. A long `key` is not always one: on a Uyghur keyboard one key writes two letters.
+ */
+export function latinKey({ key, code, shiftKey }: KeyPress): string {
+  if (/^[ -~]+$/.test(key)) return key;
+  const letter = /^Key([A-Z])$/.exec(code)?.[1];
+  if (letter) return shiftKey ? letter : letter.toLowerCase();
+  if (code === 'Slash') return shiftKey ? '?' : '/';
+  return key;
+}

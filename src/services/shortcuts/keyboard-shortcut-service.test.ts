@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { startTill } from '../../../test/till';
 import { platform } from '../../platform';
-import { nameOfKey } from './key-names';
+import { latinKey, nameOfKey } from './key-names';
 import { KeyboardShortcutService } from './keyboard-shortcut-service';
 import { effectiveKey } from './shortcut-table';
 
@@ -19,6 +19,11 @@ test.each([
   ['ArrowUp', 'ArrowUp', false, null],
 ])('the key %s (%s) is called %s', (key, code, shiftKey, name) => {
   expect(nameOfKey({ key, code, shiftKey })).toBe(name);
+});
+
+test('on a Uyghur keyboard, too, a scanned code is Latin', () => {
+  const keys = [['ھ', 'KeyA', true], ['ب', 'KeyB', false], ['لا', 'KeyL', true], ['ئ', 'Slash', false], ['؟', 'Slash', true], ['-', 'Minus', false], ['7', 'Digit7', false], ['Enter', 'Enter', false]] as const;
+  expect(keys.map(([key, code, shiftKey]) => latinKey({ key, code, shiftKey }))).toEqual(['A', 'b', 'L', '/', '?', '-', '7', 'Enter']);
 });
 
 test('a key that the shop has chosen frees the old one, is refused to a second action, and outlives a restart', async () => {

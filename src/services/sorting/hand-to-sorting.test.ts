@@ -38,14 +38,15 @@ beforeEach(async () => {
   giveLine(till, till.sale.lines[1]!);
 });
 
-test('a sale is handed over once, as it was agreed, and what was paid for it goes back first', async () => {
+test('a sale is handed over once, as it was agreed, what was paid for it goes back first, and the next is nobody’s yet', async () => {
+  till.change('member', (sale) => ({ ...sale, member: trader }));
   expect(await payInCash(till, 500)).toMatchObject({ state: 'part' });
   // The server has numbered the customer since.
   await database().transaction('number', (txn) => rememberNumber(txn, 'members', 7, 70));
   const answers = await Promise.all([handToSorting(till, trader, tell), handToSorting(till, trader, tell)]);
   expect(answers.map(({ state }) => state).toSorted()).toEqual(['busy', 'stored']);
   expect(returned).toContain(500);
-  expect(till.isEmpty).toBe(true);
+  expect([till.isEmpty, till.sale.member]).toEqual([true, null]);
   expect(await stored()).toEqual({
     orders: [{ member_id: 70, member_name: '王', final_amount: 13.33, paid_amount: 0, payment_status: 'sorting_pending' }],
     lines: [{ product_name: '米', subtotal: 13.33 }, { product_name: '皂', subtotal: 0 }],

@@ -1,4 +1,4 @@
-import { Sale } from '../../models/sale';
+import type { Sale } from '../../models/sale';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import type { TellReleased } from '../cart/hold-sale';
@@ -17,7 +17,7 @@ export type HandedOver = { state: 'stored'; goods: GoodsToPick } | { state: 'bus
 
 /**
  * Makes of the sale an order that is picked first, and paid for afterwards. In one transaction it is stored there and leaves
- * the till, whose next sale is for the same customer.
+ * the till, whose next sale is anybody's.
  */
 export async function handToSorting(service: SaleService, customer: NonNullable<Sale['member']>, tell: TellReleased): Promise<HandedOver> {
   if (service.refusal('clear')) return { state: 'busy' };
@@ -48,7 +48,7 @@ export async function handToSorting(service: SaleService, customer: NonNullable<
       },
     });
     if (!isStored) return { state: 'failed' };
-    service.begin({ ...Sale.begin(sale.till), member: sale.member, level: sale.level });
+    service.begin();
     return { state: 'stored', goods: { seller: currentEmployeeName ?? '批发商城', customer, lines, total } };
   } finally {
     service.storing = false;

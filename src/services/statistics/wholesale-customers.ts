@@ -7,21 +7,23 @@ import { membersWhere } from '../members/member-lookups';
 export const phoneOf = ({ phone, memberNo }: Pick<Member, 'phone' | 'memberNo'>): string => (!phone || phone === memberNo || phone.startsWith('WX_') ? '' : phone);
 
 export interface CustomerFilter {
-  /** A part of a name or phone. */
+  /** A part of a name or phone, or a whole card number. */
   search: string;
   owesOnly: boolean;
 }
 
 /** The members to whom a trader sells, the newest first. */
 export function customersOf({ search, owesOnly }: CustomerFilter) {
-  const part = containing(search.trim());
-  const condition = `status = 1 AND (member_name LIKE ? ESCAPE '\\' OR phone LIKE ? ESCAPE '\\')${owesOnly ? ' AND debt > 0' : ''}`;
+  const text = search.trim();
+  const part = containing(text);
+  const args = [part, part, text];
+  const condition = `status = 1 AND (member_name LIKE ? ESCAPE '\\' OR phone LIKE ? ESCAPE '\\' OR member_no = ?)${owesOnly ? ' AND debt > 0' : ''}`;
   return {
     async count(): Promise<number> {
-      const [row] = await database().query<{ count: number }>(`SELECT COUNT(*) AS count FROM members WHERE ${condition}`, [part, part]);
+      const [row] = await database().query<{ count: number }>(`SELECT COUNT(*) AS count FROM members WHERE ${condition}`, args);
       return row!.count;
     },
-    load: (offset: number, limit: number): Promise<Member[]> => membersWhere(condition, [part, part], offset, limit),
+    load: (offset: number, limit: number): Promise<Member[]> => membersWhere(condition, args, offset, limit),
   };
 }
 

@@ -19,22 +19,24 @@ import { ask } from '../shell/layers/navigator';
 /** The answer goes to this line, wherever it stands by then, or nowhere. */
 export async function editLine(service: SaleService, line: CartItem): Promise<void> {
   const { till } = service.sale;
+  service.selectLine(line.id);
+  const isTrade = tillRules[till].prices === 'wholesale';
   const price = listPriceOf(till, line.product);
   const costOf = (quantity?: number): number => {
     // Traders agree on prices line by line, and what was agreed holds for every quantity.
-    if (tillRules[till].prices === 'wholesale') return quantity === undefined ? line.subtotal : CartItem.subtotalOf(line.price, quantity, line.discount);
+    if (isTrade) return quantity === undefined ? line.subtotal : CartItem.subtotalOf(line.price, quantity, line.discount);
     return CartItem.subtotalOf(price, quantity ?? line.quantity, 1);
   };
-  const edit = await ask(EditLineDialog, { line, changeForGood: (price: number) => changeForGood(service, line, price), price, costOf });
+  const edit = await ask(EditLineDialog, { line, weighsFirst: !isTrade, changeForGood: (price: number) => changeForGood(service, line, price), price, costOf });
   // A price for good was changed while the dialog stood.
   if (!edit || edit.kind === 'permanentPrice') return;
   // A trader who types 0 wants no discount; goods are given away by their own button.
-  if (edit.kind === 'discount' && edit.value === 0 && tillRules[till].prices === 'wholesale') return;
+  if (edit.kind === 'discount' && edit.value === 0 && isTrade) return;
   if (edit.kind === 'remove') return void takeLinesOut(service, [line]);
   if (edit.kind === 'quantity' && edit.value > line.quantity && !(await isInStock(service, line.product))) return;
   const apply = (change: LineChange): boolean => attemptChange(() => lines.applyEdit(service, line, change));
   if (edit.kind === 'quantity' && isWeighedProduct(line.product)) return sellReading(service, { quantity: edit.value, unit: line.product.unit }, (value) => apply({ kind: 'quantity', value }));
-  if (!apply(edit) || edit.kind !== 'discount' || edit.value === 100 || tillRules[till].prices === 'retail') return;
+  if (!apply(edit) || edit.kind !== 'discount' || edit.value === 100 || !isTrade) return;
   // A discount is one on the retail price, and traders may pay less than that already.
   if (costsAsBefore(service, line)) tillMessages.center(S('cashier.edit_dialog.no_lower'), 'orange');
 }
@@ -63,7 +65,7 @@ async function changeForGood(service: SaleService, line: Pick<CartItem, 'id' | '
   return attempt(change);
 }
 
-/** Size and preparation of the line that was touched last. */
+/** Size and preparation of the line that was tapped or changed last. */
 export async function chooseFlavor(service: SaleService): Promise<void> {
   const { sale, selectedLineId } = service;
   const line = sale.lines.find(({ id }) => id === selectedLineId) ?? sale.lines.at(-1);

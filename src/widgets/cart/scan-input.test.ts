@@ -4,10 +4,10 @@ import { ScanInput } from './scan-input';
 function typist() {
   let now = 1000;
   const input = new ScanInput(() => now);
-  const type = (keys: string, gap: number): void => {
+  const type = (keys: Iterable<string>, gap: number, code = ''): void => {
     for (const key of keys) {
       now += gap;
-      input.type({ key, ctrlKey: false, altKey: false, metaKey: false });
+      input.type({ key, code, shiftKey: true, ctrlKey: false, altKey: false, metaKey: false });
     }
   };
   return { input, type, wait: (time: number) => (now += time) };
@@ -24,6 +24,15 @@ test('a scan counts by itself, whatever stood in the field before', () => {
   const link = `https://www.iesdouyin.com/share/${'a1'.repeat(40)}`;
   type(link, 10);
   expect(input.take()).toBe(link);
+});
+
+test('a scanner means Latin letters on a Uyghur keyboard, too; a hand does not', () => {
+  const { input, type, wait } = typist();
+  type(['لا'], 300, 'KeyL');
+  wait(300);
+  type(['لا'], 10, 'KeyL');
+  type('-1234567', 10);
+  expect([input.takeScan(), input.text]).toEqual(['L-1234567', 'لا']);
 });
 
 test('a scanner that stutters, or is slow over the air, loses nothing', () => {

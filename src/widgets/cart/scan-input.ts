@@ -1,5 +1,8 @@
 import { makeAutoObservable } from 'mobx';
+import { type KeyPress, latinKey } from '../../services/shortcuts/key-names';
 import { KeyPace, shortestScan } from '../shell/keys/key-pace';
+
+export type TypedKey = KeyPress & Pick<KeyboardEvent, 'ctrlKey' | 'altKey' | 'metaKey'>;
 
 /**
  * What scanners type and what is typed by hand, key by key. There is no text field behind it that could lose its
@@ -8,8 +11,9 @@ import { KeyPace, shortestScan } from '../shell/keys/key-pace';
 export class ScanInput {
   /** What the search field shows. */
   text = '';
-  /** Typed since a hand has rested last, and how fast. */
+  /** Typed since a hand has rested last, as scanners mean it, and how fast; and what stood there before. */
   private burst = '';
+  private before = '';
   private pace = new KeyPace();
 
   constructor(
@@ -17,19 +21,25 @@ export class ScanInput {
     /** Whether what a hand types is meant for a checkout that is about to open: scans count on, and nothing else stays here. */
     private readonly readsScansOnly: () => boolean = () => false,
   ) {
-    makeAutoObservable<this, 'burst' | 'pace' | 'now' | 'readsScansOnly'>(this, { burst: false, pace: false, now: false, readsScansOnly: false }, { autoBind: true });
+    makeAutoObservable<this, 'burst' | 'before' | 'pace' | 'now' | 'readsScansOnly'>(this, { burst: false, before: false, pace: false, now: false, readsScansOnly: false }, { autoBind: true });
   }
 
   /** Takes a character or a backspace; false for every other key. */
-  type({ key, ctrlKey, altKey, metaKey }: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'altKey' | 'metaKey'>): boolean {
+  type(event: TypedKey): boolean {
+    const { key, ctrlKey, altKey, metaKey } = event;
     if (ctrlKey || altKey || metaKey) return false;
     if (key === 'Backspace') {
       this.write(this.text.slice(0, -1));
       return true;
     }
-    if (key.length !== 1 || (key === ' ' && !this.text)) return false;
-    this.pace.press({ key, repeat: false, timeStamp: this.now() });
-    this.burst = this.pace.isAfterPause ? key : this.burst + key;
+    const latin = latinKey(event);
+    if (latin.length !== 1 || (key === ' ' && !this.text)) return false;
+    this.pace.press({ key: latin, repeat: false, timeStamp: this.now() });
+    if (this.pace.isAfterPause) {
+      this.burst = '';
+      this.before = this.text;
+    }
+    this.burst += latin;
     if (!this.readsScansOnly()) this.text += key;
     return true;
   }
@@ -44,8 +54,8 @@ export class ScanInput {
 
   /** Only what a scanner has typed, which leaves the field; empty where a hand did. */
   takeScan(): string {
-    const { burst, text, pace: { isScan } } = this;
-    if (isScan) this.text = text.slice(0, -burst.length);
+    const { burst, pace: { isScan } } = this;
+    if (isScan) this.text = this.before;
     this.endBurst();
     return isScan ? burst : '';
   }

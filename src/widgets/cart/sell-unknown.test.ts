@@ -6,7 +6,9 @@ import { saleAt } from '../../services/cart/sale-service';
 import { DouyinVerifyService } from '../../services/cloud-orders/douyin-verify-service';
 import { ProductService } from '../../services/products/product-service';
 import { NetworkManager } from '../../services/sync/network-manager';
-import { shared } from '../../utils/registry';
+import { registerShared, shared } from '../../utils/registry';
+// On a busy machine it can take longer to load than a test waits.
+import '../products/codes/central-barcode-dialog';
 import { navigator } from '../shell/layers/navigator';
 import { takeCode } from './take-code';
 import { tillMessages } from './till-messages';
@@ -23,6 +25,21 @@ test('of two new pieces scanned in a hurry the cashier describes the first, and 
   navigator().top!.close({ ...product, id: await shared(ProductService).createProduct(product) });
   await scans;
   expect(service.sale.lines.map(({ product: { name }, quantity }) => [name, quantity])).toEqual([['杏汁', 2]]);
+}, 20_000);
+
+test('while the server says nothing, new goods are not taken for a coupon', async () => {
+  const control = await openShop();
+  await download();
+  navigator().replaceAll('/');
+  registerShared(DouyinVerifyService, { isCouponLink: () => false, isCouponCode: () => true } as unknown as DouyinVerifyService);
+  await shared(NetworkManager).checkConnection();
+  let answer = (): void => undefined;
+  control.fail({ until: new Promise<void>((resolve) => (answer = resolve)) }, { path: 'barcode-client.php' });
+  const scan = takeCode({ service: saleAt('touch'), openCheckout: async () => undefined }, demoNewBarcode);
+  await vi.waitFor(() => expect(navigator().top?.name).toBe('CentralBarcodeDialog'), 10_000);
+  answer();
+  navigator().top!.close();
+  await scan;
 }, 20_000);
 
 test('while the server is away, new goods are not taken for a coupon', async () => {

@@ -15,7 +15,7 @@ import { tillMessages } from './till-messages';
 /** Milliseconds: a library that says nothing for so long leaves the goods to the cashier, whose customer waits. */
 const patience = 4000;
 
-const silence = (): Promise<null> => new Promise((resolve) => setTimeout(() => resolve(null), patience));
+const silence = (): Promise<undefined> => new Promise((resolve) => setTimeout(resolve, patience));
 
 /**
  * A code that the catalogue does not know yet: goods that were stored a moment ago, or what the library that all shops
@@ -41,8 +41,8 @@ export function sellUnknown(service: SaleService, code: string, sell: (product: 
     const mayBeNew = isBarcode || tillRules[till].newGoods === 'any';
     if (isBarcode) tillMessages.info(S('cashier.querying_cloud'));
     const found = isBarcode ? await Promise.race([shared(CentralBarcodeService).queryByBarcode(code), silence()]) : null;
-    // Coupons are redeemed at the server alone; goods are sold without it.
-    const mayBeCoupon = shared(DouyinVerifyService).isCouponCode(code) && (!mayBeNew || shared(NetworkManager).isOnline);
+    // Coupons are redeemed at the server alone; goods are sold without it, also where it only says nothing.
+    const mayBeCoupon = shared(DouyinVerifyService).isCouponCode(code) && (!mayBeNew || (shared(NetworkManager).isOnline && found !== undefined));
     if (!found && mayBeCoupon && !hasEnded(code) && (await (await import('../cloud-orders/take-coupon')).takeCoupon(service, code))) return false;
     if (!mayBeNew) return tillMessages.info(S('cashier.code_unknown', { code })), false;
     const blank = { product_name: '', retail_price: 0, category_name: '' };

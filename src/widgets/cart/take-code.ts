@@ -24,7 +24,7 @@ type Roads = { readonly [Kind in ScannedCode['kind']]: (counter: Counter, code: 
 
 /** What becomes of a code, at whichever till. */
 const roads: Roads = {
-  price: ({ service }, _code, { price }) => attemptChange(() => sellTemporary(service, { name: '临时商品', price, quantity: 1, unit: null })),
+  price: ({ service }, _code, { price }) => attemptChange(() => sellTemporary(service, { name: S('cashier.temp_product_name'), price, quantity: 1, unit: null })),
   product: ({ service }, _code, { product, traceNo }) => sellNamed(service, product, traceNo),
   label: ({ service }, _code, { label }) => attemptChange(() => sellLabel(service, label)),
   payment: takePaymentCode,

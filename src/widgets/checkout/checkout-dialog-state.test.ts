@@ -9,6 +9,7 @@ import { SaleService } from '../../services/cart/sale-service';
 import { SaleStore } from '../../services/cart/sale-store';
 import { payInCash } from '../../services/checkout/pay-sale';
 import { getMemberByCardNo } from '../../services/members/member-lookups';
+import { DouyinVerifyService } from '../../services/cloud-orders/douyin-verify-service';
 import { PayerOpenidService } from '../../services/payments/payer-openid-service';
 import { PaymentConfigService } from '../../services/payments/payment-config-service';
 import { ProductCatalogue } from '../../services/products/search/product-catalogue';
@@ -63,6 +64,24 @@ test('a part in cash, then the customer’s code, though cash is chosen', async 
   await state.takeScan(code.pays);
   expect(orders(control)).toEqual([['declined', due - 500], ['paid', due - 500]]);
   expect([left.mock.calls.length, till.lastOrder]).toMatchObject([1, { cashAmount: 5, finalAmount: due / 100 }]);
+  close();
+});
+
+test('an amount that would bring too much change is typed anew, and what stood there before can be taken', async () => {
+  const { state } = await openCheckout({ method: 'cash' });
+  const close = state.open();
+  press(state, '900');
+  expect(state.entered).toBe(9000);
+  press(state, '3');
+  expect(state.entered).toBe(300);
+  close();
+});
+
+test('a coupon’s link is no customer’s code', async () => {
+  const { control, state } = await openCheckout({ method: 'scan' });
+  const close = state.open();
+  shared(DouyinVerifyService).isBound = true;
+  expect([await state.charge('https://v.douyin.com/abc/'), control.trades()]).toEqual([null, []]);
   close();
 });
 

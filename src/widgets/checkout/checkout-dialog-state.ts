@@ -46,6 +46,8 @@ export class CheckoutDialogState {
   readonly payer: PayerSearch;
   /** What was typed; null while the amount still owed is proposed. */
   private typed: string | null = null;
+  /** Whether the next key takes the place of what was typed: the last one would have made it too much. */
+  private beginsAnew = false;
   private restProposedAt = -Infinity;
   /** How often the cashier has decided something. */
   private decisions = 0;
@@ -182,7 +184,7 @@ export class CheckoutDialogState {
   /** Answers what went wrong, for the panel that has read the code. */
   async charge(code: string): Promise<string | null> {
     const { kind } = this.read(code);
-    if (kind === 'product' || kind === 'label') return refuseScan(), null;
+    if (kind === 'product' || kind === 'label' || kind === 'coupon') return refuseScan(), null;
     const outcome = await this.payByCode(code);
     if (outcome?.state === 'refused') return outcome.message;
     if (outcome?.state === 'noChannel') return S('checkout.payment_channel_not_configured');
@@ -211,16 +213,16 @@ export class CheckoutDialogState {
   }
 
   clear(): void {
-    this.typed = '';
+    this.retype('');
   }
 
   backspace(): void {
-    this.typed = (this.typed ?? Money.display(this.entered)).slice(0, -1);
+    this.retype((this.typed ?? Money.display(this.entered)).slice(0, -1));
   }
 
   /** Takes "0" to "9", "00" or ".". What can be a scanner's key raises no question. */
   press(key: string, { ofScan = false } = {}): void {
-    const before = this.typed ?? '';
+    const before = this.beginsAnew ? '' : (this.typed ?? '');
     const decimals = before.split('.')[1];
     if (key === '.' ? before.includes('.') : decimals !== undefined && decimals.length + key.length > 2) return;
     this.enter(key === '.' ? `${before || '0'}.` : before === '0' ? key : before + key, ofScan);
@@ -261,19 +263,22 @@ export class CheckoutDialogState {
 
   /** What is owed, whenever that or the way to pay has changed; the next key replaces it. */
   private propose(): void {
-    this.typed = null;
+    this.retype(null);
   }
 
   private retype(typed: string | null): void {
     this.typed = typed;
+    this.beginsAnew = false;
   }
 
   private enter(text: string, ofScan = false): void {
     const entered = Money.yuanToCents(Number(text));
     const { totals, sale } = this.service;
     const left = Math.max(0, totals.left);
-    if (entered - left <= tillRules[sale.till].mostChange) this.typed = text;
-    else if (!ofScan) void tellTooMuchChange(entered, left, this.takeScan);
+    if (entered - left <= tillRules[sale.till].mostChange) return this.retype(text);
+    if (ofScan) return;
+    this.beginsAnew = true;
+    void tellTooMuchChange(entered, left, this.takeScan);
   }
 
   private countDecisions(): () => void {

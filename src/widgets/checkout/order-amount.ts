@@ -33,13 +33,13 @@ function setAmount(service: SaleService, cents: number, set: typeof amounts.chan
 export async function discountOrder(service: SaleService): Promise<void> {
   if (!mayChange(service, 'orderDiscount', { right: 'rights.discount_order', title: 'checkout.discount_is_paid', advice: 'checkout.remove_before_discount' })) return;
   const { goods, eligible } = amounts.goodsOf(service);
-  const discounted = await ask(DiscountDialog, { eligible, excluded: goods - eligible }, { dismissible: false });
+  const discounted = await ask(DiscountDialog, { eligible, excluded: goods - eligible });
   if (discounted) setAmount(service, discounted, amounts.discountOrder);
 }
 
 export async function changeOrderAmount(service: SaleService): Promise<void> {
   if (!mayChange(service, 'orderPrice', { right: 'rights.change_price', title: 'checkout.price_is_paid', advice: 'checkout.remove_before_price' })) return;
-  const changed = await ask(PriceModifyDialog, { amount: amounts.goodsOf(service).goods }, { dismissible: false });
+  const changed = await ask(PriceModifyDialog, { amount: amounts.goodsOf(service).goods });
   if (changed) setAmount(service, changed, amounts.changeOrderAmount);
 }
 

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { S } from '../../l10n/localization-service';
 import type { SaleService } from '../../services/cart/sale-service';
+import { activitiesThatCount } from '../../services/checkout/order-of-sale';
 import { couponsAtServer } from '../../services/members/terms/coupons-at-server';
 import { Money } from '../../utils/money';
 import { attemptChange } from '../cart/attempt-change';
@@ -52,7 +53,7 @@ export const CouponSection = observer(function CouponSection({ service }: { serv
 
 /** What the shop's activities take off this sale. */
 export const PromotionSection = observer(function PromotionSection({ service }: { service: SaleService }) {
-  const { promotions } = service.sale;
+  const promotions = activitiesThatCount(service.sale);
   if (!promotions.length) return null;
   const total = promotions.reduce((sum, { discountAmount }) => sum + Money.yuanToCents(discountAmount), 0);
   return (

@@ -18,6 +18,7 @@ import { Wheel } from '../kit/wheel';
 import { pickProducts } from '../products/pick-products';
 import { BoxIcon, ErrorIcon, PlusIcon, TrashIcon } from '../shell/icons';
 import { confirm } from '../shell/layers/confirm';
+import { goToField } from '../shell/keys/text-field';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import { ask, type DialogProps } from '../shell/layers/navigator';
 import { MessageBar } from '../shell/messages/message-bar';
@@ -181,7 +182,10 @@ function MappingEditDialog({ skuId = '', skuTitle = '', productId, items: given,
   };
   const save = async (): Promise<void> => {
     if (isSaving) return;
-    if (!id.trim()) return setFault(S('group_buying.package_id_needed'));
+    if (!id.trim()) {
+      goToField('packageId');
+      return setFault(S('group_buying.package_id_needed'));
+    }
     if (!items.length) return setFault(S('group_buying.goods_needed'));
     setSaving(true);
     if (!(await isKnownToServer(items.map(({ product_id: id }) => ({ table: 'products', id }))))) {
@@ -208,7 +212,7 @@ function MappingEditDialog({ skuId = '', skuTitle = '', productId, items: given,
   return (
     <DialogFrame title={S(skuId ? 'group_buying.edit_title' : 'group_buying.new_title')} width={760} actions={actions} onClose={leave}>
       <div className={styles.mappings}>
-        <TextField label={S('group_buying.package_id')} isRequired placeholder={S('group_buying.package_id_hint')} value={id} readOnly={skuId !== ''} onChange={setId} />
+        <TextField label={S('group_buying.package_id')} name="packageId" isRequired placeholder={S('group_buying.package_id_hint')} value={id} readOnly={skuId !== ''} onChange={setId} />
         <TextField label={S('group_buying.package_name')} placeholder={S('group_buying.package_name_hint')} value={name} onChange={setName} />
         <Field label={S('group_buying.package_goods')} isRequired>
           <TouchButton kind="soft" icon={<PlusIcon size={20} />} disabled={isSaving} onClick={() => void add()}>

@@ -79,7 +79,7 @@ function MultiCouponDialog({ code, certificates, orderId, verifyToken, close }: 
     </>
   );
   return (
-    <DialogFrame title={S('coupons.title')} width={620} actions={actions} onClose={leave} onConfirm={() => void submit()}>
+    <DialogFrame title={S('coupons.title')} width={620} actions={actions} enterAfter={500} onClose={leave} onConfirm={() => void submit()}>
       <p className={styles.hint}>{S('coupons.choose_hint', { count: certificates.length })}</p>
       <div className={styles.coupons}>
         {certificates.map((certificate, index) => {

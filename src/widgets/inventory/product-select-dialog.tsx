@@ -117,7 +117,7 @@ const ProductSelectDialog = observer(function ProductSelectDialog({ title, chose
     void readCategories().then(setCategories);
     return () => list.dispose();
   }, [list]);
-  const search = (): unknown => list.ask({ search: text.trim() });
+  const search = (text: string): unknown => list.ask({ search: text.trim() });
   const count = list.ticked.size;
   const actions = (
     <>
@@ -129,11 +129,11 @@ const ProductSelectDialog = observer(function ProductSelectDialog({ title, chose
     </>
   );
   return (
-    <DialogFrame title={title} icon={<SearchIcon />} width={960} height={680} actions={actions} onConfirm={search}>
+    <DialogFrame title={title} icon={<SearchIcon />} width={960} height={680} actions={actions} onConfirm={() => search(text)}>
       <div className={styles.body}>
         <div className={styles.search}>
-          <SearchField value={text} placeholder={S('inventory.search_products')} onChange={setText} onSearch={search} />
-          <TouchButton kind="primary" size="small" onClick={search}>
+          <SearchField autoFocus value={text} placeholder={S('inventory.search_products')} onChange={setText} onSearch={search} />
+          <TouchButton kind="primary" size="small" onClick={() => search(text)}>
             {S('common.search')}
           </TouchButton>
           <Dropdown label={S('inventory.all_categories')} width={180} choices={[{ value: '', label: S('inventory.all_categories') }, ...categories]} value={list.filter.category} onChange={(category) => void list.ask({ category })} />

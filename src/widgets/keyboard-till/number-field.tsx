@@ -7,13 +7,13 @@ import styles from './number-field.module.css';
 function typeNumber(entry: NumberEntry, { key }: Pick<KeyboardEvent, 'key'>): boolean {
   if (/^\d$/.test(key)) entry.press(key);
   else if (key === '.') entry.pressDot();
+  else if (key === 'Delete' || (key === 'Backspace' && entry.isProposed)) entry.clear();
   else if (key === 'Backspace') entry.backspace();
-  else if (key === 'Delete') entry.clear();
   else return false;
   return true;
 }
 
-/** The number as it is typed, on the keys of the keyboard; what was proposed is marked, since the next key replaces it. */
+/** The number as it is typed, on the keys of the keyboard; what was proposed is marked, since the next key replaces it, or takes it out. */
 export const NumberField = observer(function NumberField({ label, prefix, entry }: { label: string; prefix?: string; entry: NumberEntry }) {
   useKeys((event) => typeNumber(entry, event), { remember: entry.remember });
   return (

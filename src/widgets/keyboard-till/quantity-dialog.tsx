@@ -23,8 +23,9 @@ export const QuantityDialog = observer(function QuantityDialog({ title, label, q
   const [entry] = useState(() => new NumberEntry(String(proposed), { decimals, maxLength: 8 }));
   const confirm = () => {
     const refused = check(entry.value);
-    if (refused) tillMessages.center(refused, 'red');
-    else close(entry.value);
+    if (!refused) return close(entry.value);
+    entry.renew();
+    tillMessages.center(refused, 'red');
   };
   return (
     <TillDialog title={title} width={420} actions={<AnswerButtons onCancel={() => close()} onConfirm={confirm} />} onConfirm={confirm} onClose={() => close()}>

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { S } from '../../l10n/localization-service';
+import { latinKey } from '../../services/shortcuts/key-names';
 import { KeyboardShortcutService } from '../../services/shortcuts/keyboard-shortcut-service';
 import { effectiveKey, type ShortcutAction, shortcutActions, type ShortcutConfig } from '../../services/shortcuts/shortcut-table';
 import { shared } from '../../utils/registry';
@@ -23,6 +24,8 @@ export const ShortcutSettingsWidget = observer(function ShortcutSettingsWidget()
   });
   const [typed, setTyped] = useState<Partial<Record<ShortcutAction, string>>>({});
   const [editing, setEditing] = useState<ShortcutAction | null>(null);
+  /** Whether the next key goes on with the name; else it takes its place. */
+  const [isTyping, setTyping] = useState(false);
   const [conflict, setConflict] = useState<string | null>(null);
 
   /** Answers whether the key is free. */
@@ -34,22 +37,23 @@ export const ShortcutSettingsWidget = observer(function ShortcutSettingsWidget()
   const type = (action: ShortcutAction, text: string): void => {
     const key = text.slice(0, longestName);
     setTyped({ ...typed, [action]: key });
+    setTyping(true);
     check(action, key);
   };
   const save = async (action: ShortcutAction, key: string): Promise<void> => {
+    setTyping(false);
     if (!key || !check(action, key) || !(await service.saveShortcut(action, key))) return;
     (document.activeElement as HTMLElement | null)?.blur();
     tillMessages.center(S('keyboard.settings.key_saved'), 'green');
   };
-  const take = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean => {
-    if (!editing || ctrlKey || altKey || metaKey) return false;
-    const config = configs.find(({ action }) => action === editing)!;
-    const before = typed[editing];
-    if (key === 'Enter') return void save(editing, before ?? effectiveKey(config)), true;
-    if (key === 'Backspace') return type(editing, (before ?? effectiveKey(config)).slice(0, -1)), true;
+  const take = (event: KeyboardEvent): boolean => {
+    if (!editing || event.ctrlKey || event.altKey || event.metaKey) return false;
+    const key = latinKey(event);
+    const before = typed[editing] ?? effectiveKey(configs.find(({ action }) => action === editing)!);
+    if (key === 'Enter') return void save(editing, before), true;
+    if (key === 'Backspace') return type(editing, before.slice(0, -1)), true;
     if (!/^\w$/.test(key)) return false;
-    // The first key takes the place of the old name.
-    type(editing, (before ?? '') + key.toUpperCase());
+    type(editing, (isTyping ? before : '') + key.toUpperCase());
     return true;
   };
   useKeys(take, { remember: () => () => setTyped(typed) });
@@ -61,7 +65,7 @@ export const ShortcutSettingsWidget = observer(function ShortcutSettingsWidget()
       <div key={action} className={styles.row} data-editing={action === editing || undefined} data-custom={customKey !== null || undefined}>
         <span id={`key-${action}`}>{S(`keyboard.action.${action}`)}</span>
         {/* Not a text field: an input method would write words with these letters. */}
-        <div role="textbox" tabIndex={0} aria-labelledby={`key-${action}`} onFocus={() => setEditing(action)} onBlur={() => setEditing(null)}>
+        <div role="textbox" tabIndex={0} aria-labelledby={`key-${action}`} onFocus={() => (setEditing(action), setTyping(false))} onBlur={() => setEditing(null)}>
           {typed[action] ?? effectiveKey(config)}
         </div>
       </div>

@@ -29,7 +29,7 @@ interface Question<Item extends Choice> {
   fixed?: readonly Item[];
   /** Tells how many there are, or were found. */
   count?: (found: number, isSearched: boolean) => string;
-  /** The search has the cursor from the start. */
+  /** The search has the cursor from the start. Enter takes the first that is found. */
   searchesFirst?: boolean;
   /** A tap then only marks a choice; the button that says this answers it. */
   confirmLabel?: string;
@@ -46,7 +46,14 @@ function ChoiceDialog<Item extends Choice>({ title, searchHint, nothingFound, ch
   const searched = text.trim().toLowerCase();
   const found = choices.filter(({ name, mnemonic }) => [name, mnemonic].some((words) => words.toLowerCase().includes(searched)));
   const shown = searched ? found : [...(fixed ?? []), ...found];
-  const confirm = (): void => close(marked ?? [...(fixed ?? []), ...choices].find(({ name }) => name === chosen));
+  const first = searched ? found[0] : undefined;
+  const confirm = (): void => {
+    if (shown.length) close(marked ?? first ?? [...(fixed ?? []), ...choices].find(({ name }) => name === chosen));
+  };
+  const type = (typed: string): void => {
+    setText(typed);
+    mark(null);
+  };
   const actions = confirmLabel && (
     <>
       <TouchButton onClick={() => close()}>{S('common.cancel')}</TouchButton>
@@ -56,21 +63,21 @@ function ChoiceDialog<Item extends Choice>({ title, searchHint, nothingFound, ch
     </>
   );
   return (
-    <DialogFrame title={title} width={1088} actions={actions} onConfirm={confirmLabel ? confirm : undefined}>
+    <DialogFrame title={title} width={1088} actions={actions} onConfirm={confirmLabel || searched ? confirm : undefined}>
       {note && <p className={styles.note}>{note}</p>}
       <div ref={search} className={styles.search}>
-        <input ref={allowSystemKeyboard} autoFocus={searchesFirst} className={fields.box} value={text} placeholder={searchHint} onChange={({ target }) => setText(target.value)} />
+        <input ref={allowSystemKeyboard} autoFocus={searchesFirst} enterKeyHint="search" className={fields.box} value={text} placeholder={searchHint} onChange={({ target }) => type(target.value)} />
         <TouchButton size="small" icon={<KeyboardIcon size={22} />} onClick={() => VirtualKeyboardManager.show(search.current!.querySelector('input')!)}>
           {S('product_management.keyboard')}
         </TouchButton>
-        <TouchButton size="small" onClick={() => setText('')}>
+        <TouchButton size="small" onClick={() => type('')}>
           {S('common.clear')}
         </TouchButton>
       </div>
       {count && <p className={styles.count}>{count(found.length, searched !== '')}</p>}
       <div className={styles.choices}>
         {shown.map((choice) => (
-          <button type="button" key={`${choice.id} ${choice.name}`} aria-pressed={marked ? choice === marked : choice.name === chosen} onClick={() => (confirmLabel ? mark(choice) : close(choice))}>
+          <button type="button" key={`${choice.id} ${choice.name}`} aria-pressed={(marked ?? first) ? choice === (marked ?? first) : choice.name === chosen} onClick={() => (confirmLabel ? mark(choice) : close(choice))}>
             {choice.name}
           </button>
         ))}

@@ -16,6 +16,9 @@ const calendars: Readonly<Record<AppLanguage['code'], Pick<DatePickerInputProps,
 
 export const calendarWords = () => calendars[shared(LocalizationService).currentLanguage.code];
 
+/** Once a day was picked the cursor stands where it was before. */
+export const cursorBack = { returnFocus: true };
+
 interface DayPickerProps extends Omit<DatePickerInputProps, 'value' | 'onChange'> {
   value: Date | null;
   onPick: (midnight: Date) => void;
@@ -30,6 +33,7 @@ export const DayPicker = observer(function DayPicker({ value, onPick, ...look }:
       valueFormat="MM-DD"
       minDate="2024-01-01"
       maxDate={new Date()}
+      popoverProps={cursorBack}
       {...calendarWords()}
       onChange={(day) => day && onPick(dayjs(day).toDate())}
       {...look}

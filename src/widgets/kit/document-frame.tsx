@@ -1,9 +1,10 @@
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useRef } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { S } from '../../l10n/localization-service';
 import { CheckIcon, CloseIcon } from '../shell/icons';
 import { useLayerRules } from '../shell/keys/keyboard';
 import styles from './document-frame.module.css';
+import { goToCodes } from './line-table';
 import { FailureNotice } from './notice';
 import { TouchButton } from './touch-button';
 import { Wheel } from './wheel';
@@ -19,31 +20,24 @@ interface DocumentFrameProps {
   /** Why the stored document did not come: without it, saving would replace its lines. */
   error?: unknown;
   onRetry?: () => unknown;
-  /** Codes go into the table of lines, wherever the cursor is. */
-  onCode?: (code: string) => void;
 }
 
-/** A document that is written line by line. Enter only takes what was typed, since scanners send it too; the button saves. */
-export const DocumentFrame = observer(function DocumentFrame({ title, icon, children, onSave, onClose, isBusy = false, error = null, onRetry, onCode }: DocumentFrameProps) {
+/** A document that is written line by line, with a `LineTable` that takes scanned codes. Enter only takes what was typed, since scanners send it too; the button saves. */
+export const DocumentFrame = observer(function DocumentFrame({ title, icon, children, onSave, onClose, isBusy = false, error = null, onRetry }: DocumentFrameProps) {
   const isClosed = isBusy || error !== null;
-  const frame = useRef<HTMLElement>(null);
-  // What is typed after a code must not change the line that was written in before it, nor join what stands in the field for codes.
-  const takeCode = (code: string): void => {
-    const field = frame.current!.querySelector<HTMLInputElement>('[data-next-code]');
-    field?.focus();
-    field?.select();
-    onCode!(code);
-  };
-  useLayerRules({ onClose, scans: onCode && !isClosed ? takeCode : 'refuse' });
+  useLayerRules({ onClose, scans: isClosed ? 'refuse' : undefined });
+  useEffect(() => {
+    if (!isClosed) goToCodes();
+  }, [isClosed]);
   return (
-    <section ref={frame} className={styles.frame}>
+    <section className={styles.frame}>
       <header>
         {icon}
         <h2>{title}</h2>
         <TouchButton kind="go" icon={<CheckIcon size={20} />} disabled={isClosed} onClick={onSave}>
           {S('common.save')}
         </TouchButton>
-        <button type="button" onClick={onClose} aria-label={S('common.close')}>
+        <button type="button" tabIndex={-1} onClick={onClose} aria-label={S('common.close')}>
           <CloseIcon size={24} />
         </button>
       </header>

@@ -1,5 +1,5 @@
 import { Select, type SelectProps } from '@mantine/core';
-import { type FocusEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type FormEvent, type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { CheckIcon, icon } from '../shell/icons';
 import { allowSystemKeyboard } from '../shell/keys/system-keyboard-gate';
@@ -31,7 +31,10 @@ export interface DropdownProps<Value extends string> {
   nothingFound?: string;
   /** Nothing may be chosen again. */
   onClear?: () => void;
+  /** Also at each click into the open one: what could not be loaded is asked for again. */
   onOpen?: () => void;
+  /** For `goToField`, which opens it. */
+  name?: string;
   /** Below the choices, where it says something of them and can't be chosen: that there are more on their way. */
   lastRow?: string;
 }
@@ -41,25 +44,31 @@ const ChoicesIcon = icon(<path d="m8 9 4-4 4 4M8 15l4 4 4-4" />);
 /** Ports and figures read from the left in every language. */
 const ownDirection = { input: { unicodeBidi: 'plaintext', textAlign: '-webkit-match-parent' } } as const;
 
+/** Around the field, and not on it: what stands there is marked as in other searches, and a scanned code is none of its words. */
+const foundByWords = { 'data-codes': true };
+
 const openingKeys = new Set(['Enter', ' ', 'ArrowDown', 'ArrowUp']);
 
 /**
  * One of a few values, the others out of sight. What is stored and not among them is shown all the same. The kit's field and
- * its list are made once they are wanted: a page with a few of them would take several times as long to come.
+ * its list are made once they are wanted: a page with a few of them would take several times as long to come. Where Tab has led
+ * to it, Enter opens it; once something was chosen, Enter is the form's.
  */
-export function Dropdown<Value extends string>({ choices, value, onChange, label, hint, width, disabled, isSearched, nothingFound, onClear, onOpen, lastRow }: DropdownProps<Value>) {
-  const [isMade, setMade] = useState(false);
+export function Dropdown<Value extends string>({ choices, value, onChange, label, hint, width, disabled, isSearched, nothingFound, onClear, onOpen, lastRow, name }: DropdownProps<Value>) {
+  const [made, make] = useState<'open' | 'closed' | null>(null);
   const all = choices.some((choice) => choice.value === value) || !value ? choices : [{ value, label: value }, ...choices];
-  const field = { 'aria-label': label, placeholder: hint, disabled };
-  if (isMade) return <Choices {...field} w={width} isSearched={isSearched} nothingFoundMessage={nothingFound} clearable={!!onClear} data={lastRow ? [...all, saying(lastRow)] : [...all]} onDropdownOpen={onOpen} value={all.some((choice) => choice.value === value) ? value : null} onChange={(chosen) => (chosen === null ? onClear?.() : onChange(chosen as Value))} />;
+  const field = { 'aria-label': label, placeholder: hint, disabled, name };
+  if (made) return <Choices {...field} isOpen={made === 'open'} w={width} isSearched={isSearched} nothingFoundMessage={nothingFound} clearable={!!onClear} data={lastRow ? [...all, saying(lastRow)] : [...all]} onDropdownOpen={onOpen} value={all.some((choice) => choice.value === value) ? value : null} onChange={(chosen) => (chosen === null ? onClear?.() : onChange(chosen as Value))} />;
   const openByKey = (event: KeyboardEvent): void => {
     if (!openingKeys.has(event.key)) return;
     event.preventDefault();
-    setMade(true);
+    make('open');
   };
+  // Whoever comes by Tab to a searched one can type at once; a tap opens it.
+  const search = { ref: allowSystemKeyboard, onFocus: () => make('closed'), onMouseDown: (event: MouseEvent) => event.preventDefault() };
   return (
     <div className={styles.field} style={{ width }}>
-      <input {...field} role="combobox" aria-haspopup="listbox" aria-expanded={false} readOnly value={all.find((choice) => choice.value === value)?.label ?? ''} onClick={() => setMade(true)} onKeyDown={openByKey} />
+      <input {...field} role="combobox" aria-haspopup="listbox" aria-expanded={false} readOnly value={all.find((choice) => choice.value === value)?.label ?? ''} data-opens onClick={() => make('open')} onKeyDown={openByKey} {...(isSearched && search)} />
       <ChoicesIcon size={16} />
     </div>
   );
@@ -67,25 +76,36 @@ export function Dropdown<Value extends string>({ choices, value, onChange, label
 
 const saying = (label: string): DropdownChoice<string> => ({ value: ' ', label, disabled: true });
 
-interface ChoicesProps extends Pick<SelectProps, 'clearable' | 'nothingFoundMessage' | 'onChange' | 'onDropdownOpen' | 'size' | 'styles' | 'value' | 'w'> {
+interface ChoicesProps extends Pick<SelectProps, 'aria-label' | 'clearable' | 'disabled' | 'name' | 'nothingFoundMessage' | 'onChange' | 'onDropdownOpen' | 'placeholder' | 'value' | 'w'> {
   data: DropdownChoice<string>[];
+  isOpen: boolean;
   isSearched?: boolean;
 }
 
-/** Takes the place of the field, and opens. */
-function Choices({ isSearched, ...props }: ChoicesProps) {
+/** Takes the place of the field, and the cursor. */
+function Choices({ isOpen, isSearched, name, ...props }: ChoicesProps) {
   const input = useRef<HTMLInputElement>(null);
+  /** Since the cursor came. */
+  const [hasChosen, setChosen] = useState(false);
+  const [isTyped, setTyped] = useState(false);
   useEffect(() => {
     const revoke = isSearched ? allowSystemKeyboard(input.current) : undefined;
     input.current!.focus();
-    input.current!.click();
+    if (isOpen) input.current!.click();
     return revoke;
-  }, [isSearched]);
+  }, [isOpen, isSearched]);
   const clearing = props.clearable && props.value ? ({ clearButtonProps: { size: 'lg' }, rightSectionWidth: 72 } as const) : {};
-  // What is typed takes the place of the name that stands there.
-  const onFocus = ({ target }: FocusEvent<HTMLInputElement>): void => target.select();
-  const search = isSearched ? { searchable: true, limit: mostShown, filter: findChoices, onFocus } : {};
-  return <Select {...props} {...search} {...clearing} ref={input} size="md" styles={ownDirection} classNames={{ option: styles.choice }} renderOption={props.data.some(({ note }) => note) ? renderNoted : undefined} allowDeselect={false} maxDropdownHeight={400} />;
+  const takeKey = ({ key, currentTarget }: KeyboardEvent<HTMLInputElement>): void => {
+    // The next one may empty the field: then nothing is matched.
+    setTyped(false);
+    if (key === 'Enter' && !('expanded' in currentTarget.dataset)) currentTarget.click();
+  };
+  // What is typed before the choices have come finds its first match then.
+  const isComing = props.data.some(({ disabled }) => disabled);
+  const search = isSearched
+    ? { searchable: true, openOnFocus: false, limit: mostShown, filter: findChoices, selectFirstOptionOnChange: isTyped && !isComing, onInput: ({ currentTarget }: FormEvent<HTMLInputElement>) => setTyped(currentTarget.value !== ''), onDropdownClose: () => setTyped(false), onClick: props.onDropdownOpen, onKeyDown: takeKey, wrapperProps: foundByWords }
+    : {};
+  return <Select {...props} {...search} {...clearing} attributes={{ input: { name } }} data-opens={!hasChosen || props.value === null || undefined} onOptionSubmit={() => setChosen(true)} onBlur={() => setChosen(false)} ref={input} size="md" styles={ownDirection} classNames={{ option: styles.choice }} renderOption={props.data.some(({ note }) => note) ? renderNoted : undefined} allowDeselect={false} maxDropdownHeight={400} />;
 }
 
 /** More would take too long to draw. */

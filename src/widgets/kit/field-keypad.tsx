@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useRef } from 'react';
+import { markField } from '../shell/keys/marked-fields';
 import { writeField } from '../shell/keys/text-field';
 import { NumberKeyboard } from './number-keyboard';
 
@@ -16,6 +17,8 @@ export function FieldKeypad({ form, allowDecimal = true, onConfirm }: FieldKeypa
   useEffect(() => {
     const follow = ({ target }: { target: EventTarget | null }): void => {
       if (target instanceof HTMLInputElement && !target.disabled && !target.readOnly && /^(text|tel|password|search)$/.test(target.type)) field.current = target;
+      // What opens a dialog for its value has the next keys there.
+      else if (target instanceof HTMLButtonElement && target.ariaHasPopup) field.current = null;
     };
     const { current: place } = form;
     // A field with `autoFocus` has the cursor before anybody listens.
@@ -35,9 +38,10 @@ export function FieldKeypad({ form, allowDecimal = true, onConfirm }: FieldKeypa
         hardwareKeys={false}
         onNumberPressed={(key) => write((field) => typedText(field, key))}
         onDotPressed={() => write((field) => typedText(field, '.'))}
-        onBackspacePressed={() => write(({ value }) => value.slice(0, -1))}
+        onBackspacePressed={() => write((field) => (field.selectionStart === field.selectionEnd ? field.value.slice(0, -1) : typedText(field, '')))}
         onClearPressed={() => write(() => '')}
         onConfirmPressed={() => onConfirm?.()}
+        renew={markField}
       />
     </div>
   );

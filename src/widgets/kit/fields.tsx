@@ -1,6 +1,7 @@
-import { type InputHTMLAttributes, type ReactNode, type Ref } from 'react';
+import { type InputHTMLAttributes, type ReactNode, type Ref, useEffect, useRef } from 'react';
 import { ErrorIcon } from '../shell/icons';
 import { allowSystemKeyboard } from '../shell/keys/system-keyboard-gate';
+import { goToFirst } from '../shell/keys/text-field';
 import { S } from '../../l10n/localization-service';
 import type { TextKey } from '../../l10n/text-keys';
 import styles from './fields.module.css';
@@ -34,27 +35,33 @@ export const FieldRow = ({ label, children }: { label: TextKey; children: ReactN
 interface FieldProps {
   label: ReactNode;
   isRequired?: boolean;
-  /** Why what was typed is refused. */
-  fault?: ReactNode;
+  /** Why what was typed is refused. The cursor goes there with each new one, also if it says the same. */
+  fault?: { message: string } | null;
   children: ReactNode;
 }
 
 /** Label above, whatever is typed into or chosen from below. */
-export const Field = ({ label, isRequired, fault, children }: FieldProps) => (
-  <div className={styles.field} data-wrong={fault ? true : undefined}>
-    <span>
-      {label}
-      {isRequired && ' *'}
-    </span>
-    {children}
-    {fault && (
-      <p role="alert">
-        <ErrorIcon size={20} />
-        {fault}
-      </p>
-    )}
-  </div>
-);
+export function Field({ label, isRequired, fault, children }: FieldProps) {
+  const place = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (fault) goToFirst(() => place.current?.querySelectorAll('input, textarea'));
+  }, [fault]);
+  return (
+    <div ref={place} className={styles.field} data-wrong={fault ? true : undefined}>
+      <span>
+        {label}
+        {isRequired && ' *'}
+      </span>
+      {children}
+      {fault && (
+        <p role="alert">
+          <ErrorIcon size={20} />
+          {fault.message}
+        </p>
+      )}
+    </div>
+  );
+}
 
 interface TextFieldProps extends Omit<FieldProps, 'children' | 'label'>, Omit<InputHTMLAttributes<HTMLInputElement>, 'onChange' | 'value'> {
   label: string;

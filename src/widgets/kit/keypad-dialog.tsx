@@ -2,6 +2,8 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import type { NumberEntry } from './number-entry';
 import { NumberKeyboard } from './number-keyboard';
+import { useKeys } from '../shell/keys/keyboard';
+import { isTextField } from '../shell/keys/text-field';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import styles from './keypad-dialog.module.css';
 
@@ -19,8 +21,13 @@ interface KeypadDialogProps {
   onClose: () => void;
 }
 
-/** Asks for one number: what it is about above, a keypad below. */
+/** Asks for one number: what it is about above, a keypad below. The key C clears it, whatever letter it writes. */
 export const KeypadDialog = observer(function KeypadDialog({ title, entry, children, quick, width = 480, onConfirm, enterAfter, onClose }: KeypadDialogProps) {
+  useKeys(({ code, target, ctrlKey, altKey, metaKey }) => {
+    if (code !== 'KeyC' || ctrlKey || altKey || metaKey || isTextField(target)) return false;
+    entry.clear();
+    return true;
+  });
   return (
     <DialogFrame title={title} width={width} enterAfter={enterAfter} onClose={onClose}>
       <div className={styles.rows}>{children}</div>

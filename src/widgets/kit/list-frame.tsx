@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import type { ReactNode } from 'react';
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { inOwnWords } from '../../l10n/known-phrases';
 import { S } from '../../l10n/localization-service';
 import { errorText } from '../../utils/error-text';
@@ -7,6 +7,7 @@ import { RefreshIcon } from '../shell/icons';
 import styles from './list-frame.module.css';
 import type { ListPage } from './list-page';
 import { Pager } from './pager';
+import { TapShield } from './tap-shield';
 import { type TableColumn, VirtualTable } from './virtual-table';
 
 interface ListFrameProps<Row extends { id: number | null }, Filter> {
@@ -29,7 +30,9 @@ interface ListFrameProps<Row extends { id: number | null }, Filter> {
 
 /** A management list: strip, title, table and pager. It fills its place. */
 export const ListFrame = observer(function ListFrame<Row extends { id: number | null }, Filter>({ list, columns, bar, title, actions, empty, rowHeight = 56, hasTicks, onRowClick, pager }: ListFrameProps<Row, Filter>) {
-  const { rows, error, isLoading, isTicked, isPageTicked, tick, reload } = list;
+  const { rows, error, isLoading, isTicked, isPageTicked, tick, reload, turn } = list;
+  const table = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => void table.current?.querySelector('[role=table]')?.scrollTo({ top: 0 }), [turn]);
   return (
     <div className={styles.frame}>
       {bar}
@@ -46,7 +49,7 @@ export const ListFrame = observer(function ListFrame<Row extends { id: number | 
             {S('common.load_failed')}: {inOwnWords(errorText(error))}
           </button>
         )}
-        <div className={styles.table}>
+        <div ref={table} className={styles.table}>
           <VirtualTable
             look="list"
             columns={columns}
@@ -60,6 +63,7 @@ export const ListFrame = observer(function ListFrame<Row extends { id: number | 
             onRowClick={onRowClick}
             ticks={hasTicks ? { isTicked, isAllTicked: isPageTicked, tick } : undefined}
           />
+          <TapShield of={rows.map(({ id }) => id).join()} />
         </div>
         {pager ?? <Pager list={list} />}
       </div>

@@ -24,7 +24,9 @@ export interface PageAnswer<Row> {
 export class ListPage<Row extends { id: number | null }, Filter> {
   page = 1;
   ticked: ReadonlyMap<number, Row> = new Map();
-  private readonly latest = new Latest<PageAnswer<Row> & { question: PageQuestion<Filter> }>(true);
+  /** How often another page, or something else, was asked for. */
+  private turns = 0;
+  private readonly latest = new Latest<PageAnswer<Row> & { question: PageQuestion<Filter>; turn: number }>(true);
 
   constructor(
     private readonly read: (question: PageQuestion<Filter>) => PageAnswer<Row> | Promise<PageAnswer<Row>>,
@@ -42,6 +44,11 @@ export class ListPage<Row extends { id: number | null }, Filter> {
 
   get total(): number {
     return this.latest.answer?.total ?? 0;
+  }
+
+  /** Another number with each page and search that is shown; the same while one is read again. */
+  get turn(): number {
+    return this.latest.answer?.turn ?? 0;
   }
 
   get pageCount(): number {
@@ -63,15 +70,10 @@ export class ListPage<Row extends { id: number | null }, Filter> {
     return this.turnTo(1);
   }
 
-  async turnTo(page: number): Promise<void> {
+  turnTo(page: number): Promise<void> {
     this.page = page;
-    const question = { filter: this.filter, page, size: this.size };
-    await this.latest.ask(() => {
-      const given = this.read(question);
-      return given instanceof Promise ? given.then((answer) => ({ ...answer, question })) : { ...given, question };
-    });
-    // The last rows of the last page may be gone by now.
-    if (this.page === page && page > this.pageCount) await this.turnTo(this.pageCount);
+    this.turns += 1;
+    return this.reload();
   }
 
   resize(size: number): Promise<void> {
@@ -79,8 +81,15 @@ export class ListPage<Row extends { id: number | null }, Filter> {
     return this.turnTo(1);
   }
 
-  reload(): Promise<void> {
-    return this.turnTo(this.page);
+  async reload(): Promise<void> {
+    const { filter, page, size, turns: turn } = this;
+    const question = { filter, page, size };
+    await this.latest.ask(() => {
+      const given = this.read(question);
+      return given instanceof Promise ? given.then((answer) => ({ ...answer, question, turn })) : { ...given, question, turn };
+    });
+    // The last rows of the last page may be gone by now.
+    if (this.page === page && page > this.pageCount) await this.turnTo(this.pageCount);
   }
 
   isTicked({ id }: Row): boolean {

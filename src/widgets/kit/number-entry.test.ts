@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest';
 import { type NumberLimits, NumberEntry } from './number-entry';
 
-/** "<" is backspace, "C" clear, "00" the key of that name. */
+/** "<" is backspace, "C" clear, "=" what confirms the number, "00" the key of that name. */
 function type(keys: string, proposed = '', limits?: NumberLimits): string {
   const entry = new NumberEntry(proposed, limits);
   for (const key of keys.match(/00|./g) ?? []) {
     if (key === '<') entry.backspace();
     else if (key === 'C') entry.clear();
+    else if (key === '=') entry.renew();
     else if (key === '.') entry.pressDot();
     else entry.press(key);
   }
@@ -23,6 +24,8 @@ test.each<[keys: string, text: string, proposed?: string, limits?: NumberLimits]
   ['<', '12.5', '12.50'],
   ['<5', '12.55', '12.50'],
   ['C7', '7', '12.50'],
+  ['50=3', '3'],
+  ['50=<', '5'],
   ['1.5', '15', '', { decimals: 0 }],
   ['1.2345', '1.234', '', { decimals: 3 }],
   ['1001', '100', '', { max: 100 }],

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { KeyboardIcon } from '../shell/icons';
+import { goToFirst } from '../shell/keys/text-field';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import { ask, type DialogProps } from '../shell/layers/navigator';
 import { Dropdown, type DropdownChoice } from './dropdown';
@@ -51,7 +52,10 @@ const PickDialog = observer(function PickDialog<Row>({ title, searchHint, find, 
   }, [found, find, text, group]);
   const rows = found.answer ?? [];
   const search = useRef<HTMLDivElement>(null);
-  useEffect(() => VirtualKeyboardManager.hide, []);
+  useEffect(() => {
+    goToFirst(() => search.current?.querySelectorAll('[data-codes]'));
+    return VirtualKeyboardManager.hide;
+  }, []);
   const toggle = (row: Row): void => {
     const next = new Map(chosen);
     if (!next.delete(keyOf(row))) next.set(keyOf(row), row);
@@ -78,7 +82,7 @@ const PickDialog = observer(function PickDialog<Row>({ title, searchHint, find, 
         <div ref={search} className={styles.search}>
           {groups && <Dropdown choices={groups} value={group} onChange={setGroup} width={180} />}
           <SearchField value={text} placeholder={searchHint} onChange={setText} />
-          <TouchButton size="small" icon={<KeyboardIcon size={22} />} aria-label={S('product_management.virtual_keyboard')} onClick={() => VirtualKeyboardManager.show(search.current!.querySelector('input')!)} />
+          <TouchButton size="small" icon={<KeyboardIcon size={22} />} aria-label={S('product_management.virtual_keyboard')} onClick={() => VirtualKeyboardManager.show(search.current!.querySelector('input[data-codes]')!)} />
         </div>
         {ticksAll && (
           <button type="button" className={styles.all} role="checkbox" aria-checked={isAllTicked} onClick={toggleAll}>

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { S } from '../../l10n/localization-service';
 import { ChevronDownIcon, CloseIcon, SearchIcon } from '../shell/icons';
+import { useLayerRules } from '../shell/keys/keyboard';
 import { allowSystemKeyboard } from '../shell/keys/system-keyboard-gate';
 import styles from './section-bar.module.css';
 
@@ -50,34 +51,49 @@ interface SearchFieldProps {
   value: string;
   placeholder: string;
   onChange: (text: string) => void;
-  /** With Enter. */
-  onSearch?: () => unknown;
+  /** With Enter, and for a scanned code. */
+  onSearch?: (text: string) => unknown;
   /** A cross at the end, while there is something to take away. */
   onClear?: () => unknown;
-  /** Whether a scanned code is searched for like a word. Where not, the page or dialog takes it, beside what is typed here. */
+  /**
+   * Whether a scanned code is searched for like a word, wherever the cursor stands. Where not, the page or dialog takes it, beside
+   * what is typed here.
+   */
   takesCodes?: boolean;
+  autoFocus?: boolean;
+  /** While something else covers what is searched: then a code counts only where the cursor stands here. */
+  isCovered?: boolean;
 }
 
-export const SearchField = ({ value, placeholder, onChange, onSearch, onClear, takesCodes = true }: SearchFieldProps) => (
-  <label className={styles.search}>
-    <SearchIcon size={18} />
-    <input
-      ref={allowSystemKeyboard}
-      value={value}
-      placeholder={placeholder}
-      aria-label={placeholder}
-      autoComplete="off"
-      data-codes={takesCodes || undefined}
-      onChange={({ target }) => onChange(target.value)}
-      onKeyDown={({ key }) => key === 'Enter' && void onSearch?.()}
-    />
-    {onClear && value && (
-      <button type="button" className={styles.clear} aria-label={S('common.clear')} onClick={() => void onClear()}>
-        <CloseIcon size={18} />
-      </button>
-    )}
-  </label>
-);
+export function SearchField({ value, placeholder, onChange, onSearch, onClear, takesCodes = true, autoFocus, isCovered = false }: SearchFieldProps) {
+  const takeCode = (code: string): void => {
+    onChange(code);
+    void onSearch?.(code);
+  };
+  useLayerRules({ scans: takesCodes && !isCovered ? takeCode : undefined });
+  return (
+    <label className={styles.search}>
+      <SearchIcon size={18} />
+      <input
+        ref={allowSystemKeyboard}
+        autoFocus={autoFocus}
+        value={value}
+        placeholder={placeholder}
+        aria-label={placeholder}
+        autoComplete="off"
+        enterKeyHint="search"
+        data-codes={takesCodes || undefined}
+        onChange={({ target }) => onChange(target.value)}
+        onKeyDown={({ key, currentTarget, nativeEvent }) => key === 'Enter' && !nativeEvent.isComposing && void onSearch?.(currentTarget.value)}
+      />
+      {onClear && value && (
+        <button type="button" className={styles.clear} aria-label={S('common.clear')} onClick={() => void onClear()}>
+          <CloseIcon size={18} />
+        </button>
+      )}
+    </label>
+  );
+}
 
 /** Keeps what follows a little apart. */
 export const BarGap = () => <span className={styles.gap} />;

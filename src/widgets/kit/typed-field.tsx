@@ -22,5 +22,5 @@ interface TypedFieldProps<Entry> {
 /** A field of a `TypedForm`: `<TypedField form={form} name="minAmount" unit="¥" />`. */
 export const TypedField = observer(function TypedField<Entry>({ form, name, label = form.numbers[name]?.label, ...rest }: TypedFieldProps<Entry>) {
   const { entry, fault, set, numbers } = form;
-  return <TextField {...rest} name={name} label={label ? S(label) : ''} value={String(entry[name])} isFigure={name in numbers} fault={fault?.field === name && fault.message} onChange={(text) => set({ [name]: text } as Partial<Entry & object>)} />;
+  return <TextField {...rest} name={name} label={label ? S(label) : ''} value={String(entry[name])} isFigure={name in numbers} fault={fault?.field === name ? fault : null} onChange={(text) => set({ [name]: text } as Partial<Entry & object>)} />;
 });

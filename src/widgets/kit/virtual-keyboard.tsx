@@ -1,6 +1,7 @@
 import { type PointerEvent, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { shared } from '../../utils/registry';
+import { SystemKeyboardGate } from '../shell/keys/system-keyboard-gate';
 import { Overlay } from '../shell/messages/overlay';
 import styles from './virtual-keyboard.module.css';
 
@@ -15,6 +16,7 @@ export const VirtualKeyboardManager = {
   show(field: Field, onDone?: () => void): void {
     if (shown?.field === field) return;
     VirtualKeyboardManager.hide();
+    SystemKeyboardGate.yieldTo(field);
     field.focus();
     const done = (): void => {
       VirtualKeyboardManager.hide();
@@ -26,6 +28,7 @@ export const VirtualKeyboardManager = {
   hide(): void {
     shown?.remove();
     shown = null;
+    SystemKeyboardGate.yieldTo(null);
   },
 };
 
@@ -103,14 +106,16 @@ function type(field: Field, character: string): void {
   replace(field, field.selectionStart ?? field.value.length, field.selectionEnd ?? field.value.length, character);
 }
 
-/** A selection stays: it loses the character before it. */
+/** What is marked, or the character before the cursor. */
 function eraseBefore(field: Field): void {
-  const start = field.selectionStart ?? field.value.length;
-  if (start > 0) replace(field, start - 1, start, '');
+  const end = field.selectionEnd ?? field.value.length;
+  const start = field.selectionStart ?? end;
+  replace(field, start === end ? Math.max(start - 1, 0) : start, end, '');
 }
 
 function replace(field: Field, start: number, end: number, text: string): void {
+  // First: whoever comes back to a search finds all of it marked.
+  field.focus();
   field.setRangeText(text, start, end, 'end');
   field.dispatchEvent(new InputEvent('input', { bubbles: true }));
-  field.focus();
 }

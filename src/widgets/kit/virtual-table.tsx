@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useRef } from 'react';
+import { type MouseEvent, type ReactNode, useRef } from 'react';
 import { S } from '../../l10n/localization-service';
 import { FailureNotice } from './notice';
 import { PagedRows } from './paged-rows';
@@ -135,11 +135,14 @@ interface TableRowProps<Row> extends Pick<VirtualTableProps<Row>, 'columns' | 'o
   onTick: Ticks<Row>['tick'] | undefined;
 }
 
+/** A tap that ticks a row leaves the cursor in the search, as that on a button does. */
+const leaveFocus = (event: MouseEvent): void => event.preventDefault();
+
 /** Drawn anew only when it shows something else: the others stay as they are while the list is scrolled, ticked or read again. */
 const TableRow = observer(function TableRow<Row>({ row, index, columns, gridTemplateColumns, rowHeight, color, isSelected, isTicked = false, onTick, onRowClick }: TableRowProps<Row>) {
   const style = { gridTemplateColumns, height: rowHeight, top: index * rowHeight, background: color };
   return (
-    <div className={styles.row} style={style} role="row" data-action={onRowClick && true} aria-selected={isSelected} onClick={onRowClick && (() => onRowClick(row, index))}>
+    <div className={styles.row} style={style} role="row" data-action={onRowClick && true} aria-selected={isSelected} onMouseDown={onTick && onRowClick && leaveFocus} onClick={onRowClick && (() => onRowClick(row, index))}>
       {onTick && (
         <div className={styles.tickCell} role="cell">
           <TickBox isTicked={isTicked} onTick={(ticked) => onTick([row], ticked)} />

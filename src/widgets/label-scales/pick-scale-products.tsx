@@ -2,12 +2,15 @@ import { S } from '../../l10n/localization-service';
 import type { ScalePluItem } from '../../models/label-scale';
 import { readScaleCatalogue } from '../../services/label-scales/scale-catalogue';
 import { getProductsForSync } from '../../services/label-scales/scale-products';
+import { ProductCatalogue } from '../../services/products/search/product-catalogue';
+import { shared } from '../../utils/registry';
 import { Badge } from '../kit/badge';
 import { pickSome } from '../kit/pick-dialog';
 
 /** Some of the products that label scales can hold; nothing where it is dismissed. */
 export async function pickScaleProducts(ticked: readonly ScalePluItem[]): Promise<readonly ScalePluItem[] | undefined> {
-  const [items, { categories }] = await Promise.all([getProductsForSync(), readScaleCatalogue()]);
+  const [items, { categories }] = await Promise.all([getProductsForSync(), readScaleCatalogue(), shared(ProductCatalogue).load()]);
+  const lettersOf = ({ productId }: ScalePluItem): string => shared(ProductCatalogue).findById(productId)?.mnemonic ?? '';
   const numbers = new Set(ticked.map(({ plu }) => plu));
   return pickSome<ScalePluItem>({
     title: S('label_scales.picker_title'),
@@ -26,7 +29,7 @@ export async function pickScaleProducts(ticked: readonly ScalePluItem[]): Promis
     groups: [{ value: '', label: S('label_scales.all_categories') }, ...categories.filter(({ isOn }) => isOn).map(({ id, name }) => ({ value: String(id), label: name }))],
     find(text, category) {
       const searched = text.toLowerCase();
-      return items.filter(({ commodityName, barcode, plu, categoryCode }) => (!category || categoryCode === category) && [commodityName, barcode, String(plu)].some((words) => words.toLowerCase().includes(searched)));
+      return items.filter((item) => (!category || item.categoryCode === category) && [item.commodityName, lettersOf(item), item.barcode, String(item.plu)].some((words) => words.toLowerCase().includes(searched)));
     },
     keyOf: ({ plu }) => plu,
     name: ({ commodityName }) => commodityName,

@@ -8,6 +8,7 @@ import { Dropdown } from '../kit/dropdown';
 import { Field, TextField } from '../kit/fields';
 import { TouchButton } from '../kit/touch-button';
 import { chooseFile } from '../kit/workbook';
+import { goToField } from '../shell/keys/text-field';
 import { MessageBar } from '../shell/messages/message-bar';
 import styles from './label-scales.module.css';
 import type { PriceTagStates } from './price-tag-states';
@@ -18,7 +19,10 @@ const brandChoices = () => priceTagBrands.map((brand) => ({ value: brand, label:
 export const PriceTagForm = observer(function PriceTagForm({ states, onSaved }: { states: PriceTagStates; onSaved: () => void }) {
   const { draft, fault, edit, reset } = states;
   const save = async (): Promise<void> => {
-    if (fault) return MessageBar.show(fault, { kind: 'warning' });
+    if (fault) {
+      goToField(fault.field);
+      return MessageBar.show(fault.message, { kind: 'warning' });
+    }
     try {
       await states.save();
     } catch (error) {
@@ -30,7 +34,7 @@ export const PriceTagForm = observer(function PriceTagForm({ states, onSaved }: 
   return (
     <>
       <div className={styles.fields}>
-        <TextField label={S('settings.barcode_scale_device_name')} value={draft.name} onChange={(name) => edit({ ...draft, name })} />
+        <TextField label={S('settings.barcode_scale_device_name')} name="name" value={draft.name} onChange={(name) => edit({ ...draft, name })} />
         <Field label={S('label_scales.tag_brand')}>
           <Dropdown label={S('label_scales.tag_brand')} choices={brandChoices()} value={draft.brand} onChange={(brand) => edit({ ...draft, brand })} />
         </Field>
@@ -40,6 +44,7 @@ export const PriceTagForm = observer(function PriceTagForm({ states, onSaved }: 
           ) : (
             <TextField
               key={field.key}
+              name={field.key}
               label={textOf(field.label)}
               isRequired={field.required}
               type={field.obscure ? 'password' : 'text'}

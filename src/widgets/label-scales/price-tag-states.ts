@@ -49,12 +49,12 @@ export class PriceTagStates {
     this.draft = { ...this.draft, extra: { ...this.draft.extra, [key]: value } };
   }
 
-  /** Why the draft cannot be saved yet. */
-  get fault(): string | null {
+  /** Why the draft cannot be saved yet, and the field that is asked for. */
+  get fault(): { field: string; message: string } | null {
     const { brand, name } = this.draft;
     const missing = priceTagFields(brand).find(({ key, required }) => required && !this.valueOf(key).trim());
-    if (missing) return S('label_scales.fill_in', { name: textOf(missing.label) });
-    return name.trim() ? null : S('label_scales.name_missing');
+    if (missing) return { field: missing.key, message: S('label_scales.fill_in', { name: textOf(missing.label) }) };
+    return name.trim() ? null : { field: 'name', message: S('label_scales.name_missing') };
   }
 
   /** One that was deleted meanwhile is new again. */

@@ -96,7 +96,7 @@ function Products({ products, chosen, onChange }: ChoiceProps & Pick<ScaleCatalo
   const found = products.filter(({ product_name, plu_code }) => product_name?.toLowerCase().includes(searched) || plu_code.toLowerCase().includes(searched));
   return (
     <>
-      <SearchField value={text} placeholder={S('settings.barcode_scale_search_hint')} onChange={setText} onClear={() => setText('')} />
+      <SearchField autoFocus value={text} placeholder={S('settings.barcode_scale_search_hint')} onChange={setText} onClear={() => setText('')} />
       <header className={styles.bar}>
         <b>
           {S('settings.barcode_scale_selected_products', { count: chosen.length })}

@@ -11,6 +11,8 @@ interface ScaleFieldsProps {
   onChange: (changes: Partial<BarcodeScaleConfig>) => void;
 }
 
+const addressParts = ['ip1', 'ip2', 'ip3', 'ip4'] as const;
+
 const brandChoices = scaleBrands.map(({ label }) => ({ value: label, label }));
 
 /** What a scale is called, what its labels say, and where it is. */
@@ -19,6 +21,15 @@ export function ScaleFields({ scale, onChange }: ScaleFieldsProps) {
   const chooseBrand = (label: string): void => {
     const { formats, defaultPort } = scaleBrandOf(label);
     onChange({ brand: label, barcodeFormat: formats[0]!, port: String(defaultPort) });
+  };
+  /** As it is written: each dot leads to the next part, and one that is pasted fills them all. */
+  const type = ({ value, parentElement }: HTMLInputElement, place: number): void => {
+    const written = value.trim().split('.');
+    if (written.length === 1) return onChange({ [addressParts[place]!]: value });
+    const first = written.length === addressParts.length ? 0 : place;
+    const typed = addressParts.map((part, index) => [part, written[index - first]] as const).filter(([, text]) => text);
+    onChange(Object.fromEntries(typed));
+    (parentElement!.children[Math.min(first + written.length, addressParts.length) - 1] as HTMLElement).focus();
   };
   return (
     <>
@@ -49,9 +60,9 @@ export function ScaleFields({ scale, onChange }: ScaleFieldsProps) {
         </p>
       )}
       <Field label={S('settings.barcode_scale_ip')}>
-        <div className={styles.address} ref={allowSystemKeyboard}>
-          {(['ip1', 'ip2', 'ip3', 'ip4'] as const).map((part, place) => (
-            <input key={part} aria-label={`${S('settings.barcode_scale_ip')} ${place + 1}`} autoComplete="off" value={scale[part]} onChange={({ target }) => onChange({ [part]: target.value })} />
+        <div className={styles.address} ref={allowSystemKeyboard} data-figure>
+          {addressParts.map((part, place) => (
+            <input key={part} aria-label={`${S('settings.barcode_scale_ip')} ${place + 1}`} autoComplete="off" value={scale[part]} onChange={({ target }) => type(target, place)} />
           ))}
         </div>
       </Field>

@@ -6,6 +6,7 @@ import { LabelTemplatePreset, type LabelTemplateType } from '../../models/label-
 import { TextField } from '../kit/fields';
 import { FormDialog } from '../kit/form-dialog';
 import { firstUnreadable, typedNumber } from '../kit/typed-number';
+import { goToField } from '../shell/keys/text-field';
 import styles from './create-template-dialog.module.css';
 import type { NewTemplate } from './label-editor';
 import { labelKinds } from './label-kinds';
@@ -35,14 +36,14 @@ export const CreateTemplateDialog = observer(function CreateTemplateDialog({ cre
   const [presetId, setPresetId] = useState<string | null>(null);
   const [name, setName] = useState('');
   const [size, setSize] = useState({ width: '50', height: '30' });
-  const [fault, setFault] = useState<'width' | 'height' | null>(null);
+  const [fault, setFault] = useState<{ side: 'width' | 'height'; message: string } | null>(null);
   const [isSaving, setSaving] = useState(false);
   const isOwnSize = presetId === 'custom';
 
   const save = async (): Promise<void> => {
     const own = { width: typedNumber(size.width, sides) ?? 50, height: typedNumber(size.height, sides) ?? 30 };
     const unreadable = isOwnSize ? firstUnreadable(own) : null;
-    if (unreadable) return setFault(unreadable);
+    if (unreadable) return setFault({ side: unreadable, message: S('label_editor.size_fault') });
     setSaving(true);
     const isCreated = await create(isOwnSize ? { ...own, type, name: name || S('label_editor.custom_template') } : { presetId: presetId!, name });
     setSaving(false);
@@ -52,6 +53,7 @@ export const CreateTemplateDialog = observer(function CreateTemplateDialog({ cre
     if (id === presetId) return;
     setPresetId(id);
     setName(name);
+    if (id === 'custom') goToField('width');
   };
   const typeSize = (side: 'width' | 'height') => (text: string) => {
     setSize({ ...size, [side]: text });
@@ -94,9 +96,9 @@ export const CreateTemplateDialog = observer(function CreateTemplateDialog({ cre
       </div>
       {isOwnSize && (
         <div className={styles.own}>
-          <TextField label={`${S('label_editor.width_label')}(mm)`} isFigure value={size.width} fault={fault === 'width' && S('label_editor.size_fault')} onChange={typeSize('width')} />
+          <TextField label={`${S('label_editor.width_label')}(mm)`} name="width" isFigure value={size.width} fault={fault?.side === 'width' ? fault : null} onChange={typeSize('width')} />
           <span>×</span>
-          <TextField label={`${S('label_editor.height_label')}(mm)`} isFigure value={size.height} fault={fault === 'height' && S('label_editor.size_fault')} onChange={typeSize('height')} />
+          <TextField label={`${S('label_editor.height_label')}(mm)`} isFigure value={size.height} fault={fault?.side === 'height' ? fault : null} onChange={typeSize('height')} />
         </div>
       )}
       <TextField label={S('label_editor.template_name')} placeholder={S('label_editor.enter_template_name')} value={name} onChange={setName} />

@@ -11,6 +11,7 @@ import { shared } from '../../utils/registry';
 import { Badge, type BadgeColor } from '../kit/badge';
 import { Chips } from '../kit/chips';
 import { FailureNotice, Notice } from '../kit/notice';
+import { TapShield } from '../kit/tap-shield';
 import { TouchButton, type TouchButtonProps } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
 import { CheckCircleIcon, NetworkIcon, RefreshIcon, ShieldIcon } from '../shell/icons';
@@ -78,14 +79,17 @@ const Rows = observer(function Rows({ list }: { list: LossAlarmList }) {
     </div>
   );
   return (
-    <ul className={styles.rows}>
-      {list.rows.map((row) => (
-        <li key={row.trace_no} data-handled={row.handle_status !== 0 || undefined}>
-          <About row={row} />
-          {row.handle_status ? <Decided row={row} /> : choicesOf(row)}
-        </li>
-      ))}
-    </ul>
+    <div className={styles.list}>
+      <ul className={styles.rows}>
+        {list.rows.map((row) => (
+          <li key={row.trace_no} data-handled={row.handle_status !== 0 || undefined}>
+            <About row={row} />
+            {row.handle_status ? <Decided row={row} /> : choicesOf(row)}
+          </li>
+        ))}
+      </ul>
+      <TapShield of={list.rows.map(({ trace_no }) => trace_no).join()} />
+    </div>
   );
 });
 

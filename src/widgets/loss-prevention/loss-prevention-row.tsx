@@ -82,6 +82,7 @@ const StationDialog = observer(function StationDialog({ deviceCode, close }: { d
   const number = /^\d+$/.test(station.trim()) ? Number(station) : 0;
   const isValid = number >= 1 && number <= 99;
   const save = async (): Promise<void> => {
+    if (!isValid) return;
     await labels.saveDeviceSeq(number, alias.trim());
     if (role !== tills.role && !(await tills.setRole(role))) MessageBar.show(S('loss_alarms.master_stays', { name: master?.alias ?? '' }), { kind: 'warning' });
     if (/^\d+$/.test(minutes.trim()) && Number(minutes) > 0) await labels.setTimeoutMin(Number(minutes));
@@ -97,10 +98,10 @@ const StationDialog = observer(function StationDialog({ deviceCode, close }: { d
     </>
   );
   return (
-    <DialogFrame title={S('loss_prevention.settings')} icon={<ShieldIcon />} actions={actions}>
+    <DialogFrame title={S('loss_prevention.settings')} icon={<ShieldIcon />} actions={actions} onConfirm={() => void save()}>
       <div className={styles.station}>
         <Field label={S('loss_prevention.device_code')}>{deviceCode ? <code>{deviceCode}</code> : <span className={styles.danger}>{S('loss_prevention.no_code')}</span>}</Field>
-        <TextField label={S('loss_prevention.number')} isFigure value={station} onChange={setStation} />
+        <TextField autoFocus label={S('loss_prevention.number')} isFigure value={station} onChange={setStation} />
         <TextField label={S('loss_prevention.alias')} placeholder={S('loss_prevention.alias_hint')} value={alias} onChange={setAlias} />
         <TextField label={S('loss_prevention.minutes')} isFigure value={minutes} onChange={setMinutes} />
         <Field label={S('loss_prevention.role')}>

@@ -20,11 +20,14 @@ import { TouchButton } from '../kit/touch-button';
 import { DayPicker } from '../kit/day-picker';
 import { refuseScan } from '../shell/keys/refuse-scan';
 import { allowSystemKeyboard } from '../shell/keys/system-keyboard-gate';
+import { markField } from '../shell/keys/marked-fields';
+import { goToField } from '../shell/keys/text-field';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import type { DialogProps } from '../shell/layers/navigator';
 import { CenteredToast } from '../shell/messages/centered-toast';
 import styles from './add-member-dialog.module.css';
 import { FacePanel } from './faces/face-panel';
+import { erasedFrom, typedOver } from './typed-over';
 
 interface Field {
   label: TextKey;
@@ -59,7 +62,8 @@ export function AddMemberDialog({ close }: DialogProps<Member>) {
   const [levels, setLevels] = useState<readonly MemberLevel[]>([]);
   const [level, setLevel] = useState<MemberLevel | null>(null);
   const [photo, setPhoto] = useState<Blob | null>(null);
-  const isSaving = useRef(false);
+  const running = useRef(false);
+  const [isSaving, setSaving] = useState(false);
   useEffect(() => {
     void shared(MemberLevelService).getMemberLevels().then((levels) => {
       setLevels(levels);
@@ -74,20 +78,24 @@ export function AddMemberDialog({ close }: DialogProps<Member>) {
     if (!digits || (text.length <= digits && /^\d*$/.test(text))) setEntry({ ...entry, [name]: text });
   };
 
-  /** Answers why not, in words for the cashier. */
-  const findFault = async ({ phone, cardNo, password }: Entry): Promise<string | null> => {
-    if (phone && phone.length < 11) return S('member_management.validation_phone_format');
+  /** Answers which field is wrong, and why, in words for the cashier. */
+  const findFault = async ({ phone, cardNo, password }: Entry): Promise<readonly [FieldName, string] | null> => {
+    if (phone && phone.length < 11) return ['phone', S('member_management.validation_phone_format')];
     // Cut short, it would find nobody.
-    if (cardNo.length > longestCardNo) return S('member_management.card_no_too_long', { most: longestCardNo });
-    if (hasPassword && password.length !== 6) return S('member_management.validation_password_format');
-    if (phone && (await getMemberByPhone(phone))) return S('member_management.validation_phone_exists');
-    return cardNo && (await isCardTaken(cardNo)) ? S('member_management.validation_card_exists') : null;
+    if (cardNo.length > longestCardNo) return ['cardNo', S('member_management.card_no_too_long', { most: longestCardNo })];
+    if (hasPassword && password.length !== 6) return ['password', S('member_management.validation_password_format')];
+    if (phone && (await getMemberByPhone(phone))) return ['phone', S('member_management.validation_phone_exists')];
+    return cardNo && (await isCardTaken(cardNo)) ? ['cardNo', S('member_management.validation_card_exists')] : null;
   };
   const store = async (): Promise<void> => {
     const cardNo = entry.cardNo.trim();
     const { phone, name, password, address, remark } = entry;
     const fault = await findFault({ ...entry, cardNo });
-    if (fault) return CenteredToast.error(fault);
+    if (fault) {
+      const [name, reason] = fault;
+      goToField(name);
+      return CenteredToast.error(reason);
+    }
     const rest = { birthday: birthday && localDateText(birthday), address: address.trim(), remarks: remark.trim(), payPasswordEnabled: hasPassword, payPassword: hasPassword ? await sha256(password) : null };
     const made = await createMember({ ...rest, phone, name: name.trim(), memberNo: cardNo }, level);
     if (typeof made === 'string') return CenteredToast.error(`${S('member_management.member_create_failed')}: ${made}`);
@@ -98,10 +106,12 @@ export function AddMemberDialog({ close }: DialogProps<Member>) {
     if (refused !== null) CenteredToast.warning(S('faces.not_registered', { reason: refused }));
   };
   const save = async (): Promise<void> => {
-    if (isSaving.current) return;
-    isSaving.current = true;
+    if (running.current) return;
+    running.current = true;
+    setSaving(true);
     await store().catch((error: unknown) => CenteredToast.error(`${S('member_management.member_create_failed')}: ${errorText(error)}`));
-    isSaving.current = false;
+    running.current = false;
+    setSaving(false);
   };
 
   /** Goods that go past the scanner, and a customer's payment code, are no card. */
@@ -111,6 +121,11 @@ export function AddMemberDialog({ close }: DialogProps<Member>) {
     else refuseScan();
   };
 
+  const switchPassword = (isOn: boolean): void => {
+    setHasPassword(isOn);
+    if (isOn) goToField('password');
+  };
+
   const field = (name: FieldName) => {
     const { label, hint, digits }: Field = fields[name];
     return (
@@ -118,10 +133,13 @@ export function AddMemberDialog({ close }: DialogProps<Member>) {
         {S(label)}
         <input
           ref={digits ? undefined : allowSystemKeyboard}
+          name={name}
+          autoFocus={name === 'phone'}
           data-active={active === name || undefined}
           type={name === 'password' ? 'password' : 'text'}
           autoComplete="off"
           data-codes={name === 'cardNo' || undefined}
+          data-figure={digits ? true : undefined}
           disabled={name === 'password' && !hasPassword}
           value={entry[name]}
           placeholder={S(hint)}
@@ -134,13 +152,13 @@ export function AddMemberDialog({ close }: DialogProps<Member>) {
   const actions = (
     <>
       <TouchButton onClick={() => close()}>{S('common.cancel')}</TouchButton>
-      <TouchButton kind="primary" onClick={save}>
+      <TouchButton kind="primary" busy={isSaving} onClick={save}>
         {S('member_management.save_member_btn')}
       </TouchButton>
     </>
   );
   return (
-    <DialogFrame title={S('member_management.add_member_title')} width={980} actions={actions} onClose={() => close()} scans={takeCard}>
+    <DialogFrame title={S('member_management.add_member_title')} width={980} actions={actions} onConfirm={() => void save()} onClose={() => close()} scans={takeCard}>
       <div className={styles.panels}>
         <div className={styles.fields}>
           {field('phone')}
@@ -150,7 +168,7 @@ export function AddMemberDialog({ close }: DialogProps<Member>) {
             {S('member_management.birthday_label_input')}
             <DayPicker w={undefined} size="md" placeholder={S('member_management.birthday_hint')} valueFormat="YYYY-MM-DD" minDate="1900-01-01" defaultDate="1990-01-01" value={birthday} onPick={setBirthday} />
           </label>
-          <Switch className={styles.switch} size="md" label={S('member_management.set_password')} checked={hasPassword} onChange={({ target }) => setHasPassword(target.checked)} />
+          <Switch className={styles.switch} size="md" label={S('member_management.set_password')} checked={hasPassword} onChange={({ target }) => switchPassword(target.checked)} />
           {field('password')}
           <div className={styles.levels} role="radiogroup" aria-label={S('member_management.member_level_title')}>
             {levels.map((one) => (
@@ -168,10 +186,11 @@ export function AddMemberDialog({ close }: DialogProps<Member>) {
           <NumberKeyboard
             allowDecimal={false}
             onDotPressed={() => undefined}
-            onNumberPressed={(key) => write(active, entry[active] + key)}
-            onBackspacePressed={() => write(active, entry[active].slice(0, -1))}
+            onNumberPressed={(key) => write(active, typedOver(active, entry[active], key))}
+            onBackspacePressed={() => write(active, erasedFrom(active, entry[active]))}
             onClearPressed={() => write(active, '')}
             remember={() => () => setEntry(entry)}
+            renew={markField}
             onConfirmPressed={() => void save()}
           />
           <FacePanel label={S('member_management.face_register_btn')} hint={S('member_management.face_click_start')} photo={photo} onPhoto={setPhoto} />

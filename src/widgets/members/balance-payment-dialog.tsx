@@ -17,6 +17,9 @@ import styles from './member-payment.module.css';
 /** An Enter that was meant for what lay below must not pay. */
 export const enterAfter = 500;
 
+/** The checkout's keys for whatever is done in place of this payment. */
+const checkoutKeys: ReadonlySet<string> = new Set(['F1', 'F2', 'F4', 'F6']);
+
 export interface BalancePaymentDialogProps {
   member: Member;
   level: MemberLevel | null;
@@ -56,10 +59,13 @@ export const BalancePaymentDialog = observer(function BalancePaymentDialog({ mem
     if (Money.yuanToCents(entry.value) > held) entry.propose(Money.display(held));
   };
   useKeys((event) => {
-    // In cash after all: the checkout below takes the key. Right above a till, the amount that is typed next would be sold.
-    if (event.key !== 'F2' || navigator().layers.at(-2)?.kind !== 'dialog') return false;
+    // Otherwise after all: the checkout below takes the key. Right above a till, the amount that is typed next would be sold.
+    if (!checkoutKeys.has(event.key) || navigator().layers.at(-2)?.kind !== 'dialog') return false;
     close();
-    shared(KeyboardRouter).route(event);
+    const goOn = (): void => shared(KeyboardRouter).route(event);
+    // Points are paid in a dialog of the same kind, which opens once this one has ended.
+    if (event.key === 'F4') setTimeout(goOn);
+    else goOn();
     return true;
   });
 

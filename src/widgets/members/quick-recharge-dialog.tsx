@@ -15,7 +15,7 @@ import { RechargePanel } from './recharge-panel';
 export const QuickRechargeDialog = observer(function QuickRechargeDialog({ member, close }: { member: Member } & DialogProps<Member>) {
   const [state] = useState(() => new QuickRechargeState(member));
   return (
-    <DialogFrame title={S('dialogs.quick_recharge.title')} width={620} onClose={() => close()}>
+    <DialogFrame title={S('dialogs.quick_recharge.title')} width={620} onClose={state.scanning ? state.leaveScan : () => close()}>
       <div className={styles.member}>
         <UserIcon size={30} />
         <span>

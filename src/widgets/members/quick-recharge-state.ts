@@ -46,10 +46,10 @@ export class QuickRechargeState {
     const box = this.box ?? 'amount';
     const { press, pressDot, backspace, clear } = this[box];
     const typed = <Args extends unknown[]>(type: (...args: Args) => unknown) => (...args: Args): void => {
-      this.select(box);
+      this.write(box);
       type(...args);
     };
-    return { allowDecimal: true, onNumberPressed: typed(press), onDotPressed: typed(pressDot), onBackspacePressed: typed(backspace), onClearPressed: typed(clear), remember: this.remember };
+    return { allowDecimal: true, onNumberPressed: typed(press), onDotPressed: typed(pressDot), onBackspacePressed: typed(backspace), onClearPressed: typed(clear), remember: this.remember, renew: this[box].renew };
   }
 
   /** Answers how to bring back what stands now, with its package. */
@@ -62,14 +62,16 @@ export class QuickRechargeState {
     };
   }
 
-  /** What is typed there is no longer the package. */
+  /** Gives up the package that was chosen, too. */
   select(box: RechargeBox): void {
     this.turnTo(box);
     this.chosen = null;
   }
 
+  /** The next key begins that amount anew. */
   turnTo(box: RechargeBox): void {
     this.box = box;
+    this[box].renew();
   }
 
   leaveBox(): void {
@@ -103,12 +105,18 @@ export class QuickRechargeState {
     return { member: this.member, amount: this.amount.value, bonus: this.gift.value, packageId: this.chosen?.id ?? null, packageName: this.chosen?.name };
   }
 
-  scan(): void {
-    this.scanning = this.wanted;
+  scan(wanted: Recharge): void {
+    this.scanning = wanted;
   }
 
   leaveScan(): void {
     this.scanning = null;
+  }
+
+  /** What is typed there is no longer the package. */
+  private write(box: RechargeBox): void {
+    this.box = box;
+    this.chosen = null;
   }
 
   /** One recharge of a card at a time. Null where one is under way. */

@@ -1,16 +1,19 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { S } from '../../l10n/localization-service';
+import type { RechargePackage } from '../../models/recharge-package';
 import { Money } from '../../utils/money';
 import { NumberKeyboard, type NumberKeyboardProps } from '../kit/number-keyboard';
 import { Tick } from '../kit/tick';
 import { TouchButton } from '../kit/touch-button';
 import { lookOf, ScanIcon } from '../payments/payment-look';
 import { ScanPaymentWidget } from '../payments/scan-payment-widget';
+import { leaveField } from '../shell/keys/text-field';
 import { AmountBox } from './amount-box';
 import { confirmRecharge, creditCard, type RechargeEnd } from './confirm-recharge';
 import type { QuickRechargeState } from './quick-recharge-state';
 import styles from './recharge-panel.module.css';
+import { useTabBetweenAmounts } from './tab-keys';
 
 interface RechargePanelProps {
   state: QuickRechargeState;
@@ -24,8 +27,13 @@ interface RechargePanelProps {
 /** Package, amounts and way to pay of a recharge, with the keys to type it; then the customer's code. It fills its place. */
 export const RechargePanel = observer(function RechargePanel({ state, onEnd, otherKeys, hardwareKeys = false }: RechargePanelProps) {
   useEffect(() => void state.load(), [state]);
+  useTabBetweenAmounts(state, hardwareKeys);
   const { scanning, member } = state;
 
+  const choose = (offer: RechargePackage): void => {
+    leaveField();
+    state.choose(offer);
+  };
   const confirm = (): void => void (state.box !== null && confirmRecharge(state, onEnd));
 
   if (scanning) {
@@ -44,7 +52,7 @@ export const RechargePanel = observer(function RechargePanel({ state, onEnd, oth
       <div className={styles.packages}>
         {!state.packages.length && <p>{S('dialogs.quick_recharge.no_packages')}</p>}
         {state.packages.map((offer) => (
-          <button type="button" key={offer.id} aria-pressed={offer === state.chosen} onClick={() => state.choose(offer)}>
+          <button type="button" key={offer.id} aria-pressed={offer === state.chosen} onClick={() => choose(offer)}>
             {offer.name}
           </button>
         ))}

@@ -5,7 +5,7 @@ import { leaveMember, takeMember } from './choose-member';
 import { copyOf, showMemberDetail } from './member-detail/show-member-detail';
 import { QuickRechargeDialog } from './quick-recharge-dialog';
 
-const rechargeQuickly = (member: Member): Promise<Member | undefined> => ask(QuickRechargeDialog, { member }, { dismissible: false });
+const rechargeQuickly = (member: Member): Promise<Member | undefined> => ask(QuickRechargeDialog, { member });
 
 /** Tops up the card of the sale's member, who then pays with the new balance. Answers the member; null where nothing has come yet. */
 export async function topUp(service: SaleService, member: Member, recharge = rechargeQuickly): Promise<Member | null> {

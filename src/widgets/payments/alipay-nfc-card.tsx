@@ -119,7 +119,7 @@ function SerialNumberDialog({ close }: DialogProps<void>) {
   );
   return (
     <DialogFrame title={S('settings.nfc_setup')} actions={actions} scans="fields" onConfirm={() => void save()}>
-      <TextField label={S('settings.nfc_serial')} placeholder={S('settings.nfc_serial_hint')} value={number} onChange={setNumber} />
+      <TextField autoFocus data-figure label={S('settings.nfc_serial')} placeholder={S('settings.nfc_serial_hint')} value={number} onChange={setNumber} />
       <small>{S('settings.nfc_no_keys')}</small>
     </DialogFrame>
   );

@@ -14,6 +14,7 @@ import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
 import { ClockIcon } from '../shell/icons';
 import type { DialogProps } from '../shell/layers/navigator';
+import { MessageBar } from '../shell/messages/message-bar';
 import styles from './payment-dialog.module.css';
 import { lookOf } from './payment-look';
 
@@ -70,13 +71,19 @@ export const PaymentDialog = observer(function PaymentDialog({ find, method: exp
         {question && ` (${question}/${paymentWaits(payment.channel as ChannelKey, place).length})`}
       </p>
       {payment && (question || isLong) && (
-        <TouchButton wide onClick={() => shared(PendingPaymentService).undo(payment.payOrderNo)}>
+        <TouchButton wide onClick={() => giveUp(payment)}>
           {S('payments.cancel')}
         </TouchButton>
       )}
     </section>
   );
 });
+
+/** With a payment company, the customer can confirm at this very moment. */
+async function giveUp({ payOrderNo, channel }: PendingPayment): Promise<void> {
+  const isFree = await shared(PendingPaymentService).undo(payOrderNo);
+  if (isFree && channel) MessageBar.show(S('payments.may_still_come'));
+}
 
 /** Nobody can say whether the customer has paid. */
 function InVain({ payment, place, setAside, close }: Pick<PaymentDialogProps, 'place' | 'setAside'> & { payment: PendingPayment } & DialogProps<void>) {
@@ -97,7 +104,7 @@ function InVain({ payment, place, setAside, close }: Pick<PaymentDialogProps, 'p
         <TouchButton kind="primary" onClick={() => void payments.waitOn(payOrderNo, place)}>
           {S('payments.wait_on')}
         </TouchButton>
-        <TouchButton kind="danger" onClick={() => payments.undo(payOrderNo)}>
+        <TouchButton kind="danger" onClick={() => giveUp(payment)}>
           {S('payments.cancel')}
         </TouchButton>
         {setAside && (

@@ -32,10 +32,10 @@ export const PrinterForm = observer(function PrinterForm({ draft }: { draft: Pri
   const presets = type === 'kitchen' ? kitchens : [S('settings.printer_preset_receipt'), S('settings.printer_preset_label'), S('settings.printer_preset_price')];
   return (
     <>
-      <TextField label={S('settings.printer_name_label')} isRequired placeholder={S('settings.printer_name_hint')} value={name} onChange={(text) => draft.set({ name: text })} />
+      <TextField label={S('settings.printer_name_label')} name="name" isRequired placeholder={S('settings.printer_name_hint')} value={name} onChange={(text) => draft.set({ name: text })} />
       <div className={styles.presets}>
         {presets.map((preset) => (
-          <TouchButton key={preset} size="small" kind="soft" onClick={() => draft.set({ name: preset })}>
+          <TouchButton key={preset} tabIndex={-1} size="small" kind="soft" onClick={() => draft.set({ name: preset })}>
             {preset}
           </TouchButton>
         ))}
@@ -58,8 +58,8 @@ const Address = observer(function Address({ draft }: { draft: PrinterDraft }) {
   if (connectionMode !== 'network') return <p className={styles.note}>{S('settings.printer_disabled_label')}</p>;
   return (
     <div className={styles.pair}>
-      <TextField label={S('printing.ip_address')} isFigure isRequired placeholder="192.168.1.100" value={ipAddress ?? ''} onChange={(text) => draft.set({ ipAddress: text })} />
-      <TextField label={S('settings.printer_port_label')} isFigure placeholder="9100" value={draft.port} onChange={(text) => draft.setText('port', text)} />
+      <TextField label={S('printing.ip_address')} name="ipAddress" isFigure isRequired placeholder="192.168.1.100" value={ipAddress ?? ''} onChange={(text) => draft.set({ ipAddress: text })} />
+      <TextField label={S('settings.printer_port_label')} name="port" isFigure placeholder="9100" value={draft.port} onChange={(text) => draft.setText('port', text)} />
     </div>
   );
 });

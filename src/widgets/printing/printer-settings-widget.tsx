@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { S } from '../../l10n/localization-service';
+import type { TextKey } from '../../l10n/text-keys';
 import { LabelPrinterBrand } from '../../models/label-printer-brand';
 import { ConnectionModeExtension, type PrinterConfigModel, PrinterTypeExtension, type PrinterType } from '../../models/printer-config-model';
 import { PrinterConfigService } from '../../services/printing/printer-config-service';
@@ -11,6 +12,7 @@ import { Notice } from '../kit/notice';
 import { Tabs } from '../kit/tabs';
 import { TouchButton } from '../kit/touch-button';
 import { CheckIcon, PrinterIcon, PrinterOffIcon } from '../shell/icons';
+import { goToField } from '../shell/keys/text-field';
 import { confirm } from '../shell/layers/confirm';
 import { MessageBar } from '../shell/messages/message-bar';
 import { PrintTemplateEditor } from './print-template-editor';
@@ -20,6 +22,12 @@ import { testCashDrawer, testNetwork, testPrinter, useTell } from './test-printe
 
 const types: readonly PrinterType[] = ['receipt', 'label', 'document', 'kitchen'];
 
+/** The field that a message asks for. */
+const askedFor: Partial<Record<TextKey, string>> = {
+  'settings.printer_select_name': 'name', 'settings.printer_enter_ip': 'ipAddress', 'settings.printer_select_ip': 'ipAddress',
+  'settings.printer_enter_port': 'port', 'settings.printer_port_invalid': 'port',
+};
+
 /** The printers of this till, a kind at a time, and one of them to be set up. */
 export const PrinterSettingsWidget = observer(function PrinterSettingsWidget() {
   const store = shared(PrinterConfigService);
@@ -28,20 +36,25 @@ export const PrinterSettingsWidget = observer(function PrinterSettingsWidget() {
   const printers = store.getPrintersByType(type);
   const tell = useTell();
 
+  const refuse = (fault: TextKey): Promise<void> => {
+    const field = askedFor[fault];
+    if (field) goToField(field);
+    return tell(S(fault), false);
+  };
   const save = async (): Promise<void> => {
     const { fault, isNew } = draft;
-    if (fault) return tell(S(fault), false);
+    if (fault) return refuse(fault);
     if (!(await draft.save())) return tell(S('settings.printer_save_failed'), false);
     await tell(S(isNew ? 'settings.printer_save_success' : 'settings.printer_update_success'), true);
   };
   const test = (): Promise<void> => {
     const { testFault, printer } = draft;
-    if (testFault) return tell(S(testFault), false);
+    if (testFault) return refuse(testFault);
     return testPrinter({ ...printer, name: printer.name || `Test_${ConnectionModeExtension.displayName(connectionMode)}` }, tell);
   };
   const tryNetwork = (): Promise<void> => {
     const { testFault, printer } = draft;
-    return testFault ? tell(S(testFault), false) : testNetwork(printer.ipAddress!, printer.port!, tell);
+    return testFault ? refuse(testFault) : testNetwork(printer.ipAddress!, printer.port!, tell);
   };
   const edit = (printer: PrinterConfigModel): void => {
     draft.edit(printer);

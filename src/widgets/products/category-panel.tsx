@@ -11,6 +11,7 @@ import { FailureNotice } from '../kit/notice';
 import { TouchButton } from '../kit/touch-button';
 import { VirtualKeyboardManager } from '../kit/virtual-keyboard';
 import { allowSystemKeyboard } from '../shell/keys/system-keyboard-gate';
+import { goToField } from '../shell/keys/text-field';
 import { CheckIcon, KeyboardIcon, PlusIcon, TrashIcon } from '../shell/icons';
 import { confirm } from '../shell/layers/confirm';
 import { DialogFrame } from '../shell/layers/dialog-frame';
@@ -92,12 +93,16 @@ function NewGroup({ kind, hasTitle, onAdded }: { kind: GroupKind; hasTitle: bool
       VirtualKeyboardManager.hide();
     };
   }, []);
+  const refuse = (message: string): void => {
+    goToField('newGroup');
+    CenteredToast.error(message);
+  };
   const add = async (): Promise<void> => {
     const name = text.trim();
-    if (!name) return CenteredToast.error(S(`${kind}_panel.name_empty`));
+    if (!name) return refuse(S(`${kind}_panel.name_empty`));
     try {
       const { isNew } = await addChoice(kind, { name, sortOrder: 0 });
-      if (!isNew) return CenteredToast.error(S(`${kind}_panel.name_exists`, { name }));
+      if (!isNew) return refuse(S(`${kind}_panel.name_exists`, { name }));
       setText('');
       await onAdded();
       CenteredToast.success(S(`${kind}_panel.add_success`, { name }));
@@ -108,7 +113,7 @@ function NewGroup({ kind, hasTitle, onAdded }: { kind: GroupKind; hasTitle: bool
   return (
     <form className={styles.add} onSubmit={(event) => event.preventDefault()}>
       {hasTitle && <h2>{S(`${kind}_panel.title`)}</h2>}
-      <input ref={field} value={text} placeholder={S(`${kind}_panel.add_hint`)} aria-label={S(`${kind}_panel.add_hint`)} onChange={({ target }) => setText(target.value)} onKeyDown={({ key, nativeEvent }) => key === 'Enter' && !nativeEvent.isComposing && void add()} />
+      <input ref={field} name="newGroup" value={text} placeholder={S(`${kind}_panel.add_hint`)} aria-label={S(`${kind}_panel.add_hint`)} onChange={({ target }) => setText(target.value)} onKeyDown={({ key, nativeEvent }) => key === 'Enter' && !nativeEvent.isComposing && void add()} />
       <TouchButton icon={<KeyboardIcon size={22} />} onClick={() => VirtualKeyboardManager.show(field.current!)}>
         {S('product_management.keyboard')}
       </TouchButton>
@@ -162,7 +167,7 @@ function GroupCard({ kind, group, onChanged }: { kind: GroupKind; group: Group; 
           {S(unitType === '称重' ? 'unit_panel.weighed' : 'unit_panel.ordinary')}
         </button>
       )}
-      <input ref={allowSystemKeyboard} className={styles.sorting} readOnly={!allowed} value={sorting} inputMode="numeric" aria-label={S('category_panel.sorting')} onChange={({ target }) => setSorting(target.value.replace(/\D/g, ''))} />
+      <input ref={allowSystemKeyboard} className={styles.sorting} data-figure readOnly={!allowed} value={sorting} inputMode="numeric" aria-label={S('category_panel.sorting')} onChange={({ target }) => setSorting(target.value.replace(/\D/g, ''))} />
       <TouchButton kind={allowed ? 'go' : 'plain'} aria-label={S('category_panel.save_btn')} icon={<CheckIcon size={22} />} onClick={press(save)} />
       <TouchButton kind={allowed ? 'danger' : 'plain'} aria-label={S('category_panel.delete_btn')} icon={<TrashIcon size={22} />} onClick={press(remove)} />
     </li>

@@ -57,15 +57,42 @@ test('what the office has changed since an offer was opened stays, but for what 
   expect(stored()).toMatchObject({ end_time: '2032-05-01 00:00:00', promotion_rule: { ...rule, priority: 3, discountRate: 7 } });
 });
 
-test('a pair that was typed and emptied again adds no step of its own', async () => {
+test('each step is listed before the next one is typed, and half a step is asked for', async () => {
   const draft = new ActivityDraft('full_reduction');
   draft.setName('周中满减');
-  const steps = [{ threshold: 200, reduction: 15 }, { threshold: 300, reduction: 30 }];
-  draft.steps = steps;
-  for (const text of ['500', '']) draft.setText('threshold', text);
-  draft.setText('reduction', '');
+  const typed = (threshold: string, reduction: string): string | undefined => {
+    draft.setText('threshold', threshold);
+    draft.setText('reduction', reduction);
+    return draft.fault?.field;
+  };
+  for (const [threshold, reduction] of [['200', '15'], ['300', '30'], ['200', '20']] as const) {
+    expect(typed(threshold, reduction)).toBeUndefined();
+    draft.addPair();
+  }
+  expect([typed('500', ''), typed('', '40'), typed('', '')]).toEqual(['reduction', 'threshold', undefined]);
   expect(await draft.save()).toBe(true);
+  const steps = [{ threshold: 200, reduction: 20 }, { threshold: 300, reduction: 30 }];
   expect(stored().promotion_rule).toMatchObject({ levels: steps });
+  const second = await edited();
+  for (const step of second.steps) second.removeStep(step);
+  expect(second.fault?.field).toBe('threshold');
+});
+
+test('an offer for some members is not one for all, and asks which', () => {
+  const draft = new ActivityDraft('discount');
+  draft.setName('金卡');
+  draft.toggleMembers('level');
+  expect([draft.scope.memberScope, draft.fault]).toEqual([['level'], expect.anything()]);
+  draft.setScope({ selectedMemberLevels: [3] });
+  expect(draft.fault).toBeNull();
+  draft.toggleMembers('non_member');
+  draft.toggleMembers('all');
+  expect(draft.scope.memberScope).toEqual(['non_member', 'all']);
+  for (const group of draft.scope.memberScope) draft.toggleMembers(group);
+  expect(draft.fault).not.toBeNull();
+  draft.toggleMembers('all');
+  draft.setScope({ productScope: 'specific' });
+  expect(draft.fault).not.toBeNull();
 });
 
 test('a number that can give the shop away, or cannot be read, is named and not saved', () => {
@@ -74,7 +101,7 @@ test('a number that can give the shop away, or cannot be read, is named and not 
     const draft = new ActivityDraft(type);
     draft.setName('x');
     for (const [field, text] of texts) draft.setText(field, text);
-    return draft.fault;
+    return draft.fault?.message ?? null;
   };
   expect(faults('discount', [['discountRate', '0']])).toContain('折扣');
   expect(faults('discount', [['discountRate', '85']])).toContain('折扣');

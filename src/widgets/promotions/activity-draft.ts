@@ -39,6 +39,8 @@ export const typeFields: Readonly<Record<EditedType, readonly NumberField[]>> = 
   discount: ['discountRate'], member_only: ['discountRate'], full_reduction: ['threshold', 'reduction'], buy_gift: ['fullAmount'], seckill: ['nth', 'nthPrice'],
   combo: ['price', 'itemCount'], n_items_m_yuan: ['itemCount', 'price'], n_items_discount: ['itemCount', 'discountRate'], qty_wholesale: ['itemCount'],
 };
+/** Whether a type can have several pairs of them. */
+export const isPaired = (type: string | null): boolean => type === 'full_reduction' || type === 'seckill';
 const sharedFields = ['minAmount', 'maxDiscount', 'usageLimit', 'priority'] as const;
 
 export type TimePreset = '1week' | '1month' | '1year' | 'custom';
@@ -49,6 +51,12 @@ const daysLater = (time: Date, days: number): Date => new Date(time.getTime() + 
 const blankTexts: Readonly<Record<NumberField, string>> = {
   minAmount: '0', maxDiscount: '', usageLimit: '', priority: '0', discountRate: '8.5', fullAmount: '100', itemCount: '3', price: '', threshold: '100', reduction: '10', nth: '2', nthPrice: '0',
 };
+
+/** Why an activity cannot be saved, for people, and the field that is asked for. */
+export interface ActivityFault {
+  field?: NumberField | 'name';
+  message: string;
+}
 
 const textOf = (value: number | null | undefined): string => (value === null || value === undefined ? '' : String(value));
 
@@ -66,8 +74,6 @@ export class ActivityDraft {
   end: Date | null = daysLater(new Date(), presetDays['1week']);
   days: readonly number[] = everyDay;
   isSaving = false;
-  /** Fields of a pair that joins the list only when somebody has typed it. */
-  private isPairTyped = false;
   private readonly begun: string;
   /** What this form makes of the stored one while nobody has touched it. */
   private readonly opened: MarketingActivity | null;
@@ -82,7 +88,7 @@ export class ActivityDraft {
     else if (initialType) this.texts = this.usualTexts(initialType);
     this.begun = this.content;
     this.opened = stored && this.activity;
-    makeAutoObservable<this, 'stored' | 'isPairTyped' | 'begun' | 'opened' | 'attempts'>(this, { stored: false, isPairTyped: false, begun: false, opened: false, attempts: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'stored' | 'begun' | 'opened' | 'attempts'>(this, { stored: false, begun: false, opened: false, attempts: false }, { deep: false, autoBind: true });
   }
 
   get isNew(): boolean {
@@ -105,7 +111,6 @@ export class ActivityDraft {
 
   setText(field: NumberField, text: string): void {
     this.texts = { ...this.texts, [field]: text };
-    if (typeFields.full_reduction.includes(field) || typeFields.seckill.includes(field)) this.isPairTyped = true;
   }
 
   setType(type: string): void {
@@ -119,6 +124,13 @@ export class ActivityDraft {
 
   setGifts(gifts: readonly number[]): void {
     this.gifts = gifts;
+  }
+
+  /** Lists the pair that is typed, and makes room for the next one. */
+  addPair(): void {
+    if (this.type === 'seckill') this.nthPrices = this.allNthPrices;
+    else this.steps = this.allSteps;
+    this.texts = { ...this.texts, ...Object.fromEntries(this.ownFields.map((field) => [field, ''])) };
   }
 
   removeStep(step: ReductionStep): void {
@@ -147,27 +159,56 @@ export class ActivityDraft {
     this.days = toggled(this.days, day);
   }
 
+  /** Some members are not all of them. */
   toggleMembers(group: string): void {
-    this.setScope({ memberScope: toggled(this.scope.memberScope, group) });
+    const { memberScope } = this.scope;
+    const isCompatible = (other: string): boolean => group === 'non_member' || other === 'non_member' || (group === 'all') === (other === 'all');
+    this.setScope({ memberScope: toggled(memberScope.includes(group) ? memberScope : memberScope.filter(isCompatible), group) });
   }
 
   toggleShared(kind: string): void {
     this.setScope({ sharedDiscounts: toggled(this.scope.sharedDiscounts, kind) });
   }
 
-  /** What keeps it from being saved, for people; null where nothing does. */
-  get fault(): string | null {
-    if (!this.name.trim()) return S('marketing.dialog.name_required');
-    if (!this.type) return S('marketing.dialog.type_required');
-    if (!this.start || !this.end) return S('marketing.dialog.time_required');
-    if (this.end < this.start) return S('marketing.dialog.end_before_start');
+  /** What keeps it from being saved; null where nothing does. */
+  get fault(): ActivityFault | null {
+    if (!this.name.trim()) return { field: 'name', message: S('marketing.dialog.name_required') };
+    if (!this.type) return { message: S('marketing.dialog.type_required') };
+    if (!this.start || !this.end) return { message: S('marketing.dialog.time_required') };
+    if (this.end < this.start) return { message: S('marketing.dialog.end_before_start') };
     // What is stored without days runs daily.
-    if (!this.days.length) return S('marketing.dialog.days_required');
+    if (!this.days.length) return { message: S('marketing.dialog.days_required') };
     const wrong = [...this.ownFields, ...sharedFields].find((field) => Number.isNaN(this.number(field)));
-    if (wrong) return S('common.number_unreadable', { name: fieldLabel(wrong, this.type) });
+    if (wrong) return this.wrongNumber(wrong);
     const needsPrice = this.type === 'combo' || this.type === 'n_items_m_yuan';
-    if (needsPrice && !this.number('price')) return S('common.number_unreadable', { name: fieldLabel('price', this.type) });
-    return null;
+    if (needsPrice && !this.number('price')) return this.wrongNumber('price');
+    const isPairNeeded = !this.listed.length || this.ownFields.some((field) => this.number(field) !== null);
+    return (isPairNeeded ? this.pairFault : null) ?? this.scopeFault;
+  }
+
+  /** What keeps the pair in the fields from being listed. */
+  get pairFault(): ActivityFault | null {
+    const missing = isPaired(this.type) && this.ownFields.find((field) => !Number.isFinite(this.number(field)));
+    return missing ? this.wrongNumber(missing) : null;
+  }
+
+  /** What would be for all, or for nobody, because it was never chosen. */
+  private get scopeFault(): ActivityFault | null {
+    const { productScope, selectedCategories, selectedProducts, memberScope, selectedMemberLevels, selectedMembers } = this.scope;
+    if (!memberScope.length) return { message: S('marketing.dialog.members_required') };
+    const choices: readonly (readonly [isAsked: boolean, chosen: readonly number[], what: TextKey])[] = [
+      [this.type === 'buy_gift', this.gifts, 'marketing.dialog.select_gift'],
+      [productScope === 'category', selectedCategories, 'marketing.dialog.select_category'],
+      [productScope === 'specific', selectedProducts, 'marketing.dialog.select_product'],
+      [memberScope.includes('level'), selectedMemberLevels, 'marketing.dialog.select_level'],
+      [memberScope.includes('specific'), selectedMembers, 'marketing.dialog.select_member'],
+    ];
+    const open = choices.find(([isAsked, chosen]) => isAsked && !chosen.length);
+    return open ? { message: S('marketing.dialog.choice_required', { what: S(open[2]) }) } : null;
+  }
+
+  private wrongNumber(field: NumberField): ActivityFault {
+    return { field, message: S('common.number_unreadable', { name: fieldLabel(field, this.type) }) };
   }
 
   /** Answers whether it is stored, there and here. */
@@ -213,21 +254,20 @@ export class ActivityDraft {
     };
   }
 
-  /** With the pair in the fields, where it says something new. */
+  /** The pairs that are listed, where its type has any. */
+  private get listed(): readonly object[] {
+    return this.type === 'seckill' ? this.nthPrices : this.steps;
+  }
+
+  /** With the pair in the fields, in the place of an earlier one that begins as it does. */
   private get allSteps(): readonly ReductionStep[] {
-    const typed = { threshold: this.number('threshold') ?? 100, reduction: this.number('reduction') ?? 10 };
-    const joins = this.joins('threshold', 'reduction', this.steps);
-    return joins && !this.steps.some(({ threshold, reduction }) => threshold === typed.threshold && reduction === typed.reduction) ? [...this.steps, typed] : this.steps;
+    const [threshold, reduction] = [this.number('threshold'), this.number('reduction')];
+    return threshold === null || reduction === null ? this.steps : [...this.steps.filter((step) => step.threshold !== threshold), { threshold, reduction }];
   }
 
   private get allNthPrices(): readonly NthPrice[] {
-    const typed = { nth: this.number('nth') ?? 2, price: this.number('nthPrice') ?? 0 };
-    return this.joins('nth', 'nthPrice', this.nthPrices) ? [...this.nthPrices.filter(({ nth }) => nth !== typed.nth), typed] : this.nthPrices;
-  }
-
-  /** A pair alone takes what is usual for what is empty; beside others an emptied one says nothing. */
-  private joins(one: NumberField, other: NumberField, listed: readonly object[]): boolean {
-    return !listed.length || (this.isPairTyped && this.number(one) !== null && this.number(other) !== null);
+    const [nth, price] = [this.number('nth'), this.number('nthPrice')];
+    return nth === null || price === null ? this.nthPrices : [...this.nthPrices.filter((other) => other.nth !== nth), { nth, price }];
   }
 
   private usualTexts(type: string): Readonly<Record<NumberField, string>> {
@@ -256,8 +296,8 @@ export class ActivityDraft {
     this.texts = {
       ...blankTexts,
       ...Object.fromEntries(Object.entries(numbers).map(([field, value]) => [field, textOf(value)])),
-      ...(step && !moreSteps.length && { threshold: textOf(step.threshold), reduction: textOf(step.reduction) }),
-      ...(nthPrice && !morePrices.length && { nth: textOf(nthPrice.nth), nthPrice: textOf(nthPrice.price) }),
+      ...(step && (moreSteps.length ? { threshold: '', reduction: '' } : { threshold: textOf(step.threshold), reduction: textOf(step.reduction) })),
+      ...(nthPrice && (morePrices.length ? { nth: '', nthPrice: '' } : { nth: textOf(nthPrice.nth), nthPrice: textOf(nthPrice.price) })),
     };
   }
 }

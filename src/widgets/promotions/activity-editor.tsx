@@ -14,7 +14,7 @@ import { ProductCatalogue } from '../../services/products/search/product-catalog
 import { MarketingActivityService } from '../../services/promotions/marketing-activity-service';
 import { shared } from '../../utils/registry';
 import { Chips } from '../kit/chips';
-import { calendarWords } from '../kit/day-picker';
+import { calendarWords, cursorBack } from '../kit/day-picker';
 import { Dropdown } from '../kit/dropdown';
 import { Field, TextField } from '../kit/fields';
 import { IconButton } from '../kit/icon-button';
@@ -25,8 +25,9 @@ import { TouchButton } from '../kit/touch-button';
 import { pickMembers } from '../members/pick-members';
 import { pickProducts } from '../products/pick-products';
 import { CloseIcon, PlusIcon } from '../shell/icons';
+import { goToField } from '../shell/keys/text-field';
 import { MessageBar } from '../shell/messages/message-bar';
-import { type ActivityDraft, fieldLabel, isEdited, type NumberField, type TimePreset, typeFields } from './activity-draft';
+import { type ActivityDraft, type ActivityFault, fieldLabel, isEdited, isPaired, type NumberField, type TimePreset, typeFields } from './activity-draft';
 import styles from './activity-editor.module.css';
 
 /** What types are called where one is made, and the name of their list would say too much or too little. */
@@ -37,7 +38,7 @@ const nameOf = (type: EditedType): string => (ownNames[type] ? S(ownNames[type])
 const notes: Readonly<Record<EditedType, readonly TextKey[]>> = {
   discount: ['marketing.dialog.discount_rate_hint'],
   member_only: ['marketing.dialog.discount_rate_hint', 'marketing.dialog.member_only_warning'],
-  full_reduction: ['marketing.dialog.multi_rule_hint'],
+  full_reduction: [],
   buy_gift: [],
   seckill: ['marketing.dialog.nth_item_info'],
   combo: ['marketing.dialog.combo_product_hint'],
@@ -55,11 +56,15 @@ interface ActivityEditorProps {
   onSaved: () => void;
 }
 
+function tellFault({ field, message }: ActivityFault): void {
+  if (field) goToField(field);
+  MessageBar.show(message, { kind: 'warning', seconds: 2 });
+}
+
 /** Makes or changes an offer; it takes the place of the list. */
 export const ActivityEditor = observer(function ActivityEditor({ draft, onCancel, onSaved }: ActivityEditorProps) {
   const save = async (): Promise<void> => {
-    const { fault } = draft;
-    if (fault) return MessageBar.show(fault, { kind: 'warning', seconds: 2 });
+    if (draft.fault) return tellFault(draft.fault);
     const isSaved = await draft.save();
     const what = draft.isNew ? 'create' : 'update';
     if (!isSaved) return MessageBar.show([S(`marketing.dialog.${what}_failed`), shared(MarketingActivityService).refusal].filter(Boolean).join(': '), { kind: 'error' });
@@ -80,7 +85,7 @@ export const ActivityEditor = observer(function ActivityEditor({ draft, onCancel
     <div className={styles.editor}>
       <Column isResting={draft.isSaving}>
         <Section title="marketing.dialog.basic_info">
-          <TextField label={S('marketing.dialog.activity_name')} isRequired placeholder={S('marketing.dialog.activity_name_hint')} value={draft.name} onChange={draft.setName} />
+          <TextField label={S('marketing.dialog.activity_name')} name="name" isRequired placeholder={S('marketing.dialog.activity_name_hint')} value={draft.name} onChange={draft.setName} />
           <Field label={S('marketing.dialog.activity_type')} isRequired>
             <Dropdown label={S('marketing.dialog.activity_type')} hint={S('marketing.dialog.activity_type_hint')} choices={editedTypes.map((type) => ({ value: type as string, label: nameOf(type) }))} value={draft.type ?? ''} onChange={draft.setType} />
           </Field>
@@ -136,6 +141,7 @@ const NumberInput = observer(function NumberInput({ draft, field }: { draft: Act
   return (
     <TextField
       label={fieldLabel(field, draft.type)}
+      name={field}
       isFigure
       unit={units[field]}
       suffix={suffix && S(suffix)}
@@ -149,6 +155,11 @@ const NumberInput = observer(function NumberInput({ draft, field }: { draft: Act
 const Rule = observer(function Rule({ draft }: { draft: ActivityDraft }) {
   const { type, steps, nthPrices } = draft;
   if (!isEdited(type)) return null;
+  const addPair = (): void => {
+    if (draft.pairFault) return tellFault(draft.pairFault);
+    draft.addPair();
+    goToField(typeFields[type][0]!);
+  };
   return (
     <div className={styles.rule}>
       <b>{S('marketing.dialog.rule_config')}</b>
@@ -157,6 +168,11 @@ const Rule = observer(function Rule({ draft }: { draft: ActivityDraft }) {
           <NumberInput key={field} draft={draft} field={field} />
         ))}
       </div>
+      {isPaired(type) && (
+        <TouchButton size="small" kind="soft" icon={<PlusIcon size={20} />} onClick={addPair}>
+          {S('marketing.dialog.add_pair')}
+        </TouchButton>
+      )}
       {type === 'full_reduction' && (
         <Chosen rows={steps} keyOf={({ threshold, reduction }) => `${threshold} ${reduction}`} name={({ threshold, reduction }) => S('marketing.dialog.step', { threshold, reduction })} onRemove={draft.removeStep} />
       )}
@@ -313,6 +329,7 @@ const Times = observer(function Times({ draft }: { draft: ActivityDraft }) {
             minDate="2020-01-01"
             placeholder={S('marketing.dialog.select_time')}
             timePickerProps={hours}
+            popoverProps={cursorBack}
             value={draft[which]}
             onChange={(time) => time && draft.setTime(which, dayjs(time).toDate())}
           />

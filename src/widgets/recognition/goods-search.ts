@@ -3,6 +3,7 @@ import type { Product } from '../../models/product';
 import { isWeighedProduct } from '../../services/cart/add-product';
 import { ProductCatalogue } from '../../services/products/search/product-catalogue';
 import { searchAndRankProducts } from '../../services/products/search/product-search-ranker';
+import { type KeyPress, latinKey } from '../../services/shortcuts/key-names';
 import { shared } from '../../utils/registry';
 
 /** Two rows of three cards. */
@@ -15,14 +16,20 @@ const weighedFirst = (product: Product): number => (isWeighedProduct(product) ? 
 export class GoodsSearch {
   text = '';
   private wantedPage = 0;
+  /** What the keys that were typed here write on a Latin keyboard. */
+  private readonly latin = new Map<string, string>();
 
   /** `groupOf`: which goods stand first, whatever fits better. */
   constructor(private readonly groupOf = weighedFirst) {
-    makeAutoObservable<this, 'groupOf'>(this, { groupOf: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'groupOf' | 'latin'>(this, { groupOf: false, latin: false }, { deep: false, autoBind: true });
   }
 
   get found(): readonly Product[] {
-    return searchAndRankProducts(shared(ProductCatalogue).products, this.text, this.groupOf);
+    const find = (text: string) => searchAndRankProducts(shared(ProductCatalogue).products, text, this.groupOf);
+    const found = find(this.text);
+    // First letters are Latin ones, whatever alphabet the keyboard is set to.
+    const latin = [...this.text].map((letter) => this.latin.get(letter) ?? letter).join('');
+    return found.length || latin === this.text ? found : find(latin);
   }
 
   get pages(): number {
@@ -36,6 +43,10 @@ export class GoodsSearch {
 
   get shown(): readonly Product[] {
     return this.found.slice(this.page * onPage, (this.page + 1) * onPage);
+  }
+
+  noteKey(event: KeyPress): void {
+    this.latin.set(event.key, latinKey(event));
   }
 
   write(text: string): void {

@@ -10,7 +10,7 @@ test('a region is drawn where the camera has it, and told in its dots again', ()
   expect(toDots(toArea(stored, camera), camera)).toEqual(stored);
   expect(toDots(toArea({ x: 0, y: 0, width: 0, height: 0 }, camera), camera)).toEqual({ x: 0, y: 0, ...camera });
   // One that was drawn for a larger camera.
-  expect(toArea({ x: 900, y: 10, width: 4, height: 900 }, camera)).toEqual({ x: 580, y: 0, width: 20, height: 338 });
+  expect(toArea({ x: 900, y: 10, width: 4, height: 900 }, camera)).toEqual({ x: 580, y: expect.closeTo(7.04), width: 20, height: expect.closeTo(330.96) });
 });
 
 test.each([

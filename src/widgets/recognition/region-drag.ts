@@ -48,10 +48,10 @@ function drag(start: number, length: number, most: number, side: -1 | 0 | 1, by:
   return [moved, length - (moved - start)];
 }
 
-/** Moves a region into the area, and makes it large enough to be taken hold of. */
+/** Has a region end where the area does, and makes it large enough to be taken hold of. */
 function settle({ x, y, width, height }: Region): Region {
-  const [wide, high] = [clamp(width, least, area.width), clamp(height, least, area.height)];
-  return { x: clamp(x, 0, area.width - wide), y: clamp(y, 0, area.height - high), width: wide, height: high };
+  const [left, top] = [clamp(x, 0, area.width - least), clamp(y, 0, area.height - least)];
+  return { x: left, y: top, width: clamp(width, least, area.width - left), height: clamp(height, least, area.height - top) };
 }
 
 export interface Size {

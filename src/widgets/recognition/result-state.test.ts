@@ -47,7 +47,7 @@ test('a code that is scanned into a search is sold, and leaves there what was ty
   const press = (keys: readonly string[], gap: number): void => {
     for (const key of keys) {
       now += gap;
-      const event = { key, ctrlKey: false, altKey: false, metaKey: false };
+      const event = { key, code: '', shiftKey: false, ctrlKey: false, altKey: false, metaKey: false };
       shared(KeyPace).press({ ...event, repeat: false, timeStamp: now });
       state.press(event, (code) => codes.push(code));
     }
@@ -61,6 +61,11 @@ test('a code that is scanned into a search is sold, and leaves there what was ty
   expect([codes, state.search.text]).toEqual([['6901234567892'], 'pg']);
   press([...'u', 'Enter'], 400);
   expect([codes.length, state.search.text]).toEqual([1, 'pgu']);
+  state.write('');
+  press(['Escape'], 400);
+  now += 400;
+  press([...'ab-1234567', 'Enter'], 5);
+  expect([codes.at(-1), state.search.text, state.isTyping]).toEqual(['ab-1234567', '', false]);
 });
 
 test('other goods end a search, whose text stays', async () => {

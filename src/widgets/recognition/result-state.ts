@@ -3,10 +3,15 @@ import { Placement } from '../../services/recognition/placement';
 import { type RecognisedProduct, recognisedProducts } from '../../services/recognition/recognised-product';
 import { setting } from '../../services/shell/stored-settings';
 import { shared } from '../../utils/registry';
+import type { TypedKey } from '../cart/scan-input';
+import { KeyPace } from '../shell/keys/key-pace';
 import { GoodsSearch } from './goods-search';
 import { SearchKeys } from './search-keys';
 
 const [fewest, most] = [1, 6];
+
+/** Goods that nobody knows are searched for by their first letters. */
+const beginsSearch = ({ key, ctrlKey, altKey, metaKey }: TypedKey): boolean => /^\p{L}$/u.test(key) && !ctrlKey && !altKey && !metaKey && shared(KeyPace).isAfterPause;
 
 /** What may lie on the scale, and the search for what it is instead. */
 export class ResultState {
@@ -46,10 +51,16 @@ export class ResultState {
     this.isTyping = true;
   }
 
-  /** A key of a keyboard. */
-  press(event: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'altKey' | 'metaKey'>, sellCode: (code: string) => void): boolean {
+  /** A key of a keyboard. Until somebody searches, digits and scans are the till's. */
+  press(event: TypedKey, sellCode: (code: string) => void): boolean {
+    if (beginsSearch(event)) this.isTyping = true;
     if (!this.isTyping) return false;
-    if (event.key !== 'Escape') return this.keys.press(event, sellCode);
+    const takeCode = (code: string): void => {
+      // Its first letter began no search.
+      this.isTyping = this.search.text !== '';
+      sellCode(code);
+    };
+    if (event.key !== 'Escape') return this.keys.press(event, takeCode);
     this.isTyping = false;
     return true;
   }

@@ -1,5 +1,5 @@
 import { shared } from '../../utils/registry';
-import { ScanInput } from '../cart/scan-input';
+import { ScanInput, type TypedKey } from '../cart/scan-input';
 import { noteMethodKey } from '../checkout/check-out';
 import { KeyPace } from '../shell/keys/key-pace';
 import type { GoodsSearch } from './goods-search';
@@ -13,7 +13,7 @@ export class SearchKeys {
     private readonly write: (text: string) => void = search.write,
   ) {}
 
-  press(event: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'altKey' | 'metaKey'>, sellCode: (code: string) => void): boolean {
+  press(event: TypedKey, sellCode: (code: string) => void): boolean {
     // Cash is meant: the till below would hold the cart.
     if (event.key === 'F2') return noteMethodKey(event), true;
     const { typed, search } = this;
@@ -22,6 +22,7 @@ export class SearchKeys {
     const isEnter = event.key === 'Enter';
     const code = isEnter ? typed.takeScan().trim() : '';
     if (!isEnter && !typed.type(event)) return false;
+    search.noteKey(event);
     if (typed.text !== search.text) this.write(typed.text);
     if (code) sellCode(code);
     return true;

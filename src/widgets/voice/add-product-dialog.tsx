@@ -60,7 +60,7 @@ export const AddProductDialog = observer(function AddProductDialog({ close }: Di
     >
       <div className={styles.dialog}>
         <div className={styles.row}>
-          <SearchField value={search} placeholder={S('settings.promo_search_hint')} onChange={setSearch} />
+          <SearchField autoFocus value={search} placeholder={S('settings.promo_search_hint')} onChange={setSearch} />
         </div>
         <div className={styles.halves}>
           <ul className={styles.products}>

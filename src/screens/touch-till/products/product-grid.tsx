@@ -16,6 +16,7 @@ import { shared } from '../../../utils/registry';
 import { SmartImage } from '../../../widgets/pictures/smart-image';
 import { useBoxSize } from '../../../widgets/kit/box-size';
 import { useRowsInSight } from '../../../widgets/kit/rows-in-sight';
+import { TapShield } from '../../../widgets/kit/tap-shield';
 import { useStage } from '../../../widgets/kit/use-stage';
 import { Wheel } from '../../../widgets/kit/wheel';
 import { BoxIcon } from '../../../widgets/shell/icons';
@@ -36,7 +37,7 @@ export const ProductGrid = observer(function ProductGrid({ state }: { state: Tou
   const isScrolled = useRef(false);
   const { height } = useBoxSize(view);
   const { products, categoryId } = state;
-  const { isRead } = shared(ProductCatalogue);
+  const { isRead, products: all } = shared(ProductCatalogue);
   const terms = useMemo(termsNow, []).get();
   const { productGridColumns, productGridRows: rows, showProductImages, productCardFontSize } = shared(SettingsService);
   const isPhone = Responsive.isHandheld;
@@ -91,6 +92,8 @@ export const ProductGrid = observer(function ProductGrid({ state }: { state: Tou
             })}
           </div>
         ))}
+        {/* Some have come or gone, and the others have moved. */}
+        <TapShield of={all.length} />
       </div>
     </div>
   );

@@ -6,6 +6,7 @@ import { takeCode } from '../../../widgets/cart/take-code';
 import { TapShield } from '../../../widgets/kit/tap-shield';
 import { ResultDialog } from '../../../widgets/recognition/result-dialog';
 import { ErrorIcon } from '../../../widgets/shell/icons';
+import { LastTapShield } from '../../../widgets/shell/layers/last-tap';
 import { ask } from '../../../widgets/shell/layers/navigator';
 import { usePageShown } from '../../../widgets/shell/layers/page-shown';
 import { NoticePlace } from '../../../widgets/shell/messages/notice-place';
@@ -19,6 +20,7 @@ import type { TouchTillState } from '../touch-till-state';
 /** The goods to tap: category tabs above, cards below; over them a search, or what lies on the scale. */
 export const ProductSection = observer(function ProductSection({ state }: { state: TouchTillState }) {
   usePageShown(state.pan.showPage);
+  const covers = `${state.isSearchShown} ${state.pan.isOffering}`;
   return (
     <section className={styles.section}>
       <CategoryTabs state={state} />
@@ -27,7 +29,8 @@ export const ProductSection = observer(function ProductSection({ state }: { stat
       {state.isSearchShown && !state.pan.isOffering && <ProductSearch till={state.pan} search={state.search} sellCode={sellCode} onClose={() => state.showSearch(false)} />}
       {state.pan.isOffering && <ResultDialog till={state.pan} sellCode={sellCode} />}
       <NoticePlace className={styles.notices} />
-      <TapShield of={`${state.isSearchShown} ${state.pan.isOffering}`} />
+      <TapShield of={covers} />
+      <LastTapShield of={covers} within={1000} />
     </section>
   );
 });

@@ -22,7 +22,7 @@ import { CustomersState } from './customers-state';
 export const CustomerView = observer(function CustomerView() {
   const [state] = useState(() => new CustomersState());
   useEffect(() => state.attach(), [state]);
-  const { search, searchFor } = state;
+  const { search, searchFor, isSearching } = state;
   return (
     <div className={styles.view}>
       <CustomerList state={state} />
@@ -33,10 +33,11 @@ export const CustomerView = observer(function CustomerView() {
             allowDecimal={false}
             hardwareKeys={false}
             onDotPressed={() => undefined}
-            onNumberPressed={(key) => searchFor(search + key)}
+            // What has opened an account gives way to the next customer's number.
+            onNumberPressed={(key) => searchFor(isSearching ? search + key : key)}
             onBackspacePressed={() => searchFor(search.slice(0, -1))}
             onClearPressed={() => searchFor('')}
-            onConfirmPressed={() => state.select(state.rows.at(0) ?? null)}
+            onConfirmPressed={() => void state.openFirst()}
             confirmLabel={S('common.search')}
           />
         </div>
@@ -68,11 +69,11 @@ const columns = (): readonly TableColumn<Member>[] => [
 ];
 
 const CustomerList = observer(function CustomerList({ state }: { state: CustomersState }) {
-  const { search, searchFor, owesOnly, selected, rows, totals } = state;
+  const { search, searchFor, owesOnly, selected, match, rows, totals } = state;
   const figures = totals.answer;
   return (
     <section className={styles.list}>
-      <SearchField value={search} placeholder={S('traders.search')} onChange={searchFor} onClear={() => searchFor('')} />
+      <SearchField value={search} placeholder={S('traders.search')} onChange={searchFor} onSearch={state.openFirst} onClear={() => searchFor('')} />
       <div className={styles.filter}>
         <Segments
           choices={[
@@ -87,7 +88,7 @@ const CustomerList = observer(function CustomerList({ state }: { state: Customer
         </TouchButton>
       </div>
       <div className={styles.table}>
-        <VirtualTable columns={columns()} rows={rows} rowHeight={64} isSelected={({ id }) => id === selected?.id} onRowClick={state.select} empty={<Notice icon={<UserIcon size={44} />} title={S('traders.list_empty')} />} />
+        <VirtualTable columns={columns()} rows={rows} rowHeight={64} isSelected={({ id }) => id === selected?.id} rowColor={(row) => (row === match ? 'var(--page)' : undefined)} onRowClick={state.select} empty={<Notice icon={<UserIcon size={44} />} title={S('traders.list_empty')} />} />
       </div>
       <footer>
         <span>

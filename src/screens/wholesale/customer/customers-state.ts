@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, observableRef, runInAction, when } from 'mobx';
 import { currentId } from '../../../database/database-helper';
 import { S } from '../../../l10n/localization-service';
 import type { Member } from '../../../models/member';
@@ -19,6 +19,8 @@ export class CustomersState {
   search = '';
   owesOnly = false;
   selected: Member | null = null;
+  /** Whether something was searched for since the last account was opened. */
+  isSearching = false;
   readonly rows = new PagedRows(customersOf({ search: '', owesOnly: false }));
   readonly totals = new Latest<DebtTotals>(true);
   /** Whoever was found on the server may not be here yet. */
@@ -46,7 +48,25 @@ export class CustomersState {
 
   searchFor(text: string): void {
     this.search = text;
+    this.isSearching = text.trim() !== '';
     this.filter();
+  }
+
+  /** Whom Enter takes: the owner of that card, whose number can be a part of others' phones, or else the first. */
+  get match(): Member | null {
+    if (!this.isSearching) return null;
+    const { rows } = this;
+    const cardNo = this.search.trim();
+    const found = Array.from({ length: Math.min(rows.length, 100) }, (_, index) => rows.at(index));
+    return found.find((member) => member?.memberNo === cardNo) ?? found[0] ?? null;
+  }
+
+  /** Opens the account of the match, and of nobody where there is none. */
+  async openFirst(): Promise<void> {
+    const { search } = this;
+    // Until then those stand in the list who were found before.
+    await when(() => this.rows.state !== 'loading');
+    if (this.isSearching && search === this.search) this.select(this.rows.state === 'ready' ? this.match : null);
   }
 
   showOwing(owesOnly: boolean): void {
@@ -56,6 +76,7 @@ export class CustomersState {
 
   select(member: Member | null): void {
     this.selected = member;
+    this.isSearching = false;
     this.isStored = false;
     if (member?.memberNo) void refreshMembersFromCloud(member.memberNo);
   }

@@ -106,7 +106,7 @@ const Amounts = observer(function Amounts({ state: { service, payment } }: { sta
 function Keys({ state: { payment } }: { state: HomeState }) {
   const { press, pressMore, backspace } = payment.cash;
   const key = (label: string, act: () => void, kind?: string) => (
-    <button type="button" key={label} data-kind={kind} onClick={act}>
+    <button type="button" key={label} data-kind={kind} onClick={() => payment.type(act)}>
       {label}
     </button>
   );

@@ -54,6 +54,12 @@ export class PaymentState {
     if (method !== 'cash') await this.settle();
   }
 
+  /** What the keypad writes is cash: credit or the balance was offered before, and not agreed to. */
+  type(press: () => void): void {
+    if (this.method === 'credit' || this.method === 'balance') this.method = 'cash';
+    press();
+  }
+
   /** Takes what is owed in the chosen way; cash below it is a part. */
   async settle(): Promise<void> {
     const { cash, method } = this;

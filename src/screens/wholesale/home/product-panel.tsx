@@ -13,6 +13,7 @@ import { sellTemporaryItem } from '../../../widgets/cart/sell-product';
 import { openProductMenu } from '../../../widgets/recognition/product-menu';
 import type { RecognisingTill } from '../../../widgets/recognition/recognising-till';
 import { TapShield } from '../../../widgets/kit/tap-shield';
+import { LastTapShield } from '../../../widgets/shell/layers/last-tap';
 import { NoticePlace } from '../../../widgets/shell/messages/notice-place';
 import { Wheel } from '../../../widgets/kit/wheel';
 import { SmartImage } from '../../../widgets/pictures/smart-image';
@@ -42,6 +43,7 @@ export const ProductPanel = observer(function ProductPanel({ state: { goods, nam
       <Letters goods={searched} onPress={isOffering ? takeNothing : undefined} />
       <NoticePlace className={styles.notices} />
       <TapShield of={isOffering} />
+      <LastTapShield of={isOffering} within={1000} />
     </section>
   );
 });
@@ -64,6 +66,8 @@ const Grid = observer(function Grid({ goods, till }: { goods: GoodsState; till: 
         const product = shown[place];
         return product && <ProductCard key={place} till={till} product={product} />;
       })}
+      {/* Some have come or gone, and the others have moved. */}
+      <TapShield of={shared(ProductCatalogue).products.length} />
     </div>
   );
 });

@@ -16,6 +16,7 @@ import { SearchField } from '../../../widgets/kit/section-bar';
 import { TouchButton } from '../../../widgets/kit/touch-button';
 import { Wheel } from '../../../widgets/kit/wheel';
 import { BackIcon, BoxIcon } from '../../../widgets/shell/icons';
+import { leaveField } from '../../../widgets/shell/keys/text-field';
 import type { PageProps } from '../../../widgets/shell/layers/navigator';
 import { CenteredToast } from '../../../widgets/shell/messages/centered-toast';
 import { Categories, Letters } from '../../../widgets/wholesale/goods/find-goods';
@@ -82,6 +83,7 @@ const Grid = observer(function Grid({ state }: { state: PricingState }) {
 const Card = observer(function Card({ product, state }: { product: Product; state: PricingState }) {
   const { name, price } = product;
   const choose = (): void => {
+    leaveField();
     state.choose(product);
     speak(`${name}，当前价格${Money.format(price)}元`);
   };
@@ -161,7 +163,7 @@ const PricePanel = observer(function PricePanel({ state }: { state: PricingState
           onConfirmPressed={() => void save()}
         />
       </fieldset>
-      <TouchButton kind="primary" size="large" wide busy={isSaving} disabled={!product || !price.text} onClick={save}>
+      <TouchButton kind="primary" size="large" wide busy={isSaving} disabled={!product || !price.text} onClick={() => (price.renew(), save())}>
         {S('traders.price_save')}
       </TouchButton>
     </section>

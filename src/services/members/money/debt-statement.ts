@@ -16,6 +16,8 @@ interface Told {
   stands: boolean;
   /** How many entries of this number were taken back. */
   takenBack: number;
+  /** Whether something else has changed the debt since it was told. */
+  isOvertaken: boolean;
   /** Whether the debt has changed too; null where only its figure can say. */
   hasFollowed: boolean | null;
 }
@@ -35,10 +37,14 @@ export async function readStatement({ move, no }: Pick<Sending, 'move' | 'no'>, 
   const ends = inOrder(numbered(takenBackNo(no)));
   const [last] = own.slice(ends.length);
   const entry = last ?? ends.at(-1);
-  const told = { stands: !!last, takenBack: ends.length };
-  if (!own.length || !entry) return { ...told, hasFollowed: entries.some(({ order_no }) => text(order_no)) ? false : null };
+  const counted = { stands: !!last, takenBack: ends.length };
+  if (!own.length || !entry) return { ...counted, isOvertaken: false, hasFollowed: entries.some(({ order_no }) => text(order_no)) ? false : null };
   const ofMember = inOrder(entries.filter(({ member_id }) => text(member_id) === text(entry.member_id)));
-  const begun = real(ofMember.find((later) => idOf(later) > idOf(entry))?.balance_before) ?? debt;
+  const next = ofMember.find((later) => idOf(later) > idOf(entry));
+  const begun = real(next?.balance_before) ?? debt;
+  // One that only ends another in the statement tells of no debt.
+  const tellsDebt = real(entry.balance_before) !== real(entry.balance_after);
+  const told = { ...counted, isOvertaken: tellsDebt && (!!next || begun !== real(entry.balance_before)) };
   if (begun === null) return { ...told, hasFollowed: null };
   if (begun === real(last ? last.balance_before : entry.balance_after)) return { ...told, hasFollowed: false };
   if (begun === real((last ?? own.at(-1))!.balance_after)) return { ...told, hasFollowed: true };

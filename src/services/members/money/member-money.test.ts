@@ -379,6 +379,20 @@ test('a settlement that was half done, given up and done anew stands in the stat
   expect([given, there().debt, told]).toEqual([['unknown', 'unknown', 'done'], 30, ['repayment', 'credit', 'repayment', 'credit', 'repayment']]);
 });
 
+test('a debt that was changed by others between its two requests changes once, also where the second is not answered', async () => {
+  const { control, there, passTime } = await openAccount();
+  const asked = move(there(), { kind: 'creditRefund', amount: 19 });
+  control.fail('drop', { action: 'update', times: 1 });
+  expect((await moveMemberMoney(asked, 'G1')).state).toBe('unknown');
+  await passTime();
+  expect(await moveMemberMoney(move(there(), { kind: 'credit', amount: 30 }), 'G2')).toEqual({ state: 'done' });
+  control.fail('lose-answer', { action: 'update', times: 1 });
+  await moveMemberMoney(asked, 'G1');
+  await passTime();
+  expect(await moveMemberMoney(asked, 'G1')).toEqual({ state: 'done' });
+  expect(there().debt).toBe(51);
+});
+
 test('a debt that a server changes long after it was given up, and gone from the statement, is taken back once', async () => {
   const { control, there, passTime } = await openAccount();
   const entries = control.shop().records('member_transactions');

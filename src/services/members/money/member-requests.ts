@@ -1,10 +1,12 @@
 import { database } from '../../../database/database-helper';
+import { S } from '../../../l10n/localization-service';
+import type { MemberMove } from '../../../models/member-move';
 import { text } from '../../../models/read-json';
 import { realText } from '../../../utils/real-text';
 import type { ServerAnswer, ServerRequest } from '../../sync/server-client';
 import { askMembers, memberScript } from '../server-member';
-import { readStatement, statementTypes } from './debt-statement';
-import { type Sending, sourceOf } from './member-figures';
+import { readStatement, statementTypes, takenBackNo } from './debt-statement';
+import { figuresOf, type Sending, sourceOf } from './member-figures';
 
 // How the server is asked for each kind of move.
 
@@ -49,18 +51,32 @@ export const writeStatement = (sending: Sending, takenBack: number): Promise<Ser
   return sendForm(entry, memberScript, 'add_member_transaction', { ...details, order_no: sourceOf(sending), remark: move.remark ?? '', ...(move.paidBy && { payment_method: move.paidBy }) });
 };
 
+/** Ends there, and only there, what the statement tells of a change. */
+export function takeFromStatement({ move, no, member }: Pick<Sending, 'move' | 'no' | 'member'>, takenBack: number): Promise<ServerAnswer> {
+  const figures = figuresOf(member);
+  const back: MemberMove = { ...move, kind: move.kind === 'credit' ? 'creditRefund' : 'credit', orderNo: null, paidBy: null, remark: S('members.taken_back') };
+  return writeStatement({ move: back, no: takenBackNo(no), member, before: figures, after: figures, isRepeated: false }, takenBack);
+}
+
 /** In two steps, of which an earlier attempt may have done the first. */
 export async function sendDebt(sending: Sending): Promise<ServerAnswer> {
-  const { move, member, after } = sending;
+  const { move, member, before, after } = sending;
   const merchant_id = database().currentMerchantIdInt;
   /** In another merchant's shop that number is somebody else: the rest is done with the next login here. */
   const mustBeHere = (): void => {
     if (database().currentMerchantIdInt !== merchant_id) throw new Error('登录已变更');
   };
-  const { stands, takenBack } = sending.isRepeated ? await readStatement(sending) : { stands: false, takenBack: 0 };
-  if (!stands) {
+  const { stands, takenBack, isOvertaken } = sending.isRepeated ? await readStatement(sending, { debt: before.debt }) : { stands: false, takenBack: 0, isOvertaken: false };
+  // An entry from before another change would not tell whether the debt has followed: it would be changed twice.
+  const isAnew = stands && isOvertaken;
+  if (isAnew) {
     mustBeHere();
-    const noted = await writeStatement(sending, takenBack);
+    const ended = await takeFromStatement(sending, takenBack);
+    if (ended.verdict !== 'accepted') return { ...ended, verdict: 'unclear' };
+  }
+  if (!stands || isAnew) {
+    mustBeHere();
+    const noted = await writeStatement(sending, isAnew ? takenBack + 1 : takenBack);
     if (noted.verdict !== 'accepted') return noted;
   }
   mustBeHere();

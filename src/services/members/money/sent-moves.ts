@@ -2,7 +2,6 @@ import type { DatabaseConnection } from '../../../database/connection';
 import type { Executor } from '../../../database/executor';
 import type { MemberMove } from '../../../models/member-move';
 import type { JsonRecord } from '../../../models/read-json';
-import { S } from '../../../l10n/localization-service';
 import { debugLog } from '../../../utils/debug-logger';
 import { errorText } from '../../../utils/error-text';
 import { epochSeconds } from '../../../utils/local-time';
@@ -13,7 +12,7 @@ import { memberOnServer, refreshMembersFromCloud, storeServerMember } from '../s
 import { readStatement, takenBackNo } from './debt-statement';
 import { type Booked, columnsOf, figureKeys, figuresOf, type MemberFigures } from './member-figures';
 import { moveRules } from './member-moves';
-import { writeStatement } from './member-requests';
+import { takeFromStatement } from './member-requests';
 import { isInHistory } from './server-history';
 
 // What was sent to the server, row by row, and what became of it.
@@ -105,9 +104,7 @@ export async function correctStatement(books: DatabaseConnection, sent: SentMove
   if (moveRules[move.kind].figure !== 'debt') return;
   const { stands, takenBack } = await readStatement({ move, no });
   if (!stands || !books.isOpen) return;
-  const figures = figuresOf(member);
-  const back: MemberMove = { ...move, kind: move.kind === 'credit' ? 'creditRefund' : 'credit', orderNo: null, paidBy: null, remark: S('members.taken_back') };
-  await writeStatement({ move: back, no: takenBackNo(no), member, before: figures, after: figures, isRepeated: false }, takenBack);
+  await takeFromStatement({ move, no, member }, takenBack);
 }
 
 /**

@@ -41,9 +41,9 @@ export async function pendingRefunds(executor: Executor): Promise<Refund[]> {
   return (await executor.query("SELECT * FROM refunds WHERE refund_status = 'pending' AND refund_steps IS NOT NULL ORDER BY id")).map(readRefund);
 }
 
-/** Those that a channel is still carrying out, though they count as done. */
+/** Those of which a channel is still carrying out a part that counts as done. */
 export async function refundsUnderWay(executor: Executor): Promise<Refund[]> {
-  return (await executor.query(`SELECT * FROM refunds WHERE refund_status = 'completed' AND instr(refund_steps, '"underWay":true') > 0`)).map(readRefund);
+  return (await executor.query(`SELECT * FROM refunds WHERE refund_status <> 'failed' AND instr(refund_steps, '"underWay":true') > 0`)).map(readRefund);
 }
 
 /** A step can be divided. */

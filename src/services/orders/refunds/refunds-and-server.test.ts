@@ -21,7 +21,7 @@ import { NetworkManager } from '../../sync/network-manager';
 import { getOrderByNo } from '../order-queries';
 import { type RefundOutcome, RefundService } from './refunds';
 
-vi.mock('../../payments/channel-times', async (load) => ({ ...(await load<object>()), laterWaits: Array.from({ length: 100 }, () => 0.05) }));
+vi.mock('../../payments/channel-times', async (load) => ({ ...(await load<object>()), laterWaits: Array.from({ length: 100 }, () => 0.05), refundWaits: { zhangyin: [0.05] } }));
 
 const payingCode = '134567890123456781';
 const all = { type: 'full', lines: [], inCash: false } as const;
@@ -42,10 +42,11 @@ async function openTill(channel: DemoChannel = 'leshua') {
   const product = shared(ProductCatalogue).products.find(({ isWeighed, stock, price }) => isWeighed !== 1 && stock > 50 && price > 3)!;
   const member = () => control.shop().records('members').all().find(({ total_balance }) => Number(total_balance) > 100)!;
   const cardNo = String(member().member_no);
-  /** One piece, paid by code or from the member's account. */
-  const sell = async (method: 'code' | 'balance' | 'credit'): Promise<Order> => {
+  /** One piece, paid by code or from the member's account. `before`: who has paid one yuan of it by then. */
+  const sell = async (method: 'code' | 'balance' | 'credit', before?: string): Promise<Order> => {
     till.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, product) }));
     if (method !== 'code') await chooseMember(till, (await getMemberByCardNo(cardNo))!);
+    if (before) await payByCode(till, before, 'till', 100);
     expect(await (method === 'code' ? payByCode(till, payingCode, 'till') : payFor(till, { method, memberCardNo: cardNo }))).toEqual({ state: 'settled' });
     return (await getOrderByNo(till.lastOrder!.orderNo))!;
   };
@@ -126,6 +127,18 @@ test('no cash is handed out for a part that has gone back meanwhile, where the c
   expect([outcome.state, returned(control)]).toEqual(['open', [order.finalAmount * 100]]);
   expect(await shared(RefundService).decide(outcome.refund, outcome.step, 'cash')).toMatchObject({ state: 'completed', cash: 0 });
   expect(returned(control)).toEqual([order.finalAmount * 100]);
+});
+
+test('a part that its channel is still carrying out is asked about after a restart, while the rest waits for a cashier', async () => {
+  const { control, sell } = await openTill('zhangyin');
+  const order = await sell('balance', '134567890123456786');
+  control.hesitation = 500;
+  control.fail({ status: 200, body: { success: false, message: '会员已冻结' } }, { action: 'adjust_principal_balance' });
+  expect((await refund(order)).state).toBe('refused');
+  await shared(RefundService).pause();
+  await shared(RefundService).resumeAll();
+  const steps = async () => (await database().query('SELECT refund_steps FROM refunds')).map(({ refund_steps }) => String(refund_steps));
+  await expect.poll(steps).toEqual([expect.stringContaining('顾客账户无法收款')]);
 });
 
 test('nothing more is done, or told, about a refund that was given up', async () => {

@@ -102,8 +102,10 @@ export class RefundService {
   /** After a login: what was under way goes on. */
   async resumeAll(): Promise<void> {
     const connection = await database().database();
+    const underWay = await refundsUnderWay(connection);
+    // What these send from here on they listen to themselves.
     for (const refund of await pendingRefunds(connection)) void this.follow(refund, [0, ...laterWaits]);
-    for (const refund of await refundsUnderWay(connection)) {
+    for (const refund of underWay) {
       const { payments } = await refundBasis(connection, refund.orderId);
       for (const step of refund.steps ?? []) this.watch(connection, refund, step, payments);
     }

@@ -95,6 +95,14 @@ test('goods that the shop lacks get no code by which others are sold', async () 
   expect(products.all().filter(({ product_name }) => String(product_name).startsWith('进口')).map(({ barcode }) => barcode)).toEqual(['6905']);
 });
 
+test('a portion with a number for the scales is weighed only where the sheet says so', async () => {
+  await openOnline();
+  const work = shared(ProductImport);
+  work.take('a.xlsx', await readImportRows([['名称', '单位', '售价', 'PLU码', '是否称重商品'], ['进口凉皮', '份', '12', '31', ''], ['进口拌面', '份', '12', '32', '称重商品'], ['进口杏', '斤', '6', '33', '']]));
+  await work.start();
+  expect(await database().query("SELECT is_weighed FROM products WHERE product_name LIKE '进口%' ORDER BY plu_code")).toEqual([0, 1, 1].map((is_weighed) => ({ is_weighed })));
+});
+
 test('of each row that the server refuses its own reason is told, also where it takes none', async () => {
   const control = await openOnline();
   const work = shared(ProductImport);

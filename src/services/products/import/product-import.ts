@@ -185,7 +185,7 @@ const priceText = (price: number): string => (Number.isInteger(price) ? price.to
 function requestRow(row: ImportRow): string[] {
   const { name, unit, category, retailPrice, purchasePrice, productType, pluCode, supplier, stock } = row;
   const price = purchasePrice === null ? '0' : priceText(purchasePrice);
-  return [barcodeOf(row), name, unit, category, priceText(retailPrice), price, productType || (pluCode ? '称重商品' : ''), pluCode === null ? '' : String(pluCode), supplier, String(stock)];
+  return [barcodeOf(row), name, unit, category, priceText(retailPrice), price, productType || (pluCode && unit !== '份' ? '称重商品' : ''), pluCode === null ? '' : String(pluCode), supplier, String(stock)];
 }
 
 /** Those that this till does not know as goods of the shop: by their barcode, else by their name. */

@@ -35,6 +35,12 @@ export async function loadPermissions(merchantId: string, employeeNo: string): P
   }
 }
 
+/** What the staff list says that an employee may do; null where it says nothing that can be read. */
+export async function listedPermissions(employeeNo: string): Promise<PermissionModel | null> {
+  const listed = await findInStaffList(employeeNo).catch((error: unknown) => void debugLog(`⚠️ 读取员工权限失败: ${String(error)}`));
+  return PermissionModel.read(parseJson(listed?.permissions ?? ''));
+}
+
 /** Whether the staff list says that somebody no longer works here. Who is not in it may be new. */
 export async function isDismissed(employeeNo: string): Promise<boolean> {
   const listed = await findInStaffList(employeeNo).catch((error: unknown) => void debugLog(`⚠️ 读取员工状态失败: ${String(error)}`));

@@ -95,6 +95,27 @@ async function addUnsentMovements({ drafts }: Slice, txn: Executor): Promise<voi
   }
 }
 
+const hasLetters = /[\dA-Za-z\u4e00-\u9fff]/;
+
+/**
+ * Cashiers find goods by the first letters of their names. Where the server sends none, as for those that a spreadsheet brought,
+ * the till keeps what it has for that name, or makes them: only then is the large table of readings fetched.
+ */
+async function completeMnemonics({ drafts }: Slice, txn: Executor): Promise<void> {
+  const silent = [...drafts].filter(([, draft]) => missing(draft.mnemonic_code) && hasLetters.test(String(draft.product_name ?? '')));
+  if (!silent.length) return;
+  const rows = await txn.query(`SELECT id, product_name FROM products WHERE mnemonic_code <> '' AND id IN (${places(silent)})`, silent.map(([id]) => id));
+  const named = new Map(rows.map(({ id, product_name: name }) => [Number(id), name]));
+  const lacking: Draft[] = [];
+  for (const [id, draft] of silent) {
+    if (named.get(id) === draft.product_name) delete draft.mnemonic_code;
+    else lacking.push(draft);
+  }
+  if (!lacking.length) return;
+  const { generateMnemonicCode } = await import('../../products/codes/mnemonic-code');
+  for (const draft of lacking) draft.mnemonic_code = generateMnemonicCode(String(draft.product_name));
+}
+
 /** A batch belongs to the product with its barcode, whatever number that product has here. */
 async function findProducts({ drafts, sources, merchantId }: Slice, txn: Executor): Promise<void> {
   const barcodes = [...sources.values()].map(({ barcode }) => barcode).filter((barcode) => !missing(barcode)).map(String);
@@ -141,6 +162,7 @@ const products: SaveRule = {
     await keepLinks(slice, txn);
     const newBarcodes = await compareWithTill(slice, txn);
     await addUnsentMovements(slice, txn);
+    await completeMnemonics(slice, txn);
     return () => followBarcodes(txn, newBarcodes);
   },
   absent: 'off-sale',

@@ -389,6 +389,19 @@ test('a list that calls weighed goods 件 leaves them their unit; all else follo
   expect((await all("SELECT unit FROM products WHERE product_name = '散装苹果' ORDER BY id")).map(({ unit }) => unit)).toEqual(cases.map(([, unit]) => unit));
 });
 
+test('goods are found by their first letters, also where the server sends none; letters that the till has for their name stay', async () => {
+  const { id } = there('products').add({ barcode: '770', product_name: '进口梨', retail_price: 5, status: 1, mnemonic_code: '' });
+  const letters = async () => (await one('SELECT mnemonic_code AS letters FROM products WHERE id = ?', id))!.letters;
+  await download();
+  expect(await letters()).toBe('JKL');
+  await database().execute("UPDATE products SET mnemonic_code = 'LI' WHERE id = ?", [id]);
+  await download();
+  expect(await letters()).toBe('LI');
+  there('products').change(there('products').get(id)!, { product_name: '进口桃' });
+  await download();
+  expect(await letters()).toBe('JKT');
+});
+
 test('goods that were deleted by mistake are on sale again once they are back, though their list names no status', async () => {
   await download();
   const product = there('products').all()[0]!;

@@ -1,3 +1,5 @@
+import { PermissionModel } from '../../../models/user-model';
+import { objectOf, parseJson } from '../../../utils/json';
 import { shared } from '../../../utils/registry';
 import { AuthService } from '../../session/auth-service';
 import type { Draft, SaveRules } from './save-rule';
@@ -8,6 +10,9 @@ function employeeFields(row: Draft): void {
   row.login_account ??= row.phone ?? row.employee_code ?? '';
   // Whoever has logged in on this till once can do so offline; the till needs no password of anybody else.
   delete row.password;
+  // Without codes of the till it would allow everything, and what can't be read would refuse everything: what was known holds.
+  const permissions = objectOf(typeof row.permissions === 'string' ? parseJson(row.permissions) : row.permissions);
+  if (!permissions?.pos || !PermissionModel.read(permissions)) delete row.permissions;
   if (row.role === '') row.role = null;
   // Whoever is listed again works here again.
   row.status ??= 1;

@@ -197,7 +197,7 @@ export class VoiceProductEntry {
   }
 
   private isComplete(item: VoiceProductItem): boolean {
-    if (this.mode === 'create') return item.price > 0;
+    if (this.mode === 'create') return item.price > 0 && item.name !== '';
     const product = this.mode === 'stock' ? this.stockedProduct(item) : this.productOf(item);
     return product !== null && (this.mode === 'stock' ? newGoods(item, product) : newPrice(item, product)) !== null;
   }

@@ -26,6 +26,8 @@ const modes: readonly { value: EditMode; label: TextKey }[] = [
 
 interface EditLineDialogProps {
   line: CartItem;
+  /** Whether it is the weight of weighed goods that is changed unless something else is chosen; else it is the price. */
+  weighsFirst: boolean;
   /** What the till charges for one unit of the product. */
   price: number;
   /** What so much of the line comes to, in yuan; without a quantity, what it comes to now. */
@@ -35,8 +37,8 @@ interface EditLineDialogProps {
 }
 
 /** Changes one thing of a line: price, quantity, amount, discount, or whether it is given away. */
-export const EditLineDialog = observer(function EditLineDialog({ line, price, costOf, changeForGood, close }: EditLineDialogProps & DialogProps<LineEdit>) {
-  const [state] = useState(() => new EditLineState(line));
+export const EditLineDialog = observer(function EditLineDialog({ line, weighsFirst, price, costOf, changeForGood, close }: EditLineDialogProps & DialogProps<LineEdit>) {
+  const [state] = useState(() => new EditLineState(line, weighsFirst));
   const { mode, entry } = state;
   const scale = useLiveWeight(state.weigh);
   const isStoring = useRef(false);

@@ -22,9 +22,12 @@ export class EditLineState {
   mode: EditMode;
   entry: NumberEntry;
 
-  constructor(readonly line: CartItem) {
+  constructor(
+    readonly line: CartItem,
+    weighsFirst: boolean,
+  ) {
     this.isWeighed = isWeighedProduct(line.product);
-    this.mode = this.isWeighed ? 'quantity' : 'price';
+    this.mode = this.isWeighed && weighsFirst ? 'quantity' : 'price';
     this.entry = entryFor(this.mode);
     makeAutoObservable(this, { line: false, isWeighed: false }, { autoBind: true, deep: false });
   }

@@ -27,13 +27,14 @@ const saleLabels = { title: 'price_dialog.title', before: 'price_dialog.before',
 
 /** Answers the new price of a product; nothing where it was left as it is. */
 export const ProductPriceModifyDialog = observer(function ProductPriceModifyDialog({ name, price, suggested, labels = saleLabels, isOptional = false, save, close }: ProductPriceModifyDialogProps & DialogProps<number>) {
-  const [entry] = useState(() => new NumberEntry(suggested === undefined ? '' : Money.format(suggested), { decimals: 2, max: greatestPrice, maxLength: 11 }));
+  const proposed = suggested === undefined ? '' : Money.format(suggested);
+  const [entry] = useState(() => new NumberEntry(proposed, { decimals: 2, max: greatestPrice, maxLength: 11 }));
   const isSaving = useRef(false);
   const confirm = async (): Promise<void> => {
-    const { value, isProposed } = entry;
+    const { value, text } = entry;
     if (isSaving.current) return;
     // It may have more decimals than are shown.
-    if (isProposed && suggested === (price ?? 0)) return close();
+    if (text === proposed && suggested === (price ?? 0)) return close();
     if (!isOptional && value <= 0) return tillMessages.error(S('price_dialog.above_zero'));
     isSaving.current = true;
     try {

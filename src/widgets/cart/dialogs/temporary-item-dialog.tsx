@@ -11,6 +11,7 @@ import { NumberEntry } from '../../kit/number-entry';
 import { NumberKeyboard } from '../../kit/number-keyboard';
 import { Segments } from '../../kit/tabs';
 import { TouchButton } from '../../kit/touch-button';
+import { useKeys } from '../../shell/keys/keyboard';
 import { DialogFrame } from '../../shell/layers/dialog-frame';
 import type { DialogProps } from '../../shell/layers/navigator';
 import { useLiveWeight } from './live-weight';
@@ -49,10 +50,15 @@ export const TemporaryItemDialog = observer(function TemporaryItemDialog({ first
     fields.w_weight.propose(fromKilograms(toKilograms(fields.w_weight.value, unit), next).toFixed(3));
     setUnit(next);
   };
+  /** The next key writes what is missing. */
+  const askFor = (field: Field, question: TextKey) => {
+    select(field);
+    tillMessages.info(S(question));
+  };
   const add = (weighed: boolean) => {
     const [price, quantity] = weighed ? [fields.w_price.value, fields.w_weight.value] : [fields.p_price.value, fields.p_qty.value];
-    if (price <= 0) return tillMessages.info(S(weighed ? 'temporary.need_price_by_weight' : 'temporary.need_price_by_piece'));
-    if (quantity <= 0) return tillMessages.info(S(weighed ? 'temporary.need_weight' : 'temporary.need_quantity'));
+    if (price <= 0) return weighed ? askFor('w_price', 'temporary.need_price_by_weight') : askFor('p_price', 'temporary.need_price_by_piece');
+    if (quantity <= 0) return weighed ? askFor('w_weight', 'temporary.need_weight') : askFor('p_qty', 'temporary.need_quantity');
     close({ name: S(weighed ? 'cashier.temp_weigh_product_name' : 'cashier.temp_product_name'), price, quantity, unit: weighed ? unit : null });
   };
   const row = (field: Field, label: string, text = fields[field].text || '0') => (
@@ -79,6 +85,14 @@ export const TemporaryItemDialog = observer(function TemporaryItemDialog({ first
       </section>
     );
   };
+
+  // To the next number, and back; no button is meant.
+  useKeys(({ key, shiftKey }) => {
+    if (key !== 'Tab') return false;
+    const order = Object.keys(captions) as Field[];
+    select(order.at((order.indexOf(current) + (shiftKey ? -1 : 1)) % order.length)!);
+    return true;
+  });
 
   const keys = current === 'w_weight' ? scale.keysOf(fields.w_weight) : fields[current].keys;
   return (

@@ -7,6 +7,7 @@ import { type Bill, billOf, type BillSide, owed } from '../../../services/invent
 import { Money } from '../../../utils/money';
 import { FormDialog } from '../../kit/form-dialog';
 import { WalletIcon } from '../../shell/icons';
+import { goToField } from '../../shell/keys/text-field';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import { type Fact, Facts } from '../documents/document-detail';
@@ -45,7 +46,8 @@ const PayDocumentDialog = observer(function PayDocumentDialog({ side, party, bil
   const save = async (): Promise<void> => {
     const refusal = side === 'wholesale' && tooMuch(shown, figure(payment.amount));
     if (refusal) ToastUtils.error(refusal);
-    else if (await payment.pay()) close();
+    else if (await payment.pay()) return close();
+    goToField('amount');
   };
   return (
     <FormDialog title={side === 'wholesale' ? S('bills.order_payment') : S('bills.payment_of', { number: bill.number })} icon={<WalletIcon />} isSaving={payment.isSaving} saveLabel={S(`bills.${side}.confirm`)} onSave={save} onClose={close}>

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { S } from '../../../l10n/localization-service';
 import { type Bill, type BillSide, owed, readBills } from '../../../services/inventory/pay-bills';
 import { errorText } from '../../../utils/error-text';
@@ -9,6 +9,7 @@ import { FormDialog } from '../../kit/form-dialog';
 import { TickList } from '../../kit/tick-list';
 import { TouchButton } from '../../kit/touch-button';
 import { WalletIcon } from '../../shell/icons';
+import { goToField } from '../../shell/keys/text-field';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import type { IsInSight } from '../inventory-list';
@@ -40,6 +41,7 @@ const PayPartyDialog = observer(function PayPartyDialog({ name, reload, close, .
   const { side, bills, ticked, isAllTicked } = payment;
   const save = async (): Promise<void> => {
     if (await payment.pay()) close();
+    else goToField('amount');
   };
   return (
     <FormDialog
@@ -94,17 +96,14 @@ const Chosen = observer(function Chosen({ payment }: { payment: BillPayment }) {
 /** How much, how, and what is to be remembered of it. */
 export const PaymentFields = observer(function PaymentFields({ payment, label, all }: { payment: BillPayment; label: string; all: string }) {
   const { side, amount, proposals, remark, method, set } = payment;
-  const row = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    const field = proposals ? row.current!.querySelector('input')! : null;
-    field?.focus();
-    field?.select();
+    if (proposals) goToField('amount');
   }, [proposals]);
   return (
     <>
-      <div ref={row} className={styles.amount}>
-        <TextField autoFocus isFigure isRequired unit="¥" label={label} placeholder={S('bills.amount_hint')} value={amount} onChange={(typed) => set({ amount: typed })} />
-        <TouchButton size="small" onClick={payment.takeAll}>
+      <div className={styles.amount}>
+        <TextField autoFocus isFigure isRequired name="amount" unit="¥" label={label} placeholder={S('bills.amount_hint')} value={amount} onChange={(typed) => set({ amount: typed })} />
+        <TouchButton size="small" tabIndex={-1} onClick={payment.takeAll}>
           {all}
         </TouchButton>
         {side === 'wholesale' && (

@@ -4,6 +4,7 @@ import { S } from '../../../l10n/localization-service';
 import { DocumentFrame } from '../../kit/document-frame';
 import { TouchButton } from '../../kit/touch-button';
 import { PlusIcon } from '../../shell/icons';
+import { goToField } from '../../shell/keys/text-field';
 import { confirm } from '../../shell/layers/confirm';
 import type { DocumentForm, FormLine } from './document-form';
 import { LinesHead } from './document-head';
@@ -27,8 +28,12 @@ export const DocumentDialog = observer(function DocumentDialog<Head extends obje
   const leave = async (): Promise<void> => {
     if (!form.isUnsaved || (await confirm({ title: S('inventory.unsaved'), content: S('marketing.unsaved_hint'), yes: S('marketing.leave_unsaved'), danger: true }))) onClose();
   };
+  const save = (): Promise<void> => {
+    if (form.lacksTrader) goToField('trader');
+    return form.save();
+  };
   return (
-    <DocumentFrame title={title} icon={icon} isBusy={form.isBusy} error={form.error} onRetry={form.load} onSave={form.save} onClose={leave} onCode={form.takeCode}>
+    <DocumentFrame title={title} icon={icon} isBusy={form.isBusy} error={form.error} onRetry={form.load} onSave={save} onClose={leave}>
       <LinesHead title={headTitle} />
       {head}
       <LinesHead title={linesTitle}>

@@ -8,6 +8,7 @@ import { documentKinds, linesOf } from '../../../services/inventory/document-kin
 import { handOut } from '../../../services/orders/hand-out';
 import { ProductCatalogue } from '../../../services/products/search/product-catalogue';
 import { AuthService } from '../../../services/session/auth-service';
+import { Notices } from '../../../services/shell/notices';
 import { changeRules } from '../../../services/sync/change-rules';
 import { decideChange, settleChanges } from '../../../services/sync/send-change';
 import { SyncManager } from '../../../services/sync/sync-manager';
@@ -54,8 +55,11 @@ test('scans in a hurry count one line up, and what is typed outlasts a refusal',
   expect(form.isUnsaved).toBe(true);
 
   form.set({ reason: '烂' });
-  form.setLine(form.lines[0]!.key, { quantity: '2,5' });
-  await form.save();
+  // Neither is a figure; Tab has left the code there.
+  for (const quantity of ['2,5', '6901234567892']) {
+    form.setLine(form.lines[0]!.key, { quantity });
+    await form.save();
+  }
   expect(losses().size).toBe(0);
 
   form.setLine(form.lines[0]!.key, { quantity: '2.5' });
@@ -283,7 +287,7 @@ test('goods that are off sale go back to their supplier from their own stock, ap
   expect(apple().current_stock).toBe(Number(current_stock) - 1);
 });
 
-test('a document that waits for the data sync does not reach the shop that logs in meanwhile', async () => {
+test('a document that waits for the data sync does not reach the shop that logs in meanwhile; closed by then, it comes back as it was typed to the shop that wrote it', async () => {
   const neighbour = { merchantId: '100002', phone: '13900139000', password: '654321', name: '二店' };
   server.openShop(neighbour);
   const form = new DocumentForm(lossRule, null, place);
@@ -292,11 +296,19 @@ test('a document that waits for the data sync does not reach the shop that logs 
   let end!: () => void;
   const exchange = shared(SyncManager).exclusive('full', () => new Promise<void>((resolve) => (end = resolve))).catch(() => undefined);
   const saving = form.save();
+  form.dispose();
   await shared(AuthService).logout();
   expect(await shared(AuthService).loginWithPhone(neighbour.phone, neighbour.password)).toMatchObject({ success: true });
   end();
   await Promise.all([exchange, saving]);
-  expect([losses().size, server.shop(neighbour.merchantId).records('inventory_losses').size]).toEqual([0, 0]);
+  const offers = () => shared(Notices).current.filter(({ action }) => action);
+  expect([losses().size, server.shop(neighbour.merchantId).records('inventory_losses').size, offers().length]).toEqual([0, 0, 0]);
+  await shared(AuthService).logout();
+  await shared(AuthService).loginWithPhone(demoMerchant.phone, demoMerchant.password);
+  await expect.poll(offers).toHaveLength(1);
+  navigator().replaceAll('/inventory');
+  shared(Notices).answer(offers()[0]!);
+  await expect.poll(() => navigator().top?.asked?.props).toMatchObject({ sent: { loss_reason: '烂', products: [{ loss_quantity: 1 }] } });
 });
 
 test('what the shop knows counts at once, however long another code is looked up', async () => {

@@ -1,5 +1,5 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
-import { currentId } from '../../../database/database-helper';
+import { makeAutoObservable, observableRef, runInAction, when } from 'mobx';
+import { currentId, database } from '../../../database/database-helper';
 import { S } from '../../../l10n/localization-service';
 import type { JsonRecord } from '../../../models/read-json';
 import type { Product } from '../../../models/product';
@@ -21,6 +21,7 @@ import { inOtherUnit, type SoldIn } from '../../../utils/weight-units';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import { type PickedProduct, selectProducts } from '../product-select-dialog';
 import { logInAgain } from './log-in-again';
+import { reopenDocument } from './reopen-document';
 
 /** A line as it is written: figures stand as they were typed. */
 export interface FormLine {
@@ -141,6 +142,14 @@ export const pickedLine = (product: PickedProduct, price: number): FormLine => (
 /** What was typed, as a number; NaN where it is none. Some figures may be below zero. */
 export const figure = (text: string): number => (/^\s*-?(\d+\.?\d*|\.\d+)\s*$/.test(text) ? Number(text) : NaN);
 
+/** What nobody means as a figure. */
+const codeAlone = /^(\d{8,}|0\d{3,})$/;
+
+const isCode = (text: string): boolean => codeAlone.test(text) || (/^\d{5,}$/.test(text) && shared(ProductCatalogue).findByBarcode(text) !== null);
+
+/** Whether something else than a figure stands there: also a code that was left in its place. */
+export const isMistyped = (text: string): boolean => text.trim() !== '' && (codeAlone.test(text.trim()) || Number.isNaN(figure(text)));
+
 /** For sums and amounts beside a field in which somebody is typing. */
 export const soFar = (text: string): number => figure(text) || 0;
 
@@ -161,7 +170,7 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   private before: string;
   /** The lines of a stored document as this form found them at the server. */
   private opened: readonly DocumentLine[] | undefined;
-  private codes: Promise<void> = Promise.resolve();
+  private codes: Promise<unknown> = Promise.resolve();
   private lastKey = 0;
   private isClosed = false;
   private isSaving = false;
@@ -193,6 +202,12 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
 
   private get written(): string {
     return JSON.stringify([this.head, this.lines.map((line) => ({ ...line, key: undefined, isTyped: undefined }))]);
+  }
+
+  /** Whether it has a supplier or a customer, and nobody has chosen one. */
+  get lacksTrader(): boolean {
+    const { supplier, customer } = this.head as { supplier?: object | null; customer?: object | null };
+    return supplier === null || customer === null;
   }
 
   get isNew(): boolean {
@@ -266,18 +281,32 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
     this.lines = [...this.lines, ...lines.map(this.keyed)];
   }
 
-  /** What a line or the catalogue knows counts at once. Others are looked up one after another: side by side they would get two lines. */
-  takeCode(code: string): Promise<void> {
-    if (this.takeKnown(code, shared(ProductCatalogue).findByBarcode(code))) return Promise.resolve();
+  /**
+   * What a line or the catalogue knows counts at once. Others are looked up one after another: side by side they would get two
+   * lines. Answers the key of its line.
+   */
+  async takeCode(code: string): Promise<number | undefined> {
+    const known = this.takeKnown(code, shared(ProductCatalogue).findByBarcode(code));
+    if (known !== undefined) return known;
     this.sought = [...this.sought, code];
-    this.codes = this.codes
+    const looking = this.codes
       .then(() => this.lookUp(code))
       .catch((error: unknown) => {
         debugLog(`扫码查询商品失败: ${errorText(error)}`);
         ToastUtils.error(S('inventory.query_failed'));
+        return undefined;
       })
       .finally(() => runInAction(() => (this.sought = this.sought.slice(1))));
-    return this.codes;
+    this.codes = looking;
+    return looking;
+  }
+
+  /** Enter has ended what was typed into a figure of the line. A code that was meant for the field below is taken, and the figure comes back. */
+  endFigure(text: string, before: Keyed<Line>): void {
+    const code = text.trim();
+    if (!isCode(code) || this.lines.includes(before)) return;
+    this.lines = this.lines.map((line) => (line.key === before.key ? before : line));
+    void this.takeCode(code);
   }
 
   async pick(): Promise<void> {
@@ -325,17 +354,22 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
     if (fault !== null) return ToastUtils.error(fault);
     if (this.rule.ask && !(await this.rule.ask(this))) return;
     runInAction(() => (this.isBusy = true));
+    const { currentMerchantIdStr: shop } = database();
     const refusal = await this.send().catch(errorText).finally(() => runInAction(() => (this.isBusy = false)));
-    if (refusal !== undefined) await this.tellRefusal(refusal || S('common.operation_failed'));
+    if (refusal !== undefined) await this.tellRefusal(refusal || S('common.operation_failed'), shop);
   }
 
-  /** Whom the server no longer knows can log in from here: what was typed comes back. */
-  private async tellRefusal(why: string): Promise<void> {
-    if (this.isClosed || !shared(StorageService).needsLogin) return this.say(why, 'error');
+  /** Whom the server no longer knows can log in from here: what was typed comes back. So does a form that was closed by then, for the shop that wrote it. */
+  private async tellRefusal(why: string, shop: string | null): Promise<void> {
+    const { isClosed } = this;
+    if (!isClosed && !shared(StorageService).needsLogin) return ToastUtils.error(why);
     const { type } = this.rule;
     const body = this.rule.body(this);
     const products = objectsOf(body.products).map((line, index) => ({ ...line, unit: this.lines[index]!.unit }));
-    await logInAgain({ type, stored: this.stored, body: { ...body, products }, here: this.rule.here?.(this) ?? {} });
+    const data = { type, stored: this.stored, body: { ...body, products }, here: this.rule.here?.(this) ?? {} };
+    if (!isClosed) return logInAgain(data);
+    const action = { text: S('inventory.reopen'), run: () => reopenDocument({ data }, this.place.onSaved) };
+    when(() => database().currentMerchantIdStr === shop, () => void tell(`${calledOf(type)}: ${why}`, { kind: 'error', topic: `document ${crypto.randomUUID()}`, action }));
   }
 
   private get stored(): StoredDocument | null {
@@ -378,7 +412,7 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   }
 
   /** Where the form is gone, its name goes with the message. */
-  private say(message: string, kind: 'success' | 'warning' | 'error'): void {
+  private say(message: string, kind: 'success' | 'warning'): void {
     if (this.isClosed) tell(`${calledOf(this.kind.type)}: ${message}`, { kind });
     else ToastUtils[kind](message);
   }
@@ -389,37 +423,41 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   }
 
   private unreadable(): string | null {
-    const isWrong = ({ quantity, price }: Line): boolean => (quantity.trim() ? Number.isNaN(figure(quantity)) : this.rule.emptyQuantity === null) || (price.trim() !== '' && Number.isNaN(figure(price)));
+    const isWrong = ({ quantity, price }: Line): boolean => (quantity.trim() ? isMistyped(quantity) : this.rule.emptyQuantity === null) || isMistyped(price);
     const line = this.lines.find(isWrong);
     return line ? S('inventory.line_unreadable', { name: line.name || line.barcode }) : null;
   }
 
   /** Goods that were made a moment ago are in the database alone. */
-  private async lookUp(code: string): Promise<void> {
-    if (this.takeKnown(code, await getProductByBarcode(code))) return;
+  private async lookUp(code: string): Promise<number | undefined> {
+    const known = this.takeKnown(code, await getProductByBarcode(code));
+    if (known !== undefined) return known;
     const added = await this.rule.ofUnknown(code, () => !this.isClosed);
-    if (added) this.take(added);
+    return added ? this.take(added) : undefined;
   }
 
-  private takeKnown(code: string, product: Product | null | undefined): boolean {
+  private takeKnown(code: string, product: Product | null | undefined): number | undefined {
     const line = this.lines.find(({ barcode }) => barcode === code);
-    if (line) this.countAgain(line);
-    else if (product) this.take(this.rule.ofProduct(product, code));
-    return Boolean(line ?? product);
+    if (line) return this.countAgain(line);
+    return product ? this.take(this.rule.ofProduct(product, code)) : undefined;
   }
 
   /** Goods that stand there already, under whatever code, get no second line. */
-  private take(line: Line): void {
+  private take(line: Line): number {
     const id = currentId('products', line.productId);
     const there = id !== null && this.lines.find(({ productId }) => currentId('products', productId) === id);
-    if (there) this.countAgain(there);
-    else this.add(line);
+    if (there) return this.countAgain(there);
+    this.add(line);
+    return this.lastKey;
   }
 
-  private countAgain({ key, quantity }: Keyed<Line>): void {
-    if (this.rule.again) return ToastUtils.info(this.rule.again);
-    this.setLine(key, { quantity: figureText(soFar(quantity) + 1) } as Partial<Line>);
-    ToastUtils.success(S('inventory.quantity_plus_one'));
+  private countAgain({ key, quantity }: Keyed<Line>): number {
+    if (this.rule.again) ToastUtils.info(this.rule.again);
+    else {
+      this.setLine(key, { quantity: figureText(soFar(quantity) + 1) } as Partial<Line>);
+      ToastUtils.success(S('inventory.quantity_plus_one'));
+    }
+    return key;
   }
 
   private keyed(line: Line): Keyed<Line> {

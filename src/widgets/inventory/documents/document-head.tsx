@@ -7,7 +7,7 @@ import { DayPicker } from '../../kit/day-picker';
 import { Dropdown } from '../../kit/dropdown';
 import { Field } from '../../kit/fields';
 import { type LineColumn, LineField } from '../../kit/line-table';
-import { figure, type FormLine } from './document-form';
+import { type FormLine, isMistyped } from './document-form';
 import styles from './document-head.module.css';
 
 /** Fields side by side above the lines of a document. */
@@ -66,11 +66,11 @@ interface QuantityProps extends LineOwner {
 
 /** How much of it; red while no number stands there. */
 export const QuantityField = ({ label, line: { key, quantity }, form, isRequired = false }: QuantityProps) => (
-  <LineField isFigure label={label} value={quantity} isWrong={(isRequired || quantity.trim() !== '') && Number.isNaN(figure(quantity))} onChange={(typed) => form.setLine(key, { quantity: typed, isTyped: true })} />
+  <LineField isFigure name="quantity" label={label} value={quantity} isWrong={isMistyped(quantity) || (isRequired && !quantity.trim())} onChange={(typed) => form.setLine(key, { quantity: typed, isTyped: true })} />
 );
 
 export const PriceField = ({ label, line: { key, price }, form }: LineOwner & { label: string }) => (
-  <LineField isFigure unit="¥" label={label} value={price} isWrong={price.trim() !== '' && Number.isNaN(figure(price))} onChange={(typed) => form.setLine(key, { price: typed })} />
+  <LineField isFigure unit="¥" label={label} value={price} isWrong={isMistyped(price)} onChange={(typed) => form.setLine(key, { price: typed })} />
 );
 
 /** Marked where the shop has never sold it. */

@@ -22,6 +22,7 @@ export const FormLines = observer(function FormLines<Head extends object, Line e
       empty={empty}
       onRemove={({ key }) => form.remove(key)}
       onCode={form.takeCode}
+      onFigure={form.endFigure}
       onPick={form.pick}
       columns={columns}
       scanNote={form.sought.length ? S('inventory.looking_up', { code: form.sought[0]! }) : undefined}

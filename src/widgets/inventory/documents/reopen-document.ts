@@ -13,9 +13,9 @@ const dialogs: Readonly<Record<DocumentType, () => Promise<(props: DocumentProps
 };
 
 /** A document that did not arrive, as it was typed. */
-export async function reopenDocument({ data }: Pick<ServerChange, 'data'>): Promise<void> {
+export async function reopenDocument({ data }: Pick<ServerChange, 'data'>, onSaved: () => unknown = () => undefined): Promise<void> {
   const { type, stored, body, here } = data as DocumentData;
   const edit = await dialogs[type]();
   const record = stored && { id: stored.id, [documentKinds[type].keys.number[0]!]: stored.number };
-  await edit({ record, sent: { ...body, here }, opened: stored?.opened, onSaved: () => undefined });
+  await edit({ record, sent: { ...body, here }, opened: stored?.opened, onSaved });
 }

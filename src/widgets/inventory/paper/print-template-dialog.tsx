@@ -64,7 +64,7 @@ const PrintTemplateDialog = observer(function PrintTemplateDialog({ type, close 
     </>
   );
   return (
-    <DialogFrame title={S('documents.paper.title', { name: S(`documents.names.${type}`) })} icon={<PrinterIcon />} width={900} height={700} actions={actions} onClose={() => close()}>
+    <DialogFrame title={S('documents.paper.title', { name: S(`documents.names.${type}`) })} icon={<PrinterIcon />} width={900} height={700} actions={actions} onConfirm={canSave ? () => void save() : undefined} onClose={() => close()}>
       {error !== null && <FailureNotice error={error} retry={draft.load} />}
       {!template && error === null && (
         <div className={styles.wheel} aria-busy>
@@ -101,7 +101,7 @@ const Settings = observer(function Settings({ draft, layout }: { draft: Template
         </div>
         <div className={styles.pair}>
           {margins.map((margin) => (
-            <TextField key={margin} label={S(`documents.paper.${margin}`)} suffix="mm" inputMode="decimal" value={typed?.[margin] ?? ''} onChange={(text) => draft.typeMargin(margin, text)} />
+            <TextField key={margin} label={S(`documents.paper.${margin}`)} isFigure suffix="mm" inputMode="decimal" value={typed?.[margin] ?? ''} onChange={(text) => draft.typeMargin(margin, text)} />
           ))}
         </div>
       </section>

@@ -3,10 +3,12 @@ import { useState } from 'react';
 import { S } from '../../../l10n/localization-service';
 import { integer, type JsonRecord, text } from '../../../models/read-json';
 import { nameOf, type Party, saveParty } from '../../../services/inventory/parties';
+import { recordExists } from '../../../services/sync/upload/upload-rule';
 import { FormDialog } from '../../kit/form-dialog';
 import { TypedField } from '../../kit/typed-field';
 import { TypedForm, type TypedNumber } from '../../kit/typed-form';
 import { EditIcon, UserPlusIcon } from '../../shell/icons';
+import { goToField } from '../../shell/keys/text-field';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import { partyTexts } from './party-texts';
@@ -37,7 +39,10 @@ const PartyDialog = observer(function PartyDialog({ party, record, isQuick = fal
     const [contact_person, phone, address] = [entry.contact_person, entry.phone, entry.address].map((typed) => typed.trim()) as [string, string, string];
     await form.save(async ({ credit_limit }) => {
       const outcome = await saveParty(party, record && integer(record.id), { name, contact_person, phone, ...(!isQuick && { credit_limit, address }) });
-      if (outcome.state === 'refused') return ToastUtils.error(outcome.message || S('wholesale.operation_failed'));
+      if (outcome.state === 'refused') {
+        if (recordExists?.some((word) => outcome.message.includes(word))) goToField('name');
+        return ToastUtils.error(outcome.message || S('wholesale.operation_failed'));
+      }
       if (outcome.state === 'unknown') ToastUtils.warning(outcome.message);
       else ToastUtils.success(S(record ? 'wholesale.update_success' : isQuick ? texts.created : 'wholesale.add_success'));
       close(outcome.state === 'done' ? (integer(outcome.data.id) ?? 0) : undefined);

@@ -7,6 +7,7 @@ import { errorText } from '../../../utils/error-text';
 import { shared } from '../../../utils/registry';
 import { Dropdown } from '../../kit/dropdown';
 import { Field } from '../../kit/fields';
+import { goToCodes } from '../../kit/line-table';
 import { TouchButton } from '../../kit/touch-button';
 import { PlusIcon } from '../../shell/icons';
 import { ToastUtils } from '../../shell/messages/toast-utils';
@@ -45,23 +46,28 @@ interface TraderFieldProps {
   onClear?: () => void;
 }
 
-/** Found by name, phone or contact. */
+/** Found by name, phone or contact. Once somebody is chosen, the goods come next. */
 export const TraderField = observer(function TraderField({ party, traders: { rows, opening }, chosen, onChange, onClear }: TraderFieldProps) {
   const texts = partyTexts[party];
   const known = !chosen || rows.some(({ id }) => id === chosen.id) ? rows : [chosen, ...rows];
+  const choose = (value: string): void => {
+    onChange(known.find(({ id }) => String(id) === value)!);
+    goToCodes();
+  };
   return (
     <div style={{ flex: 1 }}>
       <Field isRequired label={S(texts.field)}>
         <Dropdown
           {...opening}
           isSearched
+          name="trader"
           label={S(texts.field)}
           hint={S(texts.hint)}
           width="100%"
           nothingFound={S(texts.nothingFound)}
           choices={known.map(({ id, name, phone, contact }) => ({ value: String(id), label: name || '-', note: phone, words: contact }))}
           value={chosen ? String(chosen.id) : ''}
-          onChange={(value) => onChange(known.find(({ id }) => String(id) === value)!)}
+          onChange={choose}
           onClear={onClear}
         />
       </Field>
@@ -75,7 +81,9 @@ export function NewTraderButton({ party, reload, onAdded }: { party: Party; relo
     const id = await editParty({ party, record: null, isQuick: true });
     // The server may keep the id to itself; whoever is new then stands in the list.
     const traders = id === undefined ? [] : await reload();
-    if (id) onAdded(traders.find((trader) => trader.id === id) ?? { id, name: '' });
+    if (!id) return;
+    onAdded(traders.find((trader) => trader.id === id) ?? { id, name: '' });
+    goToCodes();
   };
   const label = S(partyTexts[party].add);
   return <TouchButton kind="soft" size="small" style={{ padding: 0 }} title={label} aria-label={label} icon={<PlusIcon size={20} />} onClick={add} />;

@@ -10,7 +10,7 @@ import { partOfCentFault } from '../../../services/products/product-prices';
 import { objectOf, objectsOf } from '../../../utils/json';
 import { shared } from '../../../utils/registry';
 import { Latest } from '../../kit/latest';
-import { type DocumentForm, figure, type FormLine, type FormRule, ownLine, ownPickedLine, priceText, soFar, storedLine } from '../documents/document-form';
+import { type DocumentForm, type FormLine, type FormRule, isMistyped, ownLine, ownPickedLine, priceText, soFar, storedLine } from '../documents/document-form';
 import { dayOf } from '../documents/document-head';
 import { newGoods } from '../documents/new-goods';
 import type { Trader } from '../parties/party-field';
@@ -88,7 +88,7 @@ export const inboundRule = (prices: SupplierPrices): FormRule<InboundHead, Inbou
       if (!lines.length) return S('documents.inbound.missing');
       const unnamed = lines.find(({ productId, name }) => productId === null && !name.trim());
       if (unnamed) return `${S('inventory.enter_product_name')}: ${unnamed.barcode}`;
-      const unreadable = lines.find(({ retailPrice }) => retailPrice.trim() && Number.isNaN(figure(retailPrice)));
+      const unreadable = lines.find(({ retailPrice }) => isMistyped(retailPrice));
       if (unreadable) return S('inventory.line_unreadable', { name: unreadable.name || unreadable.barcode });
       const tiny = lines.find((line) => (line.productId === null || isPriced(line)) && partOfCentFault(soFar(line.retailPrice)));
       if (tiny) return `${tiny.name || tiny.barcode}: ${S('product.part_of_cent')}`;

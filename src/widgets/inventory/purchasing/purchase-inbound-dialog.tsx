@@ -11,7 +11,7 @@ import { BoxIcon, CheckIcon, EditIcon, PlusIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import { DocumentDialog } from '../documents/document-dialog';
-import { figure, figureText, soFar } from '../documents/document-form';
+import { figureText, isMistyped, soFar } from '../documents/document-form';
 import { barcodeColumn, DayField, HeadRow, NameField, PriceField, QuantityField, Total } from '../documents/document-head';
 import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
 import { NewTraderButton, type Trader, TraderField, useTraders } from '../parties/party-field';
@@ -43,7 +43,7 @@ const totalsOf = (form: InboundForm) => (
 );
 
 const RetailField = ({ line: { key, retailPrice }, form }: { line: Line; form: InboundForm }) => (
-  <LineField isFigure unit="¥" label={S('documents.inbound.retail_price')} value={retailPrice} isWrong={retailPrice.trim() !== '' && Number.isNaN(figure(retailPrice))} onChange={(typed) => form.setLine(key, { retailPrice: typed })} />
+  <LineField isFigure unit="¥" label={S('documents.inbound.retail_price')} value={retailPrice} isWrong={isMistyped(retailPrice)} onChange={(typed) => form.setLine(key, { retailPrice: typed })} />
 );
 
 function BatchButton({ line, form }: { line: Line; form: InboundForm }) {

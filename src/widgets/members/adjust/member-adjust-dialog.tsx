@@ -14,9 +14,12 @@ import { NumberKeyboard } from '../../kit/number-keyboard';
 import { TouchButton } from '../../kit/touch-button';
 import { GiftIcon } from '../../orders/order-icons';
 import { type IconProps, StarIcon, UserIcon, WalletIcon } from '../../shell/icons';
+import { useKeys } from '../../shell/keys/keyboard';
+import { isTextField, leaveField } from '../../shell/keys/text-field';
 import { DialogFrame } from '../../shell/layers/dialog-frame';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { CenteredToast } from '../../shell/messages/centered-toast';
+import { useTabToRemark } from '../tab-keys';
 import styles from './member-adjust-dialog.module.css';
 
 export type MemberAdjustType = 'points' | 'principal' | 'gift';
@@ -88,10 +91,21 @@ const MemberAdjustDialog = observer(function MemberAdjustDialog({ member, type, 
   const [remark, setRemark] = useState('后台调整');
   const [isBusy, setBusy] = useState(false);
   const running = useRef(false);
+  useTabToRemark(entry);
+  const chooseWay = ({ key, target }: KeyboardEvent): boolean => {
+    if (isTextField(target) || (key !== '+' && key !== '-')) return false;
+    setAdding(key === '+');
+    return true;
+  };
+  useKeys(chooseWay, { remember: () => () => setAdding(isAdding) });
 
   const confirm = async (): Promise<void> => {
     if (running.current) return;
-    if (entry.value <= 0) return tillMessages.center(S('member_management.enter_valid_amount'), 'orange');
+    entry.renew();
+    if (entry.value <= 0) {
+      leaveField();
+      return tillMessages.center(S('member_management.enter_valid_amount'), 'orange');
+    }
     running.current = true;
     setBusy(true);
     const { success, message, isUndecided } = await adjust(isAdding ? entry.value : -entry.value, member.memberNo?.trim() ?? '', remark);
@@ -116,7 +130,7 @@ const MemberAdjustDialog = observer(function MemberAdjustDialog({ member, type, 
     if (!running.current) close(false);
   };
   return (
-    <DialogFrame title={S(title)} icon={<Icon size={26} />} width={680} actions={actions} onClose={leave}>
+    <DialogFrame title={S(title)} icon={<Icon size={26} />} width={680} actions={actions} onConfirm={() => void confirm()} onClose={leave}>
       <div className={styles.columns}>
         <fieldset className={styles.fields} disabled={isBusy}>
           <div className={styles.member}>
@@ -143,7 +157,7 @@ const MemberAdjustDialog = observer(function MemberAdjustDialog({ member, type, 
             <b dir="ltr">{entry.text ? `${isAdding ? '+' : '−'}${unit}${entry.text}` : ''}</b>
             {!entry.text && <span>{S(hint)}</span>}
           </div>
-          <TextField label={S('member_management.remark_label')} placeholder={S('member_management.adjust_reason')} value={remark} onChange={setRemark} />
+          <TextField name="remark" label={S('member_management.remark_label')} placeholder={S('member_management.adjust_reason')} value={remark} onChange={setRemark} />
         </fieldset>
         <div className={styles.keys}>
           <NumberKeyboard {...entry.keys} onConfirmPressed={() => void confirm()} />

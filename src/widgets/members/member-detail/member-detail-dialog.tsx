@@ -14,6 +14,7 @@ import { CenteredToast } from '../../shell/messages/centered-toast';
 import { QuickRechargeState } from '../quick-recharge-state';
 import { RechargePanel } from '../recharge-panel';
 import { TimesCardButtons } from '../times-cards/times-card-buttons';
+import { erasedFrom, typedOver } from '../typed-over';
 import styles from './member-detail-dialog.module.css';
 import { MemberHead } from './member-head';
 import { MemberProfile } from './member-profile';
@@ -29,7 +30,7 @@ export const MemberDetailDialog = observer(function MemberDetailDialog({ member:
   useEffect(() => reaction(() => profile.member, recharge.follow), [profile, recharge]);
   // The keys type in one place at a time.
   useEffect(() => reaction(() => recharge.box, (box) => box && profile.type(null)), [profile, recharge]);
-  useLayerRules({ onClose: () => close() });
+  useLayerRules({ onClose: () => (recharge.scanning ? recharge.leaveScan() : close()) });
 
   const tell = (credited: Member | null, { amount, bonus }: { amount: number; bonus: number }) => {
     recharge.clear();
@@ -66,9 +67,9 @@ function keysOf({ typed, form, write, type }: MemberProfile): NumberKeyboardProp
   const text = form.entry[typed];
   return {
     allowDecimal: typed === 'remarks' || typed === 'address',
-    onNumberPressed: (key) => write(typed, text + key),
+    onNumberPressed: (key) => write(typed, typedOver(typed, text, key)),
     onDotPressed: () => write(typed, `${text}.`),
-    onBackspacePressed: () => write(typed, text.slice(0, -1)),
+    onBackspacePressed: () => write(typed, erasedFrom(typed, text)),
     onClearPressed: () => write(typed, ''),
     onConfirmPressed: () => {
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur();

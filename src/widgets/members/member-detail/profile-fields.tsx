@@ -14,6 +14,7 @@ import { tillMessages } from '../../cart/till-messages';
 import { DayPicker } from '../../kit/day-picker';
 import { TouchButton } from '../../kit/touch-button';
 import { allowSystemKeyboard } from '../../shell/keys/system-keyboard-gate';
+import { goToField } from '../../shell/keys/text-field';
 import { confirm } from '../../shell/layers/confirm';
 import { CenteredToast } from '../../shell/messages/centered-toast';
 import styles from './member-detail-dialog.module.css';
@@ -41,8 +42,13 @@ export const ProfileFields = observer(function ProfileFields({ profile, onSelect
   const save = async () => {
     if (!mayEdit()) return;
     const refused = await profile.save();
-    if (refused === null) CenteredToast.success(S('member_management.saved'));
-    else CenteredToast.error(refused);
+    if (refused === null) return CenteredToast.success(S('member_management.saved'));
+    if (form.fault) goToField(form.fault.field);
+    CenteredToast.error(refused);
+  };
+  const switchPassword = (hasPassword: boolean): void => {
+    set({ hasPassword, password: '' });
+    if (hasPassword) goToField('password');
   };
   const cancelCard = async () => {
     if (!mayEdit()) return;
@@ -69,10 +75,12 @@ export const ProfileFields = observer(function ProfileFields({ profile, onSelect
     return (
       <input
         ref={isTyped ? allowSystemKeyboard : undefined}
+        name={field}
         className={styles.box}
         type={field === 'password' ? 'password' : 'text'}
         autoComplete="off"
         data-active={profile.typed === field || undefined}
+        data-figure={!isTyped || undefined}
         data-wrong={fault?.field === field || undefined}
         disabled={field === 'password' && !entry.hasPassword}
         placeholder={S(hint)}
@@ -105,7 +113,7 @@ export const ProfileFields = observer(function ProfileFields({ profile, onSelect
         <input className={styles.box} readOnly tabIndex={-1} aria-label={S('member_management.card_no_label')} value={member.memberNo || (isPhone(member.phone) ? member.phone! : '')} />
       </Fact>
       <Fact label="member_management.pay_password_label">
-        <Switch checked={entry.hasPassword} aria-label={S('member_management.pay_password_label')} onChange={({ target }) => set({ hasPassword: target.checked, password: '' })} />
+        <Switch checked={entry.hasPassword} aria-label={S('member_management.pay_password_label')} onChange={({ target }) => switchPassword(target.checked)} />
         {input('password', 'member_management.password_hint')}
       </Fact>
       <Fact label="member_management.remark_label">{input('remarks', 'member_management.remark_hint')}</Fact>

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { S } from '../../../l10n/localization-service';
 import type { CouponTemplate } from '../../../models/coupon-template';
 import type { Member } from '../../../models/member';
@@ -18,6 +18,7 @@ import { Segments } from '../../kit/tabs';
 import { TickList } from '../../kit/tick-list';
 import { TypedField } from '../../kit/typed-field';
 import { TypedForm, type TypedNumber } from '../../kit/typed-form';
+import { goToFirst } from '../../shell/keys/text-field';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { MessageBar } from '../../shell/messages/message-bar';
 import { listMembers, phoneOf } from '../pick-members';
@@ -106,12 +107,14 @@ function LevelChips({ chosen, onChange }: ChosenProps) {
 const MemberTicks = observer(function MemberTicks({ chosen, onChange }: ChosenProps) {
   const [found] = useState(() => new Latest<readonly Member[]>(true));
   const [text, setText] = useState('');
+  const search = useRef<HTMLDivElement>(null);
+  useEffect(() => goToFirst(() => search.current?.querySelectorAll('input')), []);
   useEffect(() => {
     void found.ask(() => listMembers(text.trim()));
     return () => found.dispose();
   }, [found, text]);
   return (
-    <div className={styles.members}>
+    <div ref={search} className={styles.members}>
       <b>{S('member_management.selected_members_count', { count: chosen.size })}</b>
       <SearchField value={text} placeholder={S('member_management.search_member_hint')} onChange={setText} />
       <TickList

@@ -9,6 +9,7 @@ import { FormDialog, FormRow } from '../../kit/form-dialog';
 import { SwitchRow } from '../../kit/setting-card';
 import { TypedField } from '../../kit/typed-field';
 import { StarIcon } from '../../shell/icons';
+import { goToField } from '../../shell/keys/text-field';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { type LevelEntry, levelForm, type LevelForm } from './level-form';
 import styles from './member-level-edit-dialog.module.css';
@@ -87,7 +88,7 @@ export const Cashback = observer(function Cashback({ form, part, isShort = false
   const isPercentage = form.entry[type] === 'percentage';
   return (
     <>
-      <Toggle form={form} name={`${part}CashbackEnabled`} label={`member_management.enable_${part}_cashback`} />
+      <Toggle form={form} name={`${part}CashbackEnabled`} label={`member_management.enable_${part}_cashback`} bringsUp={isShort ? `${part}CashbackValue` : undefined} />
       {(isOn || !isShort || form.fault?.field === `${part}CashbackValue`) && (
         <FormRow>
           <Choice form={form} name={type} label="member_management.cashback_type" choices={[['percentage', 'member_management.by_percentage'], ['fixed', 'member_management.fixed_amount']]} />
@@ -134,6 +135,17 @@ const Choice = observer(function Choice({ form: { entry, set }, name, label, cho
   );
 });
 
-const Toggle = observer(function Toggle({ form: { entry, set }, name, label }: PartProps & { name: keyof LevelEntry; label: TextKey }) {
-  return <SwitchRow label={S(label)} isOn={entry[name] === 1} onSwitch={(isOn) => set({ [name]: Number(isOn) })} />;
+interface ToggleProps extends PartProps {
+  name: keyof LevelEntry;
+  label: TextKey;
+  /** The field that is there only while it is on. */
+  bringsUp?: keyof LevelEntry;
+}
+
+const Toggle = observer(function Toggle({ form: { entry, set }, name, label, bringsUp }: ToggleProps) {
+  const toggle = (isOn: boolean): void => {
+    set({ [name]: Number(isOn) });
+    if (isOn && bringsUp) goToField(bringsUp);
+  };
+  return <SwitchRow label={S(label)} isOn={entry[name] === 1} onSwitch={toggle} />;
 });

@@ -11,6 +11,7 @@ import { TouchButton } from '../../kit/touch-button';
 import { TypedField } from '../../kit/typed-field';
 import { useStored } from '../../kit/use-stored';
 import { ClockIcon, PlusIcon, StarIcon, WalletIcon } from '../../shell/icons';
+import { useLayerRules } from '../../shell/keys/keyboard';
 import { attemptChange } from './attempt-change';
 import { pointsChanges, pointsEntry, pointsForm, type PointsForm } from './points-form';
 import styles from './points-rules-panel.module.css';
@@ -29,6 +30,7 @@ export const PointsRulesPanel = observer(function PointsRulesPanel() {
     const store = () => form.save((changes) => savePointsConfig(pointsChanges(form, changes)));
     if (await attemptChange(store, { done: S('member_management.config_saved'), failed: S('member_management.config_save_failed') })) form.begin(form.entry);
   };
+  useLayerRules({ onConfirm: answer ? () => void save() : undefined });
   if (!answer && error) return <FailureNotice error={error} retry={reload} />;
   const isResting = !answer || form.isSaving;
   return (

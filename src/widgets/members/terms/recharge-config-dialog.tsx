@@ -76,8 +76,8 @@ const RechargeConfigDialog = observer(function RechargeConfigDialog({ offer, clo
           {gifts.map((gift) => (
             <div key={gift.productId}>
               <GiftWords gift={gift} />
-              <TouchButton kind="soft" size="small" icon={<EditIcon size={20} />} aria-label={S('common.edit')} onClick={() => void edit(gift)} />
-              <TouchButton kind="softDanger" size="small" icon={<TrashIcon size={20} />} aria-label={S('common.delete')} onClick={() => setGifts(gifts.filter((other) => other !== gift))} />
+              <TouchButton kind="soft" size="small" icon={<EditIcon size={20} />} tabIndex={-1} aria-label={S('common.edit')} onClick={() => void edit(gift)} />
+              <TouchButton kind="softDanger" size="small" icon={<TrashIcon size={20} />} tabIndex={-1} aria-label={S('common.delete')} onClick={() => setGifts(gifts.filter((other) => other !== gift))} />
             </div>
           ))}
         </div>

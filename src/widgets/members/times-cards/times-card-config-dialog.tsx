@@ -105,7 +105,7 @@ const TimesCardConfigDialog = observer(function TimesCardConfigDialog({ template
         {covered.length > 0 && (
           <div className={styles.products}>
             {covered.map(({ entry: one, name }) => (
-              <button type="button" key={JSON.stringify(one)} aria-label={`${S('common.delete')} ${name}`} onClick={() => set({ applicableProducts: without(entry.applicableProducts, one) })}>
+              <button type="button" key={JSON.stringify(one)} tabIndex={-1} aria-label={`${S('common.delete')} ${name}`} onClick={() => set({ applicableProducts: without(entry.applicableProducts, one) })}>
                 {name}
                 <CloseIcon size={18} />
               </button>

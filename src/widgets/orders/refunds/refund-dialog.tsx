@@ -81,7 +81,7 @@ const AmountBox = observer(function AmountBox({ form }: { form: RefundForm }) {
   return (
     <div className={styles.amount} data-editing>
       {S(isWeight ? 'refund_dialog.edit_item_weight' : 'refund_dialog.edit_item_amount')}
-      <strong>{isWeight ? `${text} ${item.unit ?? ''}` : `¥${text}`}</strong>
+      <strong data-proposed={form.entry.isProposed || undefined}>{isWeight ? `${text} ${item.unit ?? ''}` : `¥${text}`}</strong>
       <span>
         {item.productName}
         <br />

@@ -36,6 +36,7 @@ test('an amount that was typed is never more than its goods are worth, however m
   const form = openForm();
   form.chooseType('partial');
   form.edit(form.lines[0]!);
+  form.keys.onBackspacePressed();
   type(form, '25.5');
   form.finishEditing();
   expect([form.amountOf(form.lines[0]!), form.plan.amount]).toEqual([25.5, 40.49]);
@@ -43,7 +44,7 @@ test('an amount that was typed is never more than its goods are worth, however m
   form.step(form.lines[0]!, -1);
   expect([form.amountOf(form.lines[0]!), form.plan.amount]).toEqual([10, 24.99]);
   form.edit(form.lines[1]!);
-  type(form, '99');
+  type(form, '500');
   expect([form.entry.text, form.amountOf(form.lines[1]!)]).toEqual(['5.00', 5]);
   form.keys.onClearPressed();
   expect(form.plan.amount).toBe(19.99);
@@ -59,7 +60,7 @@ test('a weight is typed, up to what is left, and pays for what comes back', () =
   type(form, '0.3512');
   expect([form.type, weighed().quantity, form.amountOf(weighed()), form.wish.lines[2]]).toEqual(['partial', 0.351, 1.4, { orderItemId: 3, quantity: 0.351, amount: null, toStock: true }]);
   form.keys.onClearPressed();
-  type(form, '9');
+  type(form, '90');
   expect([form.entry.text, weighed().quantity]).toEqual(['2.468', 2.4684]);
 });
 
@@ -68,6 +69,14 @@ test('what was given back before stays out of it', () => {
   const form = openForm({ refundAmount: 15 }, [{ status: 'completed', steps: null, amount: 15, pointsRefund: 0, items }]);
   expect(form.lines.map(({ refunded, left }) => [refunded, left])).toEqual([[1, 2], [1, 0], [0, 2.5]]);
   expect([form.plan.amount, form.wish.lines.map(({ orderItemId }) => orderItemId)]).toEqual([29.99, [1, 3]]);
+});
+
+test('what was kept of goods that came back is not offered for the others', () => {
+  const items = [{ orderItemId: 1, productId: 11, productName: '', quantity: 3, amount: 20, toStock: false }];
+  const form = openForm({ refundAmount: 20 }, [{ status: 'completed', steps: null, amount: 20, pointsRefund: 0, items }]);
+  expect([form.type, form.plan.amount]).toEqual(['partial', 14.99]);
+  form.chooseType('full');
+  expect(form.plan.amount).toBe(24.99);
 });
 
 test('an order whose price was changed as a whole has no prices for its lines', () => {

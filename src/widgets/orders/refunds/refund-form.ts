@@ -6,6 +6,7 @@ import type { RefundBasis } from '../../../services/orders/refunds/refund-store'
 import { roundStock } from '../../../services/sync/unsent-stock';
 import { Money } from '../../../utils/money';
 import { shortNumber, toThousandths } from '../../../utils/real-text';
+import { sum } from '../../../utils/sum';
 import { NumberEntry } from '../../kit/number-entry';
 
 export interface RefundLine {
@@ -24,7 +25,7 @@ export interface RefundLine {
 
 /** What a cashier wants to refund of an order. Each figure of the dialog comes from the plan that will be carried out. */
 export class RefundForm {
-  type: Refund['type'] = 'full';
+  type: Refund['type'];
   inCash = false;
   printsSlip = true;
   lines: readonly RefundLine[];
@@ -49,6 +50,7 @@ export class RefundForm {
     this.worths = new Map(order.items.map(({ id }, index) => [id!, worths[index]!]));
     this.isOnlyWhole = isOnlyWhole(order);
     this.most = leftOfOrder(order, payments, refunds);
+    this.type = this.isPriceMended() ? 'partial' : 'full';
     makeAutoObservable<this, 'basis' | 'worths' | 'entries'>(this, { basis: false, worths: false, entries: false, most: false, isOnlyWhole: false, lines: observableRef }, { deep: false, autoBind: true });
   }
 
@@ -142,7 +144,8 @@ export class RefundForm {
       press(...key);
       this.takeEntry();
     };
-    const { onNumberPressed, onDotPressed, onBackspacePressed, onClearPressed, remember } = this.entry.keys;
+    const { onNumberPressed, onDotPressed, onClearPressed, remember } = this.entry.keys;
+    const onBackspacePressed = () => (this.entry.isProposed ? this.entry.clear() : this.entry.backspace());
     return { allowDecimal: true, onNumberPressed: after(onNumberPressed), onDotPressed: after(onDotPressed), onBackspacePressed: after(onBackspacePressed), onClearPressed: after(onClearPressed), remember: () => after(remember()) };
   }
 
@@ -151,7 +154,7 @@ export class RefundForm {
     if (!line) return;
     if (this.editedPart === 'quantity') return this.takeQuantity(line);
     const worth = this.worthOf(line);
-    if (this.entry.value > worth) this.entry.propose(Money.format(worth));
+    if (this.entry.value > worth) this.entry.text = Money.format(worth);
     this.change(line, { amount: Math.min(this.entry.value, worth) });
   }
 
@@ -159,9 +162,16 @@ export class RefundForm {
   private takeQuantity(line: RefundLine): void {
     const { value } = this.entry;
     const most = toThousandths(line.left);
-    if (value > most) this.entry.propose(shortNumber(line.left));
+    if (value > most) this.entry.text = shortNumber(line.left);
     this.type = 'partial';
     this.change(line, { quantity: value >= most ? line.left : value });
+  }
+
+  /** Whether goods came back for less than they had cost: what was kept of that is no money for those that are left. */
+  private isPriceMended(): boolean {
+    const left = sum([...this.worthNow.values()], Money.yuanToCents);
+    const returned = sum([...this.worths.values()]) - left;
+    return !this.isOnlyWhole && returned > Money.yuanToCents(this.order.finalAmount) - this.most;
   }
 
   private get worthNow(): ReadonlyMap<number, number> {

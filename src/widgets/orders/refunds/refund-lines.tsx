@@ -85,8 +85,8 @@ const Line = observer(function Line({ form, line, image }: { form: RefundForm; l
           {!isGone && refunded > 0 && ` ${S('refund_dialog.left_count', { count: shortNumber(left) })}`}
         </p>
       </div>
-      {isChosen && (
-        <div className={styles.count}>
+      {!isGone && (
+        <div className={styles.count} data-unused={!isChosen || undefined}>
           <span>
             <button type="button" aria-label="-" disabled={form.isOnlyWhole || quantity <= 1} onClick={() => form.step(line, -1)}>
               −
@@ -102,7 +102,7 @@ const Line = observer(function Line({ form, line, image }: { form: RefundForm; l
           </label>
         </div>
       )}
-      <LineAmount form={form} line={line} canEdit={isPartial && isChosen} />
+      <LineAmount form={form} line={line} isPartial={isPartial} />
     </li>
   );
 });
@@ -120,14 +120,14 @@ const Quantity = observer(function Quantity({ form, line }: { form: RefundForm; 
   );
 });
 
-const LineAmount = observer(function LineAmount({ form, line, canEdit }: { form: RefundForm; line: RefundLine; canEdit: boolean }) {
-  const { item, left, refunded } = line;
+const LineAmount = observer(function LineAmount({ form, line, isPartial }: { form: RefundForm; line: RefundLine; isPartial: boolean }) {
+  const { item, left, refunded, isSelected } = line;
   if (left <= 0) return <strong>¥{Money.display(Money.subtotalCents(Money.yuanToCents(item.price), refunded))}</strong>;
   const amount = `¥${Money.format(form.amountOf(line))}`;
-  if (!canEdit) return <strong>{amount}</strong>;
+  if (!isPartial) return <strong>{amount}</strong>;
   const isEdited = form.editedId === item.id && form.editedPart === 'amount';
   return (
-    <button type="button" className={styles.amount} data-editing={isEdited || undefined} onClick={() => form.edit(line)}>
+    <button type="button" className={styles.amount} disabled={!isSelected} data-editing={isEdited || undefined} onClick={() => form.edit(line)}>
       <strong>{amount}</strong>
       <small>{S(isEdited ? 'refund_dialog.editing' : 'refund_dialog.click_to_edit')}</small>
     </button>

@@ -11,7 +11,7 @@ import { TouchButton } from '../../kit/touch-button';
 import { DialogFrame } from '../../shell/layers/dialog-frame';
 import { CheckIcon, EditIcon, PictureIcon } from '../../shell/icons';
 import { useKeys } from '../../shell/keys/keyboard';
-import { isTextField } from '../../shell/keys/text-field';
+import { goToField, isTextField } from '../../shell/keys/text-field';
 import { MessageBar } from '../../shell/messages/message-bar';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { allowSystemKeyboard } from '../../shell/keys/system-keyboard-gate';
@@ -26,16 +26,20 @@ export const CentralBarcodeDialog = {
 
 const BarcodeDialog = observer(function BarcodeDialog({ barcode, found, close }: { barcode: string; found: LibraryRecord } & DialogProps<Product>) {
   const [form] = useState(() => new CentralBarcodeForm(barcode, found));
-  useEffect(() => void form.load(), [form]);
+  useEffect(() => {
+    goToField('retail');
+    void form.load();
+  }, [form]);
 
   const cancel = (): void => {
     if (!form.isSaving) close();
   };
   const save = async (): Promise<void> => {
     const outcome = await form.save();
-    if (outcome.kind === 'saved') close(outcome.product);
-    else if (outcome.kind === 'taken') await tellTaken(outcome.by);
-    else if (outcome.message) MessageBar.show(outcome.message, { kind: 'error' });
+    if (outcome.kind === 'saved') return close(outcome.product);
+    if (outcome.kind === 'taken') return tellTaken(outcome.by);
+    if (outcome.field) goToField(outcome.field);
+    if (outcome.message) MessageBar.show(outcome.message, { kind: 'error' });
   };
   const type = ({ key, target }: KeyboardEvent): boolean => {
     if (isTextField(target) && !target.readOnly) return false;
@@ -105,6 +109,7 @@ const Fields = observer(function Fields({ form }: { form: CentralBarcodeForm }) 
       <TextInput
         ref={allowSystemKeyboard}
         className={styles.wide}
+        name="name"
         label={`${label} *`}
         value={form.name}
         error={form.isNameMissing && `${S('common.please_enter')}${label}`}
@@ -119,11 +124,11 @@ const Fields = observer(function Fields({ form }: { form: CentralBarcodeForm }) 
   );
 });
 
-/** A field, though no text field: the keys write into whichever was chosen last. */
+/** A field, though no text field: the keys write into whichever was chosen last. It has a name, as fields do, by which the cursor finds it. */
 const PriceBox = observer(function PriceBox({ form, field, label }: { form: CentralBarcodeForm; field: PriceField; label: string }) {
   const activate = (): void => void (form.activePrice = field);
   return (
-    <div role="textbox" tabIndex={0} aria-label={label} aria-current={form.activePrice === field} className={styles.price} onFocus={activate}>
+    <div role="textbox" {...{ name: field }} tabIndex={0} aria-label={label} aria-current={form.activePrice === field} className={styles.price} onFocus={activate}>
       <small>
         {label}
         {form.activePrice === field && <EditIcon size={16} />}

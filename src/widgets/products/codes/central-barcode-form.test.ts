@@ -62,17 +62,16 @@ test('the shop has one unit for pieces, whatever language its cashiers speak', a
 
 test('a product that nobody knows needs a name, a category and a price that can be one', async () => {
   const form = await open({ product_name: '', retail_price: 0 });
-  expect(await form.save()).toEqual({ kind: 'refused' });
+  expect(await form.save()).toEqual({ kind: 'refused', field: 'name' });
   expect(form.isNameMissing).toBe(true);
   form.setName(' 面包 ');
   expect(await form.save()).toEqual({ kind: 'refused', message: '请选择商品分类' });
   form.category = { id: 1, name: '烘焙', mnemonic: 'HB' };
   form.activePrice = 'purchase';
-  expect(await form.save()).toEqual({ kind: 'refused', message: expect.stringContaining('零售价必须大于 0') });
-  expect(form.activePrice).toBe('retail');
+  expect(await form.save()).toEqual({ kind: 'refused', message: expect.stringContaining('零售价必须大于 0'), field: 'retail' });
   type(form, '6990009000016');
-  expect(await form.save()).toEqual({ kind: 'refused', message: expect.stringContaining('零售价超出范围：6990009000016\n') });
-  type(form, 'C6');
+  expect(await form.save()).toEqual({ kind: 'refused', message: expect.stringContaining('零售价超出范围：6990009000016\n'), field: 'retail' });
+  type(form, '6');
   form.activePrice = 'purchase';
   type(form, 'C');
   expect(await form.save()).toMatchObject({ kind: 'saved', product: { name: '面包', price: 6, costPrice: 0, unit: '件' } });

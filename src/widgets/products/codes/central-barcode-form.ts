@@ -15,8 +15,8 @@ export type PriceField = 'retail' | 'purchase';
 
 export type SaveOutcome =
   | { kind: 'saved'; product: Product }
-  /** Without a message where a field says what is wrong. */
-  | { kind: 'refused'; message?: string }
+  /** Without a message where a field says what is wrong. `field` is the one to be put right. */
+  | { kind: 'refused'; message?: string; field?: 'name' | PriceField }
   | { kind: 'taken'; by: DuplicateProductException };
 
 const priceLabels = { retail: 'product_edit_form.retail_price', purchase: 'product_edit_form.purchase_price' } as const satisfies Record<PriceField, TextKey>;
@@ -103,10 +103,10 @@ export class CentralBarcodeForm {
   async save(): Promise<SaveOutcome> {
     if (this.isSaving) return { kind: 'refused' };
     this.isNameMissing = !this.name.trim();
-    if (this.isNameMissing) return { kind: 'refused' };
+    if (this.isNameMissing) return { kind: 'refused', field: 'name' };
     if (!this.category) return { kind: 'refused', message: S('dialogs.central_barcode.select_category') };
     const wrongPrice = this.checkPrices();
-    if (wrongPrice) return { kind: 'refused', message: wrongPrice };
+    if (wrongPrice) return { kind: 'refused', message: wrongPrice, field: this.activePrice };
     this.isSaving = true;
     try {
       const product = this.product(this.category);
@@ -138,14 +138,16 @@ export class CentralBarcodeForm {
     this.prices = { ...this.prices, [this.activePrice]: text };
   }
 
-  /** Answers what is wrong with the prices. */
+  /** Answers what is wrong with a price, which the next key begins anew. */
   private checkPrices(): string | null {
-    if (!(Number(this.prices.retail) > 0)) {
-      this.activePrice = 'retail';
-      return S('product.retail_needed');
-    }
-    const faults = (['retail', 'purchase'] as const).map((field) => priceFault(priceLabels[field], this.prices[field].trim(), 'product.price_too_high_code'));
-    return [...faults, partOfCentFault(this.prices.retail)].find(Boolean) ?? null;
+    const { retail, purchase } = this.prices;
+    const faultOf = (field: PriceField, price: string): string | null => priceFault(priceLabels[field], price.trim(), 'product.price_too_high_code');
+    const retailFault = Number(retail) > 0 ? faultOf('retail', retail) || partOfCentFault(retail) : S('product.retail_needed');
+    const fault = retailFault || faultOf('purchase', purchase);
+    if (!fault) return null;
+    this.activePrice = retailFault ? 'retail' : 'purchase';
+    this.replaced.add(this.activePrice);
+    return fault;
   }
 }
 

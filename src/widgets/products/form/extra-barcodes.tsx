@@ -1,9 +1,9 @@
 import { observer } from 'mobx-react-lite';
-import { useRef } from 'react';
 import { S } from '../../../l10n/localization-service';
 import fields from '../../kit/fields.module.css';
 import { TouchButton } from '../../kit/touch-button';
 import { CloseIcon } from '../../shell/icons';
+import { goToField } from '../../shell/keys/text-field';
 import { CenteredToast } from '../../shell/messages/centered-toast';
 import styles from './extra-barcodes.module.css';
 import { LinkNote } from './link-note';
@@ -11,20 +11,19 @@ import type { ProductDraft } from './product-draft';
 
 /** The further barcodes of packed goods: each finds the same product. */
 export const ExtraBarcodes = observer(function ExtraBarcodes({ draft }: { draft: ProductDraft }) {
-  const input = useRef<HTMLInputElement>(null);
   const { extraBarcode, extraBarcodes } = draft.entry;
   const add = async (): Promise<void> => {
+    // Whatever becomes of it, the next code takes its place.
+    goToField('extraBarcode');
     const fault = await draft.addExtraBarcode();
     if (fault) CenteredToast.error(fault);
     else CenteredToast.success(S('product_edit_form.extra_added'));
-    input.current?.focus();
   };
   return (
     <>
       <LinkNote>{S('product_edit_form.extra_note')}</LinkNote>
       <div className={styles.input}>
         <input
-          ref={input}
           className={fields.box}
           name="extraBarcode"
           aria-label={S('product_edit_form.extra_hint')}
@@ -45,7 +44,7 @@ export const ExtraBarcodes = observer(function ExtraBarcodes({ draft }: { draft:
           <li key={code}>
             <i>{index + 1}</i>
             <bdi dir="ltr">{code}</bdi>
-            <TouchButton size="small" kind="softDanger" aria-label={S('product_edit_form.extra_remove', { code })} icon={<CloseIcon size={20} />} onClick={() => draft.removeExtraBarcode(code)} />
+            <TouchButton size="small" kind="softDanger" tabIndex={-1} aria-label={S('product_edit_form.extra_remove', { code })} icon={<CloseIcon size={20} />} onClick={() => draft.removeExtraBarcode(code)} />
           </li>
         ))}
       </ol>

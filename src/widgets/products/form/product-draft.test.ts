@@ -50,7 +50,7 @@ test('a product needs a name and prices that can be one', async () => {
   ] as const;
   for (const [changes, message] of cases) {
     draft.set(changes);
-    expect(await draft.save()).toEqual({ kind: 'refused', message });
+    expect(await draft.save()).toMatchObject({ kind: 'refused', message });
   }
   expect(await count()).toBe(0);
 });
@@ -162,7 +162,10 @@ test('a scanned barcode is looked up once it is whole, and fills only what is em
   await vi.waitFor(() => expect(fresh.entry.name).not.toBe(''));
   const saving = known.save();
   scan(known, '6990001');
+  known.scan('6990002');
   expect(await saving).toMatchObject({ kind: 'saved', product: { barcode: barcode(900_001), unit: '盒' } });
+  known.goOn();
+  expect(known.entry).toMatchObject({ name: '', barcode: '6990002' });
 });
 
 test('what is added on the way reaches the server, and is there once', async () => {

@@ -11,9 +11,10 @@ import { ProductService } from '../../../services/products/product-service';
 import { SyncRun } from '../../../services/sync/sync-run';
 import { errorText } from '../../../utils/error-text';
 import { shared } from '../../../utils/registry';
+import { KeyPace } from '../../shell/keys/key-pace';
 import type { SaveOutcome } from '../codes/central-barcode-form';
 import { CodeLookUp } from './code-look-up';
-import { blankEntry, type EntryHolder, entryFault, entryOf, isMnemonicChosen, nextEntry, type ProductEntry, type ProductText, recordOf, settleBarcode } from './product-entry';
+import { blankEntry, type EntryFault, type EntryHolder, entryFault, entryOf, isMnemonicChosen, nextEntry, type ProductEntry, type ProductText, recordOf, settleBarcode } from './product-entry';
 import { findLinks, linkedProducts, type ProductLinks } from './product-links';
 import { ProductPlu } from './product-plu';
 import { SmallPackage } from './small-package';
@@ -29,10 +30,12 @@ export interface DraftQuestions {
   tellKnown: (product: Product) => void;
   /** Whether a link is wanted that may do harm. */
   confirmLink: (message: string) => Promise<boolean>;
+  /** What somebody has typed or chosen, or what followed from it. */
+  tellChange?: ((changes: Partial<ProductEntry>) => void) | undefined;
 }
 
 /** With what became of its further code. */
-export type DraftOutcome = Exclude<SaveOutcome, { kind: 'saved' }> | { kind: 'saved'; product: Product; subCode: 'created' | 'bound' | null };
+export type DraftOutcome = Extract<SaveOutcome, { kind: 'taken' }> | ({ kind: 'refused' } & Partial<EntryFault>) | { kind: 'saved'; product: Product; subCode: 'created' | 'bound' | null };
 
 /** What stands below the keypad. */
 export type LinkTab = 'package' | 'codes' | 'picture';
@@ -49,6 +52,8 @@ export class ProductDraft implements EntryHolder {
   private isMnemonicChosen: boolean;
   private readonly plu = new ProductPlu(this, { plu: 'plu', barcode: 'barcode' });
   private readonly barcodeLookUp = new CodeLookUp();
+  /** Of the next product: it was scanned while this one was being saved. */
+  private nextBarcode = '';
 
   /** A product without an id is a proposal for a new one. */
   constructor(
@@ -57,7 +62,7 @@ export class ProductDraft implements EntryHolder {
   ) {
     this.entry = product ? entryOf(product) : blankEntry;
     this.isMnemonicChosen = isMnemonicChosen(this.entry);
-    makeAutoObservable<this, 'plu' | 'barcodeLookUp' | 'questions'>(this, { small: false, subCode: false, plu: false, barcodeLookUp: false, questions: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'plu' | 'barcodeLookUp' | 'nextBarcode' | 'questions'>(this, { small: false, subCode: false, plu: false, barcodeLookUp: false, nextBarcode: false, questions: false }, { deep: false, autoBind: true });
   }
 
   /** As it is stored; null for a new one. */
@@ -103,10 +108,17 @@ export class ProductDraft implements EntryHolder {
   set(changes: Partial<ProductEntry>): void {
     this.entry = { ...this.entry, ...changes };
     if (changes.mnemonic !== undefined) this.isMnemonicChosen = true;
+    this.questions.tellChange?.(changes);
   }
 
   show(tab: LinkTab): void {
     this.tab = tab;
+  }
+
+  /** Brings a field in sight. */
+  showField(field: ProductText): void {
+    if (/^small|^package/.test(field)) this.show('package');
+    else if (/^sub|^extra/.test(field)) this.show('codes');
   }
 
   /** Sets a text, and what hangs on it follows. */
@@ -119,6 +131,11 @@ export class ProductDraft implements EntryHolder {
     else if (field === 'subName') this.subCode.typeName(text);
     else if (field === 'subBarcode') this.subCode.typeBarcode(text);
     else if (field === 'subPlu') this.subCode.typePlu(text, former);
+  }
+
+  scan(barcode: string): void {
+    if (this.isSaving) this.nextBarcode = barcode;
+    else this.type('barcode', barcode);
   }
 
   /** What is weighed or portioned needs a number for the scales; other goods give theirs back. */
@@ -174,26 +191,29 @@ export class ProductDraft implements EntryHolder {
   async save(): Promise<DraftOutcome> {
     if (this.isSaving) return { kind: 'refused' };
     const fault = entryFault(this.entry, this.stored && entryOf(this.stored));
-    if (fault) return { kind: 'refused', message: fault };
+    if (fault) return { kind: 'refused', ...fault };
     this.isSaving = true;
     const run = SyncRun.forCurrentMerchant();
     try {
       const code = this.entry.extraBarcode.trim();
       const pending = code && !this.hasSubCode && !this.entry.extraBarcodes.includes(code) ? await this.addExtraBarcode() : null;
-      if (pending) return { kind: 'refused', message: pending };
+      if (pending) return { kind: 'refused', field: 'extraBarcode', message: pending };
       // The entry as it stands now: what is scanned in the meantime belongs to other goods.
       const given = this.entry;
       await run?.begin();
       const links = await findLinks(this, given, this.questions.confirmLink);
-      if (typeof links === 'string') return { kind: 'refused', message: links };
       if (!links) return { kind: 'refused' };
+      if ('message' in links) return { kind: 'refused', ...links };
       const entry = await this.settlePlus(given, links);
       if (!entry) return { kind: 'refused', message: S('product_edit_form.plu_failed') };
       // The server may have taken so long that another merchant works here.
       run?.check();
       const category = entry.category ?? (await defaultCategory());
       this.set({ category });
-      return await this.store({ ...entry, category }, links);
+      const outcome = await this.store({ ...entry, category }, links);
+      // A code that is only half scanned by now belongs to the next product as well.
+      if (shared(KeyPace).isScan) await shared(KeyPace).pause();
+      return outcome;
     } catch (error) {
       return error instanceof DuplicateProductException ? { kind: 'taken', by: error } : { kind: 'refused', message: S('product.not_saved', { reason: reason(error) }) };
     } finally {
@@ -202,11 +222,18 @@ export class ProductDraft implements EntryHolder {
   }
 
   /** Begins the next product. */
+  goOn(): void {
+    const { nextBarcode } = this;
+    this.clear();
+    if (nextBarcode) this.type('barcode', nextBarcode);
+  }
+
+  /** As a form that was just opened, for goods of the same delivery. */
   clear(): void {
     this.dispose();
     this.small.clear();
     this.subCode.clear();
-    Object.assign(this, { product: null, large: null, tab: 'package' });
+    Object.assign(this, { product: null, large: null, tab: 'package', nextBarcode: '' });
     this.entry = nextEntry(this.entry);
     this.isMnemonicChosen = false;
   }

@@ -174,13 +174,22 @@ const priceLabels = {
 /** Those that goods are sold for. */
 const salePrices = ['price', 'memberPrice', 'wholesalePrice'] as const;
 
+/** Why a product cannot be stored as it stands, and which field is to be put right, where it is one. */
+export interface EntryFault {
+  message: string;
+  field?: ProductText;
+}
+
 /** What a product cannot be stored with. What nobody has changed of `before`, the stored one, stays as it is. */
-export function entryFault(entry: ProductEntry, before: ProductEntry | null = null): string | null {
-  if (!entry.name.trim()) return S('product_edit_form.enter_product_name_msg');
-  if (!(Number(entry.price) > 0)) return S('product_edit_form.enter_valid_price');
+export function entryFault(entry: ProductEntry, before: ProductEntry | null = null): EntryFault | null {
+  if (!entry.name.trim()) return { field: 'name', message: S('product_edit_form.enter_product_name_msg') };
+  if (!(Number(entry.price) > 0)) return { field: 'price', message: S('product_edit_form.enter_valid_price') };
   const fields = Object.keys(priceLabels) as (keyof typeof priceLabels)[];
-  const faults = [...fields.map((field) => priceFault(priceLabels[field], entry[field])), ...salePrices.map((field) => (entry[field] === before?.[field] ? null : partOfCentFault(entry[field])))];
-  return faults.find(Boolean) ?? null;
+  const faults = [
+    ...fields.map((field) => ({ field, message: priceFault(priceLabels[field], entry[field]) })),
+    ...salePrices.map((field) => ({ field, message: entry[field] === before?.[field] ? null : partOfCentFault(entry[field]) })),
+  ];
+  return faults.find((fault): fault is typeof fault & EntryFault => fault.message !== null) ?? null;
 }
 
 /** Goods without a barcode get one. */

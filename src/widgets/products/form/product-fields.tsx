@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import type { ReactNode } from 'react';
+import type { MouseEvent, ReactNode } from 'react';
 import { S } from '../../../l10n/localization-service';
 import type { TextKey } from '../../../l10n/text-keys';
 import { showNumberInputDialog } from '../../kit/number-input-dialog';
@@ -39,8 +39,6 @@ export const TextBox = observer(function TextBox({ draft, field, label, hint, is
       value={fixed ?? draft.entry[field]}
       placeholder={S(hint)}
       onChange={({ target }) => draft.type(field, target.value)}
-      // The next code takes the place of the one that was scanned.
-      onKeyDown={({ key, currentTarget }) => takesCodes && key === 'Enter' && currentTarget.select()}
     />
   );
 });
@@ -70,14 +68,15 @@ interface NumberRowProps {
 
 export const NumberRow = observer(function NumberRow({ draft, field, label, title, unit, suffix, allowDecimal = false, fixed = null, disabled = fixed !== null }: NumberRowProps) {
   const value = fixed ?? draft.entry[field];
-  const edit = async (): Promise<void> => {
+  const edit = async ({ currentTarget }: MouseEvent<HTMLElement>): Promise<void> => {
+    currentTarget.focus();
     const product = `${S('product_edit_form.product_name_prefix')}${draft.entry.name || S('product_edit_form.new_product')}`;
     const text = await showNumberInputDialog({ title: S(title), label: product, fieldName: S(label), unit: S(unit), allowDecimal });
     if (text) draft.set({ [field]: text });
   };
   return (
     <FieldRow label={label}>
-      <button type="button" className={styles.box} disabled={disabled} aria-label={`${S(label)} ${value}`} onClick={edit}>
+      <button type="button" name={field} className={styles.box} disabled={disabled} aria-haspopup="dialog" aria-label={`${S(label)} ${value}`} onClick={edit}>
         <bdi dir="ltr">{value}</bdi>
       </button>
       {suffix && <small>{suffix}</small>}
@@ -129,7 +128,8 @@ export const ChoiceRow = observer(function ChoiceRow({ draft, kind }: { draft: P
   const { label, request, chosen, choose, title, searchHint, nothingFound } = choiceLooks[kind];
   const name = chosen(draft);
   const shown = name || (request ? S(request) : '');
-  const change = async (): Promise<void> => {
+  const change = async ({ currentTarget }: MouseEvent<HTMLElement>): Promise<void> => {
+    currentTarget.focus();
     const choice = await chooseOne({ title: S(title), searchHint: S(searchHint), nothingFound: S(nothingFound), choices: await readChoices(kind), chosen: name });
     if (choice) choose(draft, choice);
   };
@@ -139,7 +139,7 @@ export const ChoiceRow = observer(function ChoiceRow({ draft, kind }: { draft: P
   };
   return (
     <FieldRow label={label}>
-      <button type="button" className={styles.box} data-empty={!name || undefined} aria-label={`${S(label)} ${shown}`} onClick={change}>
+      <button type="button" className={styles.box} data-empty={!name || undefined} aria-haspopup="dialog" aria-label={`${S(label)} ${shown}`} onClick={change}>
         {shown}
       </button>
       <TouchButton size="small" onClick={() => void add()}>

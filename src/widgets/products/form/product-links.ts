@@ -8,7 +8,7 @@ import type { ProductSave } from '../../../services/products/save-product';
 import { PermissionService } from '../../../services/session/permission-service';
 import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
-import { type ProductEntry, recordOf } from './product-entry';
+import { type EntryFault, type ProductEntry, recordOf } from './product-entry';
 import type { SubCode } from './sub-code';
 
 /** What saving a product does to others. */
@@ -36,16 +36,16 @@ const noSmallPackage = { smallPackageBarcode: null, smallPackageName: null, smal
  * Looks the codes up as they stand now, and judges all of it before anything is written. What nobody has touched stays as it
  * is stored. Answers why it cannot be; null where somebody thought better of it.
  */
-export async function findLinks(draft: LinkedDraft, entry: ProductEntry, confirm: Confirm): Promise<ProductLinks | string | null> {
+export async function findLinks(draft: LinkedDraft, entry: ProductEntry, confirm: Confirm): Promise<ProductLinks | EntryFault | null> {
   const small = await findSmallPackage(draft, entry, confirm);
-  if (!small || typeof small === 'string') return small;
+  if (!small || 'message' in small) return small;
   const sub = await findSubCode(draft, entry);
-  if (typeof sub === 'string') return sub;
+  if ('message' in sub) return sub;
   const { message } = await checkPlu(entry.plu, draft.stored);
-  return message ?? { ...small, ...sub };
+  return message ? { message } : { ...small, ...sub };
 }
 
-async function findSmallPackage({ stored }: LinkedDraft, entry: ProductEntry, confirm: Confirm): Promise<Pick<ProductLinks, 'smallPackage' | 'newSmallPackage'> | string | null> {
+async function findSmallPackage({ stored }: LinkedDraft, entry: ProductEntry, confirm: Confirm): Promise<Pick<ProductLinks, 'smallPackage' | 'newSmallPackage'> | EntryFault | null> {
   const code = entry.smallBarcode.trim();
   if (!code) return { smallPackage: noSmallPackage, newSmallPackage: false };
   if (stored && code === stored.smallPackageBarcode) {
@@ -55,19 +55,19 @@ async function findSmallPackage({ stored }: LinkedDraft, entry: ProductEntry, co
   const target = await getProductByBarcode(code);
   const barcode = target?.barcode || code;
   const { verdict, message } = await checkSmallPackage({ barcode: entry.barcode.trim(), stored }, barcode);
-  if (verdict === 'block') return message;
-  if (!target && !entry.smallName.trim()) return S('product_edit_form.enter_small_name');
-  if (!target && !(Number(entry.smallPrice) > 0)) return S('product_edit_form.enter_valid_small_price');
+  if (verdict === 'block') return { message: message! };
+  if (!target && !entry.smallName.trim()) return { field: 'smallName', message: S('product_edit_form.enter_small_name') };
+  if (!target && !(Number(entry.smallPrice) > 0)) return { field: 'smallPrice', message: S('product_edit_form.enter_valid_small_price') };
   const fault = target ? null : partOfCentFault(entry.smallPrice);
-  if (fault) return fault;
+  if (fault) return { field: 'smallPrice', message: fault };
   // A case that holds nothing is never opened.
-  if (!(Number(entry.packageQuantity) > 0)) return S('common.number_unreadable', { name: S('product_edit_form.package_quantity') });
+  if (!(Number(entry.packageQuantity) > 0)) return { field: 'packageQuantity', message: S('common.number_unreadable', { name: S('product_edit_form.package_quantity') }) };
   if (verdict === 'warn' && !(await confirm(message!))) return null;
   const { name, price } = target ?? { name: entry.smallName.trim(), price: Number(entry.smallPrice) };
   return { smallPackage: { smallPackageBarcode: barcode, smallPackageName: name, smallPackagePrice: price || null }, newSmallPackage: !target };
 }
 
-async function findSubCode({ stored, hasSubCode, subCode: { bound, isNamed } }: LinkedDraft, entry: ProductEntry): Promise<Pick<ProductLinks, 'subCode' | 'released'> | string> {
+async function findSubCode({ stored, hasSubCode, subCode: { bound, isNamed } }: LinkedDraft, entry: ProductEntry): Promise<Pick<ProductLinks, 'subCode' | 'released'> | EntryFault> {
   const code = entry.subBarcode.trim();
   const untouched = { subCode: null, released: null };
   if (!hasSubCode || stored?.masterProductBarcode) return untouched;
@@ -76,12 +76,13 @@ async function findSubCode({ stored, hasSubCode, subCode: { bound, isNamed } }: 
   if (bound && code === (bound.barcode ?? '')) return untouched;
   const target = code ? await getProductByBarcode(code) : null;
   const { message } = await checkSubCode({ barcode: entry.barcode.trim(), stored }, target?.barcode || code, target);
-  if (message) return message;
+  if (message) return { message };
   // From then on goods that the shop has sell from another stock.
-  if (target) return shared(PermissionService).canEditProduct ? { subCode: { target }, released: null } : S('rights.missing', { right: S('rights.edit_product') });
-  if (!entry.subName.trim()) return S('product_edit_form.enter_sub_code_name');
-  if (!(Number(entry.subPrice) > 0)) return S('product_edit_form.enter_valid_sub_code_price');
-  return partOfCentFault(entry.subPrice) ?? partOfCentFault(entry.subMemberPrice) ?? (await pluFault(entry)) ?? { subCode: { target }, released: null };
+  if (target) return shared(PermissionService).canEditProduct ? { subCode: { target }, released: null } : { message: S('rights.missing', { right: S('rights.edit_product') }) };
+  if (!entry.subName.trim()) return { field: 'subName', message: S('product_edit_form.enter_sub_code_name') };
+  if (!(Number(entry.subPrice) > 0)) return { field: 'subPrice', message: S('product_edit_form.enter_valid_sub_code_price') };
+  const fault = partOfCentFault(entry.subPrice) ?? partOfCentFault(entry.subMemberPrice) ?? (await pluFault(entry));
+  return fault ? { message: fault } : { subCode: { target }, released: null };
 }
 
 /** Nobody finds the number of a product that is new itself. */

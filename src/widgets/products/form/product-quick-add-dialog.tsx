@@ -4,9 +4,11 @@ import type { TextKey } from '../../../l10n/text-keys';
 import { debugLog } from '../../../utils/debug-logger';
 import { Segments } from '../../kit/tabs';
 import { TouchButton } from '../../kit/touch-button';
+import { useWork } from '../../kit/use-work';
 import { DialogFrame } from '../../shell/layers/dialog-frame';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { allowSystemKeyboard } from '../../shell/keys/system-keyboard-gate';
+import { goToField } from '../../shell/keys/text-field';
 import { CenteredToast } from '../../shell/messages/centered-toast';
 import { type ChoiceKind, findOrAddChoice } from '../../../services/products/product-choices';
 import fields from '../../kit/fields.module.css';
@@ -38,12 +40,16 @@ function QuickAddDialog({ kind, close }: { kind: ChoiceKind } & DialogProps<stri
   const [status, setStatus] = useState<Status>('shown');
   const [sorting, setSorting] = useState(String(usualSortOrder));
 
+  const refuse = (message: string): void => {
+    goToField('name');
+    CenteredToast.error(message);
+  };
   const save = async (): Promise<void> => {
     const name = text.trim();
-    if (!name) return CenteredToast.error(S('product_edit_form.choice_name_empty'));
+    if (!name) return refuse(S('product_edit_form.choice_name_empty'));
     try {
       const { isNew } = await findOrAddChoice(kind, { name, isShown: status === 'shown', sortOrder: sorting ? Number(sorting) : usualSortOrder });
-      if (!isNew) return CenteredToast.error(S('product_edit_form.choice_exists', { ...of, name }));
+      if (!isNew) return refuse(S('product_edit_form.choice_exists', { ...of, name }));
       CenteredToast.success(S('product_edit_form.choice_added', { ...of, name }));
       close(name);
     } catch (error) {
@@ -51,6 +57,7 @@ function QuickAddDialog({ kind, close }: { kind: ChoiceKind } & DialogProps<stri
       CenteredToast.error(S('product_edit_form.choice_failed'));
     }
   };
+  const { isWorking, click: confirm } = useWork(save);
   const statuses = [
     { value: 'shown', label: S('product_edit_form.choice_shown') },
     { value: 'hidden', label: S('product_edit_form.choice_hidden') },
@@ -58,17 +65,17 @@ function QuickAddDialog({ kind, close }: { kind: ChoiceKind } & DialogProps<stri
   const actions = (
     <>
       <TouchButton onClick={() => close()}>{S('common.cancel')}</TouchButton>
-      <TouchButton kind="primary" onClick={save}>
+      <TouchButton kind="primary" busy={isWorking} onClick={confirm}>
         {S('common.confirm')}
       </TouchButton>
     </>
   );
   return (
-    <DialogFrame title={S(`product_edit_form.new_${kind}`)} width={520} actions={actions} onClose={() => close()}>
+    <DialogFrame title={S(`product_edit_form.new_${kind}`)} width={520} actions={actions} onConfirm={confirm} onClose={() => close()}>
       <div className={styles.rows}>
         <label>
           {S('product_edit_form.choice_name', of)}
-          <input className={fields.box} ref={allowSystemKeyboard} autoFocus value={text} placeholder={S(`product_edit_form.new_${kind}_hint`)} onChange={({ target }) => setText(target.value)} />
+          <input className={fields.box} ref={allowSystemKeyboard} name="name" autoFocus value={text} placeholder={S(`product_edit_form.new_${kind}_hint`)} onChange={({ target }) => setText(target.value)} />
         </label>
         {hasStatus && (
           <div>
@@ -79,7 +86,7 @@ function QuickAddDialog({ kind, close }: { kind: ChoiceKind } & DialogProps<stri
         {isSorted && (
           <label>
             {S('product_edit_form.choice_sorting')}
-            <input className={fields.box} ref={allowSystemKeyboard} value={sorting} onChange={({ target }) => setSorting(target.value.replace(/\D/g, ''))} />
+            <input className={fields.box} ref={allowSystemKeyboard} data-figure value={sorting} onChange={({ target }) => setSorting(target.value.replace(/\D/g, ''))} />
           </label>
         )}
       </div>

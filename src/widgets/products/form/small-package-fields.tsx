@@ -25,13 +25,13 @@ export const SmallPackageFields = observer(function SmallPackageFields({ draft }
     <>
       <LargePackage draft={draft} />
       <TextRow draft={draft} field="smallBarcode" label="product_edit_form.small_package_barcode" hint="product_edit_form.small_barcode_hint" takesCodes>
-        {entry.smallBarcode && <TouchButton size="small" kind="softDanger" aria-label={S('product_edit_form.unbind')} icon={<UnlinkIcon size={20} />} onClick={() => unbind(draft.unbindSmallPackage)} />}
+        {entry.smallBarcode && <TouchButton size="small" kind="softDanger" tabIndex={-1} aria-label={S('product_edit_form.unbind')} icon={<UnlinkIcon size={20} />} onClick={() => unbind(draft.unbindSmallPackage)} />}
       </TextRow>
       {entry.smallBarcode.trim() && (
         <LinkNote color={found ? 'found' : 'new'}>{found ? S('product_edit_form.linked_product', { name: found.name }) : S(keepsSmallPackage ? 'product_edit_form.small_product_gone' : 'product_edit_form.small_product_not_exist')}</LinkNote>
       )}
       <TextRow draft={draft} field="smallName" label="product_edit_form.small_package_name" hint="product_edit_form.small_name_hint" isWords fixed={fixed?.name}>
-        {!fixed && <TouchButton size="small" kind="soft" aria-label={S('product_edit_form.sync_from_big')} icon={<SyncIcon size={20} />} onClick={takeName} />}
+        {!fixed && <TouchButton size="small" kind="soft" tabIndex={-1} aria-label={S('product_edit_form.sync_from_big')} icon={<SyncIcon size={20} />} onClick={takeName} />}
       </TextRow>
       <NumberRow draft={draft} field="smallPrice" label="product_edit_form.small_package_price" title="product_edit_form.edit_small_price" unit="product_edit_form.yuan" allowDecimal fixed={fixed && priceText(fixed.price)} />
       <NumberRow draft={draft} field="packageQuantity" label="product_edit_form.package_quantity" title="product_edit_form.edit_package_qty" unit="common.piece" suffix={found?.unit || S('common.piece')} />
@@ -52,7 +52,7 @@ const LargePackage = observer(function LargePackage({ draft }: { draft: ProductD
     <div className={styles.large}>
       <LinkIcon size={20} />
       <p>{S('product_edit_form.packed_in', { name, quantity: (packagingQuantity ?? 1).toFixed(0) })}</p>
-      <TouchButton size="small" kind="softDanger" aria-label={S('product_edit_form.unbind_large')} icon={<UnlinkIcon size={20} />} onClick={remove} />
+      <TouchButton size="small" kind="softDanger" tabIndex={-1} aria-label={S('product_edit_form.unbind_large')} icon={<UnlinkIcon size={20} />} onClick={remove} />
       <dl>
         <dt>{S('product_edit_form.large_barcode')}</dt>
         <dd>{barcode || '-'}</dd>

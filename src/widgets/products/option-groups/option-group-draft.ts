@@ -76,18 +76,18 @@ export class OptionGroupDraft {
     this.lines = options.map((option) => line({ name: option }));
   }
 
-  /** What stands there; a text where it cannot be stored. */
-  read(): OptionGroup | string {
+  /** What stands there; where it cannot be stored, why, and the name of the field that is to be put right. */
+  read(): OptionGroup | { message: string; field: string } {
     const kind = kindName(this.kind);
     const name = this.name.trim();
-    if (!name) return S('option_groups.name_missing', { kind });
+    if (!name) return { field: 'name', message: S('option_groups.name_missing', { kind }) };
     const named = this.lines.filter((line) => line.name.trim());
-    if (!named.length) return S('option_groups.options_missing', { kind });
+    if (!named.length) return { field: `name ${this.lines[0]!.key}`, message: S('option_groups.options_missing', { kind }) };
     const count = typedNumber(this.count, { decimals: 0, least: -Infinity }) ?? 1;
-    if (Number.isNaN(count)) return S('common.number_unreadable', { name: S('option_groups.count') });
+    if (Number.isNaN(count)) return { field: 'count', message: S('common.number_unreadable', { name: S('option_groups.count') }) };
     const options = named.map(({ id, name, extra, isMulti }) => ({ id, name: name.trim(), extra: typedNumber(extra, { least: -Infinity }) ?? 0, isMulti }));
-    const unreadable = options.find(({ extra }) => Number.isNaN(extra));
-    if (unreadable) return S('common.number_unreadable', { name: `${unreadable.name} ${S('option_groups.extra')}` });
+    const unreadable = options.findIndex(({ extra }) => Number.isNaN(extra));
+    if (unreadable >= 0) return { field: `extra ${named[unreadable]!.key}`, message: S('common.number_unreadable', { name: `${options[unreadable]!.name} ${S('option_groups.extra')}` }) };
     return { id: this.id, name, isRequired: this.isRequired, count, options };
   }
 

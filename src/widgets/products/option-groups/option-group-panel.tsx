@@ -11,6 +11,7 @@ import { TouchButton } from '../../kit/touch-button';
 import { Wheel } from '../../kit/wheel';
 import { BackIcon, PlusIcon, TrashIcon } from '../../shell/icons';
 import { allowSystemKeyboard } from '../../shell/keys/system-keyboard-gate';
+import { goToField } from '../../shell/keys/text-field';
 import { confirm } from '../../shell/layers/confirm';
 import { CenteredToast } from '../../shell/messages/centered-toast';
 import { kindName, OptionGroupDraft, type OptionLine } from './option-group-draft';
@@ -28,7 +29,10 @@ export const OptionGroupPanel = observer(function OptionGroupPanel({ kind: of, o
   const { isSaving, id } = draft;
   const save = async (): Promise<void> => {
     const group = draft.read();
-    if (typeof group === 'string') return CenteredToast.error(group);
+    if ('message' in group) {
+      goToField(group.field);
+      return CenteredToast.error(group.message);
+    }
     try {
       await draft.save(group);
       CenteredToast.success(S(id === null ? 'option_groups.added' : 'option_groups.updated', { kind, name: group.name }));
@@ -91,6 +95,10 @@ const GroupList = observer(function GroupList({ draft }: { draft: OptionGroupDra
 
 const Editor = observer(function Editor({ draft }: { draft: OptionGroupDraft }) {
   const kind = kindName(draft.kind);
+  const add = (): void => {
+    draft.addLine();
+    goToField(`name ${draft.lines.at(-1)!.key}`);
+  };
   const templates = groupTemplates[draft.kind];
   const examples = templates.slice(0, 2).map(([name]) => name).join('、');
   return (
@@ -99,7 +107,7 @@ const Editor = observer(function Editor({ draft }: { draft: OptionGroupDraft }) 
         <span>
           <i>*</i> {S('option_groups.name', { kind })}
         </span>
-        <input ref={allowSystemKeyboard} className={fields.box} value={draft.name} placeholder={S('option_groups.name_hint', { kind, examples })} onChange={({ target }) => draft.set({ name: target.value })} />
+        <input ref={allowSystemKeyboard} className={fields.box} name="name" value={draft.name} placeholder={S('option_groups.name_hint', { kind, examples })} onChange={({ target }) => draft.set({ name: target.value })} />
       </label>
       <div className={styles.templates}>
         <span>{S('option_groups.templates')}</span>
@@ -113,7 +121,7 @@ const Editor = observer(function Editor({ draft }: { draft: OptionGroupDraft }) 
         <Switch label={S('option_groups.required')} checked={draft.isRequired} onChange={({ currentTarget }) => draft.set({ isRequired: currentTarget.checked })} />
         <label>
           {S('option_groups.count')}
-          <input ref={allowSystemKeyboard} className={fields.box} inputMode="numeric" value={draft.count} placeholder="1" onChange={({ target }) => draft.set({ count: target.value })} />
+          <input ref={allowSystemKeyboard} className={fields.box} name="count" data-figure inputMode="numeric" value={draft.count} placeholder="1" onChange={({ target }) => draft.set({ count: target.value })} />
         </label>
       </div>
       <div className={styles.lines}>
@@ -127,7 +135,7 @@ const Editor = observer(function Editor({ draft }: { draft: OptionGroupDraft }) 
           <Line key={line.key} draft={draft} line={line} />
         ))}
       </div>
-      <TouchButton wide icon={<PlusIcon size={20} />} onClick={draft.addLine}>
+      <TouchButton wide icon={<PlusIcon size={20} />} onClick={add}>
         {S('option_groups.add_option', { kind })}
       </TouchButton>
     </div>
@@ -138,12 +146,12 @@ function Line({ draft, line: { key, name, extra, isMulti } }: { draft: OptionGro
   const kind = kindName(draft.kind);
   return (
     <div>
-      <input ref={allowSystemKeyboard} className={fields.box} value={name} placeholder={S('option_groups.option_hint', { kind })} aria-label={S('option_groups.option_name', { kind })} onChange={({ target }) => draft.setLine(key, { name: target.value })} />
-      <input ref={allowSystemKeyboard} className={fields.box} dir="ltr" inputMode="decimal" value={extra} placeholder="0.00" aria-label={S('option_groups.extra')} onChange={({ target }) => draft.setLine(key, { extra: target.value })} />
+      <input ref={allowSystemKeyboard} className={fields.box} name={`name ${key}`} value={name} placeholder={S('option_groups.option_hint', { kind })} aria-label={S('option_groups.option_name', { kind })} onChange={({ target }) => draft.setLine(key, { name: target.value })} />
+      <input ref={allowSystemKeyboard} className={fields.box} name={`extra ${key}`} data-figure dir="ltr" inputMode="decimal" value={extra} placeholder="0.00" aria-label={S('option_groups.extra')} onChange={({ target }) => draft.setLine(key, { extra: target.value })} />
       <button type="button" className={styles.tick} role="checkbox" aria-checked={isMulti} aria-label={S('option_groups.multi')} onClick={() => draft.setLine(key, { isMulti: !isMulti })}>
         <Tick isOn={isMulti} />
       </button>
-      <TouchButton size="small" kind="softDanger" disabled={draft.lines.length === 1} onClick={() => draft.removeLine(key)}>
+      <TouchButton size="small" kind="softDanger" tabIndex={-1} disabled={draft.lines.length === 1} onClick={() => draft.removeLine(key)}>
         {S('common.delete')}
       </TouchButton>
     </div>

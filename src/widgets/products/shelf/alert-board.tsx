@@ -43,6 +43,10 @@ const colored = ({ color, ink }: Look): CSSProperties => ({ '--color': color, '-
 export const AlertBoard = observer(function AlertBoard<Status extends string, Row extends { id: number }>(props: AlertBoardProps<Status, Row>) {
   const { list, title, icon, tools, searchHint, refreshHint, width, onClose } = props;
   useEffect(() => void list.load(), [list]);
+  const search = (code: string): void => {
+    list.search = code;
+    void list.load();
+  };
   const header = (
     <div className={styles.header}>
       {title}
@@ -63,7 +67,7 @@ export const AlertBoard = observer(function AlertBoard<Status extends string, Ro
     </div>
   );
   return (
-    <DialogFrame title={header} icon={icon} width={width} onClose={onClose}>
+    <DialogFrame title={header} icon={icon} width={width} onClose={onClose} scans={search}>
       <div className={styles.body}>
         <Cards {...props} />
         <div className={styles.table}>

@@ -34,7 +34,7 @@ export const BatchEntryDialog = observer(function BatchEntryDialog({ close, ...s
     </>
   );
   return (
-    <DialogFrame title={title} icon={<PackageIcon size={28} />} width={450} actions={actions} onClose={() => close()}>
+    <DialogFrame title={title} icon={<PackageIcon size={28} />} width={450} actions={actions} onConfirm={save} onClose={() => close()}>
       <div ref={allowSystemKeyboard} className={styles.fields}>
         <DayPicker
           className={styles.wide}
@@ -48,14 +48,14 @@ export const BatchEntryDialog = observer(function BatchEntryDialog({ close, ...s
           error={form.errors.productionDate}
           onPick={form.setProductionDate}
         />
-        <TextInput label={S('batch_entry.shelf_life')} placeholder="365" value={form.shelfLife} error={form.errors.shelfLife} onChange={({ currentTarget }) => form.setShelfLife(currentTarget.value)} />
+        <TextInput label={S('batch_entry.shelf_life')} data-figure placeholder="365" value={form.shelfLife} error={form.errors.shelfLife} onChange={({ currentTarget }) => form.setShelfLife(currentTarget.value)} />
         <InputWrapper label={S('batch_entry.expiry_date')}>
           <div className={styles.expiry} data-known={form.expiryDate ? true : undefined}>
             {form.expiryDate ?? S('batch_entry.computed')}
           </div>
         </InputWrapper>
-        <TextInput label={S('batch_entry.quantity')} placeholder="0" value={form.quantity} error={form.errors.quantity} onChange={({ currentTarget }) => (form.quantity = currentTarget.value)} />
-        <TextInput label={S('batch_entry.cost')} placeholder="0.00" value={form.purchasePrice} onChange={({ currentTarget }) => (form.purchasePrice = currentTarget.value)} />
+        <TextInput label={S('batch_entry.quantity')} data-figure placeholder="0" value={form.quantity} error={form.errors.quantity} onChange={({ currentTarget }) => (form.quantity = currentTarget.value)} />
+        <TextInput label={S('batch_entry.cost')} data-figure placeholder="0.00" value={form.purchasePrice} onChange={({ currentTarget }) => (form.purchasePrice = currentTarget.value)} />
         <Textarea className={styles.wide} label={S('batch_entry.remark')} placeholder={S('batch_entry.optional')} rows={2} value={form.remark} onChange={({ currentTarget }) => (form.remark = currentTarget.value)} />
       </div>
     </DialogFrame>

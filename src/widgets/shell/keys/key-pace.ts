@@ -23,7 +23,7 @@ export class KeyPace {
   last = -Infinity;
   /** Whether the last key is the one before it once more. */
   isSameKey = false;
-  /** Whether a hand has rested before the last key. */
+  /** Whether a hand has rested before the last key: what was typed until then is another text. */
   isAfterPause = true;
   /** Between the last key and the one before it. */
   private gap = Infinity;
@@ -32,10 +32,12 @@ export class KeyPace {
   private quickKeys = 0;
   private slowKeys = 0;
 
-  press({ key, repeat, timeStamp }: Pick<KeyboardEvent, 'key' | 'repeat' | 'timeStamp'>): void {
+  /** `isInFigure`: a hand that has typed a figure often scans at once, so a code begins anew there after its keys. */
+  press({ key, repeat, timeStamp }: Pick<KeyboardEvent, 'key' | 'repeat' | 'timeStamp'>, isInFigure = false): void {
     if (repeat || isModifier(key)) return;
     this.gap = timeStamp - this.last;
-    this.isAfterPause = this.gap > (this.isScan && this.quickKeys + this.slowKeys + 1 >= shortestScan ? longestStall : handPause);
+    const followsHand = isInFigure && !this.isQuick && !this.isScan;
+    this.isAfterPause = followsHand || this.gap > (this.isScan && this.quickKeys + this.slowKeys + 1 >= shortestScan ? longestStall : handPause);
     if (this.isAfterPause || this.lastKey.length > 1) this.quickKeys = this.slowKeys = 0;
     else if (this.isQuick) this.quickKeys += 1;
     else this.slowKeys += 1;

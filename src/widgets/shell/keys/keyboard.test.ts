@@ -32,7 +32,7 @@ function press(keys: readonly string[], event: object = {}, gap = 400): string[]
 const scan = (code: string, event: object = {}): string[] => press([...code, 'Enter'], event, 5);
 
 /** A dialog with a number that is typed, and what it has done. */
-function openDialog(rules: LayerRules = {}) {
+function openDialog(rules: LayerRules & { handle?: KeyHandler } = {}) {
   const dialog = { typed: '8', done: [] as string[] };
   void ask(Dialog, {}, { name: `dialog ${now}` });
   // Shown a second ago.
@@ -99,6 +99,30 @@ test('the second Enter of a double press does nothing in what the first one has 
   expect(dialog.done).toEqual([]);
   press(['Enter'], {}, 250);
   expect(dialog.done).toEqual(['8']);
+});
+
+test('the Enter of digits that nothing took is refused aloud, and the next one counts', () => {
+  const dialog = openDialog({ handle: () => false });
+  press([...'12.5', 'Enter']);
+  expect([dialog.done, refusals]).toEqual([[], 1]);
+  press(['+', 'Enter']);
+  expect([dialog.done.length, refusals]).toEqual([1, 1]);
+  press(['5']);
+  router().changeFront(now);
+  press(['Enter']);
+  expect([dialog.done.length, refusals]).toEqual([2, 1]);
+  // An amount that was typed where a way to pay has just been chosen.
+  press([...'30', 'Enter'], { target: { tagName: 'INPUT', type: 'text', readOnly: true, dataset: {} } });
+  expect([dialog.done.length, refusals]).toEqual([2, 2]);
+});
+
+test('in a figure, a code that follows the last digit of a hand at once is a code of its own', () => {
+  const codes: string[] = [];
+  openDialog({ scans: (code) => codes.push(code) });
+  const figure = { target: { tagName: 'INPUT', type: 'text', dataset: {}, closest: () => ({}) } };
+  press([...'126'], figure, 110);
+  scan('901234567892', figure);
+  expect(codes).toEqual(['6901234567892']);
 });
 
 test('a code that nobody wants is refused aloud; what it has typed is gone, and its Enter presses nothing', () => {
@@ -171,7 +195,7 @@ test('a till gets codes that began there; the end of another one is refused alou
 });
 
 test('the late Enter of a code that was taken without it does nothing, wherever it arrives; the same code counts anew', () => {
-  router().register(navigator().top!.id, () => ({ takesEnter: true }));
+  router().register(navigator().top!.id, () => ({ takesEnter: true, handle: ({ key }) => key !== 'Enter' }));
   const codes: string[] = [];
   openDialog({ scans: (code) => codes.push(code) });
   const code = '134567890123456789';

@@ -1,4 +1,5 @@
 import { createContext, useContext, useEffect, useRef } from 'react';
+import { latinKey } from '../../../services/shortcuts/key-names';
 import { shared } from '../../../utils/registry';
 import { type Layer, navigator } from '../layers/navigator';
 import { PageShownContext } from '../layers/page-shown';
@@ -6,7 +7,7 @@ import { KeyPace } from './key-pace';
 import type { LayerRules } from './layer-rules';
 import { refuseScan } from './refuse-scan';
 import { type PutBack, ScanTrace, type Typed } from './scan-trace';
-import { isTextField, rememberField } from './text-field';
+import { isTextField, rememberField, writeField } from './text-field';
 
 /** Answers true when the key was meant for it; nobody else sees the key then. */
 export type KeyHandler = (event: KeyboardEvent) => boolean;
@@ -37,6 +38,8 @@ export class KeyboardRouter {
   private readonly registrations: { layer: number; find: () => Listener }[] = [];
   private readonly trace = new ScanTrace();
   private frontSince = -Infinity;
+  /** Whether the last digit was typed outside all fields, and nothing took it: a price or a code that was meant for something else. */
+  private isDigitLost = false;
 
   attach(target: Window): void {
     target.addEventListener('keydown', (event) => this.route(event), { capture: true });
@@ -57,16 +60,18 @@ export class KeyboardRouter {
   /** Another layer has come to the front, and is on screen. */
   changeFront(now = performance.now()): void {
     this.frontSince = now;
+    this.isDigitLost = false;
   }
 
   route(event: KeyboardEvent): void {
     const front = navigator().top;
     const pace = shared(KeyPace);
-    pace.press(event);
+    const pressed = { key: latinKey(event), repeat: event.repeat, timeStamp: event.timeStamp };
+    pace.press(pressed, isInFigure(event.target));
     // These keys choose a character in the input method's own window.
     if (!front || event.isComposing) return;
     const listeners = this.listenersOf(front);
-    this.trace.follow(event, { isAfterPause: pace.isAfterPause, layer: front.id, remember: () => remember(listeners, event.target) });
+    this.trace.follow(pressed, { isAfterPause: pace.isAfterPause, layer: front.id, remember: () => remember(listeners, event.target) });
     if (!this.take(event, front, listeners)) return;
     event.preventDefault();
     event.stopPropagation();
@@ -76,13 +81,19 @@ export class KeyboardRouter {
     const { key, repeat } = event;
     const target = event.target as Element | null;
     const typed = key === 'Enter' && this.trace.end();
+    // A till takes all digits: they were typed on the page that was open before.
+    const isLost = this.isDigitLost && !isWritten(target) && !isTill(listeners);
+    if (key === 'Enter') this.isDigitLost = false;
     // A till may have got only the end of a code that began in front of it.
     if (typed && typed.text && shared(KeyPace).isScanning && (!isTill(listeners) || typed.firstLayer !== front.id)) return typed.isTaken || endScan(event, listeners, typed);
     // It chooses from a list or a calendar that hangs open, or closes it.
     if (isInDropdown(target)) return false;
     if (repeat && (key === 'Enter' || key === 'Escape')) return target?.tagName !== 'TEXTAREA';
-    if (key === 'Enter') return this.enter(event, listeners);
-    return ask(listeners, event) || (key === 'Escape' && leave(front, listeners));
+    if (key === 'Enter') return isLost ? (refuseScan(), true) : this.enter(event, listeners);
+    const isTaken = ask(listeners, event);
+    if (isTaken || isWritten(target)) this.isDigitLost = false;
+    else if (/^\d$/.test(key)) this.isDigitLost = true;
+    return isTaken || (key === 'Escape' && leave(front, listeners));
   }
 
   private enter(event: KeyboardEvent, listeners: readonly Listener[]): boolean {
@@ -108,8 +119,8 @@ const isTill = (listeners: readonly Listener[]): boolean => listeners.some(({ ta
 
 const ask = (listeners: readonly Listener[], event: KeyboardEvent): boolean => listeners.some(({ handle }) => handle?.(event));
 
-/** What Tab has led to: a button is pressed, a tick box stays as it is, a text gets another line. */
-const hasOwnEnter = (target: Element | null): boolean => (target?.tagName === 'BUTTON' && !isChosen(target)) || target?.tagName === 'TEXTAREA' || (target?.tagName === 'INPUT' && !isTextField(target));
+/** What Tab has led to: a button is pressed, a list opens, a tick box stays as it is, a text gets another line. */
+const hasOwnEnter = (target: Element | null): boolean => (target?.tagName === 'BUTTON' && !isChosen(target)) || target?.tagName === 'TEXTAREA' || (target?.tagName === 'INPUT' && (!isTextField(target) || 'opens' in (target.dataset ?? {})));
 
 /** One of several, that was tapped just now: pressed again, it would do nothing. */
 const isChosen = (target: Element): boolean => target.matches?.('[role=radio][aria-checked=true]') ?? false;
@@ -123,12 +134,17 @@ function remember(listeners: readonly Listener[], target: EventTarget | null): P
   return isTextField(target) ? [rememberField(target), ...remembered] : remembered;
 }
 
-/** The Enter of a code presses nothing. In a field that is meant for codes it is the field's. */
+/** Whether keys write there. What shows a choice takes none. */
+const isWritten = (target: EventTarget | null): boolean => isTextField(target) && !target.readOnly;
+
+const isInFigure = (target: EventTarget | null): boolean => isTextField(target) && Boolean(target.closest?.('[data-figure]'));
+
+/** The Enter of a code presses nothing. In a field that is meant for codes it is the field's, and the code stands there alone. */
 function endScan({ target }: KeyboardEvent, listeners: readonly Listener[], { text, putBack }: Typed): boolean {
   const { scans = 'refuse' } = listeners.find(({ scans }) => scans) ?? {};
   if (isTextField(target) && (scans === 'fields' || 'codes' in target.dataset)) {
-    // The next code takes its place.
-    target.select();
+    // Marked: the next code takes its place.
+    writeField(target, text, 0, text.length);
     return false;
   }
   putBack();

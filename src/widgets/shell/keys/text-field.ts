@@ -1,3 +1,5 @@
+import { navigator } from '../layers/navigator';
+
 type TextField = HTMLInputElement | HTMLTextAreaElement;
 
 const typed = /^(text|tel|password|search|number|email|url)$/;
@@ -26,17 +28,20 @@ export function rememberField(field: TextField): () => void {
 
 /**
  * Leads the cursor to a field of whatever is in front, by its `name`, and marks what stands there: for whoever asks for a value,
- * before the message comes. A field that is still to be drawn, or closed while a form is saved, is waited for a moment.
+ * before the message comes.
  */
-export function goToField(name: string): void {
-  const layer = [...document.querySelectorAll('[data-layer]')].at(-1);
-  const go = (frames: number): void => {
-    const field = [...(layer?.querySelectorAll<HTMLElement>(`[name="${CSS.escape(name)}"]`) ?? [])].find((field) => field.getClientRects().length > 0 && !field.matches(':disabled'));
-    if (!field) return void (frames > 0 && requestAnimationFrame(() => go(frames - 1)));
-    field.focus();
-    if (isTextField(field)) field.select();
-  };
-  go(5);
+export const goToField = (name: string): void => goToFirst(() => frontElement()?.querySelectorAll(`[name="${CSS.escape(name)}"]`));
+
+/** A dialog that has just been closed still stands there, and one that was asked for doesn't yet. */
+const frontElement = (): Element | undefined => document.querySelectorAll('[data-layer]')[navigator().layers.length - 1];
+
+/** To the first of these that can be seen and used; a list to choose from opens. One that is still to be drawn, or closed while a form is saved, is waited for a moment. */
+export function goToFirst(find: () => Iterable<HTMLElement> | undefined, frames = 5): void {
+  const field = [...(find() ?? [])].find((field) => field.getClientRects().length > 0 && !field.matches(':disabled'));
+  if (!field) return void (frames > 0 && requestAnimationFrame(() => goToFirst(find, frames - 1)));
+  field.focus();
+  if (isTextField(field)) field.select();
+  if ('opens' in field.dataset) field.click();
 }
 
 /** Takes the cursor out of the text field it stands in: the next keys are meant for what was tapped. */

@@ -35,7 +35,7 @@ export const DialogFrame = observer(function DialogFrame({ title, icon, children
         {icon}
         <h2 className={styles.title}>{title}</h2>
         {close && (
-          <button type="button" className={styles.cross} onClick={close} aria-label={S('common.close')}>
+          <button type="button" tabIndex={-1} className={styles.cross} onClick={close} aria-label={S('common.close')}>
             <CloseIcon size={24} />
           </button>
         )}

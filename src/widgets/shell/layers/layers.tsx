@@ -1,9 +1,10 @@
 import { observer } from 'mobx-react-lite';
-import { type MouseEvent, type PointerEvent, type ReactNode, Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type MouseEvent, type PointerEvent, type ReactNode, Suspense, useEffect, useLayoutEffect, useRef } from 'react';
 import { CatchError } from './catch-error';
 import { DialogError, ErrorScreen } from './error-screen';
 import { shared } from '../../../utils/registry';
 import { KeyboardRouter, LayerContext } from '../keys/keyboard';
+import { LastTapShield, noteTap } from './last-tap';
 import styles from './layers.module.css';
 import { type Layer, navigator } from './navigator';
 import { PageShownContext } from './page-shown';
@@ -17,6 +18,7 @@ export const Layers = observer(function Layers() {
   useEffect(() => {
     const ended = new AbortController();
     for (const press of ['pointerdown', 'keydown']) window.addEventListener(press, navigator().notePress, { capture: true, signal: ended.signal });
+    window.addEventListener('pointerdown', noteTap, { capture: true, signal: ended.signal });
     return () => ended.abort();
   }, []);
   return (
@@ -35,13 +37,23 @@ export const Layers = observer(function Layers() {
       })}
       {/* Anew above whatever comes to the front. A tap on it leaves the cursor where it is. */}
       <div key={`shield ${front}`} className={styles.shield} onMouseDown={(event) => event.preventDefault()} />
+      <LastTapShield of={layers.flatMap(({ kind, id }) => (kind === 'dialog' ? id : [])).join()} />
     </>
   );
 });
 
-/** A tapped button does not take the cursor: the Enter that ends a scanned code would press it once more. */
+/** A tapped button does not take the cursor: the Enter that ends a scanned code would press it once more. In a calendar it does, which Escape then closes. */
 function leaveFocus(event: MouseEvent): void {
-  if ((event.target as Element).closest('button')) event.preventDefault();
+  const target = event.target as Element;
+  if (target.closest('button') && !target.closest('[role=dialog]:not([aria-modal])')) event.preventDefault();
+}
+
+/** A dialog that has closed leaves the cursor where it was before, unless somebody has led it elsewhere. One that has followed it gives it back in the end. */
+function giveBack({ id, focusedBefore }: Layer): void {
+  const next = navigator().layers.find((other) => other.id > id);
+  if (next) next.focusedBefore = focusedBefore;
+  // The body has it again by itself; asked to, it would lay the page out once more.
+  else if (document.activeElement === document.body && focusedBefore instanceof HTMLElement && focusedBefore !== document.body) focusedBefore.focus({ preventScroll: true });
 }
 
 interface LayerViewProps {
@@ -60,7 +72,6 @@ function PageLayer({ children }: LayerViewProps) {
 function DialogLayer({ layer, children }: LayerViewProps) {
   const box = useRef<HTMLDivElement>(null);
   const pressedBeside = useRef(false);
-  const [focusedBefore] = useState(() => document.activeElement);
 
   // Not a button: a scanner ends its code with Enter, which would press it.
   useLayoutEffect(() => {
@@ -75,8 +86,7 @@ function DialogLayer({ layer, children }: LayerViewProps) {
     document.addEventListener('focusin', comeBack);
     return () => document.removeEventListener('focusin', comeBack);
   }, [layer]);
-  // The body has it again by itself; asked to, it would lay the page out once more.
-  useEffect(() => () => void (focusedBefore instanceof HTMLElement && focusedBefore !== document.body && focusedBefore.focus({ preventScroll: true })), [focusedBefore]);
+  useEffect(() => () => giveBack(layer), [layer]);
 
   const isBeside = ({ target, currentTarget }: { target: EventTarget; currentTarget: EventTarget }) => target === currentTarget;
   return (

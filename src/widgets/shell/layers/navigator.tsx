@@ -39,6 +39,8 @@ export interface Layer {
   asked?: { Dialog: unknown; props: object };
   render: () => ReactNode;
   close: (result?: unknown) => void;
+  /** What had the cursor when it was opened. */
+  focusedBefore?: Element | null;
 }
 
 export interface RouteObserver {
@@ -114,7 +116,7 @@ export class Navigator {
     if (this.top?.args.isLockScreen && this.top.id > this.pressedId) return unopened;
     let answer!: (result: Result | undefined) => void;
     const result = new Promise<Result | undefined>((resolve) => (answer = resolve));
-    const layer: Layer = { id: ++this.lastId, kind, name, args, dismissible, asked, render, close: (value) => this.remove(layer, () => answer(value as Result)) };
+    const layer: Layer = { id: ++this.lastId, kind, name, args, dismissible, asked, render, focusedBefore: globalThis.document?.activeElement, close: (value) => this.remove(layer, () => answer(value as Result)) };
     const previous = this.top;
     this.layers = [...this.layers, layer];
     this.observers.forEach((observer) => observer.didPush?.(layer, previous));

@@ -5,6 +5,7 @@ import { usualUnit, type VoiceProductItem } from '../../../services/voice/entry/
 import type { VoiceProductEntry } from '../../../services/voice/entry/voice-product-entry';
 import { Notice } from '../../kit/notice';
 import { ProductEditForm } from '../../products/form/product-edit-form';
+import type { ProductEntry } from '../../products/form/product-entry';
 import { CheckCircleIcon } from '../../shell/icons';
 import { ChangePanel } from './change-panel';
 import { modes } from './entry-modes';
@@ -39,9 +40,18 @@ const NewGoods = observer(function NewGoods({ entry, item, leave }: { entry: Voi
   };
   return (
     <TouchedForm onTouch={entry.touch} inert={entry.isImporting}>
-      <ProductEditForm product={proposalOf(item)} during={(saving) => void entry.alone(() => saving)} onCancel={leave} onSaved={goOn} onSavedAndContinue={goOn} />
+      <ProductEditForm product={proposalOf(item)} onChange={(changes) => entry.change(item.id, lineOf(changes))} during={(saving) => void entry.alone(() => saving)} onCancel={leave} onSaved={goOn} onSavedAndContinue={goOn} />
     </TouchedForm>
   );
+});
+
+/** What a change in the form says of its line, from which all lines are taken together. */
+const lineOf = ({ name, price, unit, category, stock }: Partial<ProductEntry>): Partial<VoiceProductItem> => ({
+  ...(name !== undefined && { name: name.trim() }),
+  ...(price !== undefined && { price: Number(price) || 0 }),
+  ...(unit !== undefined && { unit, priceUnit: unit }),
+  ...(category !== undefined && { categoryId: category?.id ?? null, categoryName: category?.name ?? null }),
+  ...(stock !== undefined && { quantity: Number(stock) || null }),
 });
 
 const proposalOf = ({ name, price, unit, categoryId, categoryName, category, quantity }: VoiceProductItem): Product =>

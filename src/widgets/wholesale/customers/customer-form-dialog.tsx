@@ -17,6 +17,7 @@ import { FormDialog, FormRow } from '../../kit/form-dialog';
 import { TypedField } from '../../kit/typed-field';
 import { minute } from '../../members/member-detail/record-list';
 import { EditIcon, UserPlusIcon } from '../../shell/icons';
+import { goToField } from '../../shell/keys/text-field';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { CenteredToast } from '../../shell/messages/centered-toast';
 import { CustomerForm } from './customer-form';
@@ -37,6 +38,10 @@ const CustomerFormDialog = observer(function CustomerFormDialog({ customer, clos
     });
   }, [state]);
 
+  const switchPassword = (hasPassword: boolean): void => {
+    set({ hasPassword });
+    if (hasPassword) goToField('password');
+  };
   const save = async (): Promise<void> => {
     const refused = await state.save().catch(errorText);
     if (refused) CenteredToast.error(S('traders.save_failed', { reason: refused }));
@@ -55,7 +60,7 @@ const CustomerFormDialog = observer(function CustomerFormDialog({ customer, clos
       onClose={() => close()}
     >
       <FormRow>
-        <TypedField form={form} name="phone" label="traders.phone" placeholder={S('traders.phone_hint')} maxLength={11} />
+        <TypedField form={form} name="phone" label="traders.phone" placeholder={S('traders.phone_hint')} maxLength={11} data-figure />
         <TypedField form={form} name="name" label="traders.name" placeholder={S('traders.name_hint')} />
       </FormRow>
       <FormRow>
@@ -66,7 +71,7 @@ const CustomerFormDialog = observer(function CustomerFormDialog({ customer, clos
       </FormRow>
       <FormRow>
         <Field label={S('traders.password_on')}>
-          <Switch className={styles.switch} aria-label={S('traders.password_on')} label={S(entry.hasPassword ? 'traders.password_is_on' : 'traders.password_is_off')} checked={entry.hasPassword} onChange={({ target }) => set({ hasPassword: target.checked })} />
+          <Switch className={styles.switch} aria-label={S('traders.password_on')} label={S(entry.hasPassword ? 'traders.password_is_on' : 'traders.password_is_off')} checked={entry.hasPassword} onChange={({ target }) => switchPassword(target.checked)} />
         </Field>
         <PasswordField state={state} />
         <TypedField form={form} name="creditLimit" unit="¥" placeholder={S('traders.no_limit_hint')} />
@@ -98,6 +103,7 @@ const PasswordField = observer(function PasswordField({ state: { form, customer 
   const { entry, fault, set } = form;
   return (
     <TextField
+      name="password"
       label={S('traders.password')}
       type="password"
       isFigure
@@ -105,7 +111,7 @@ const PasswordField = observer(function PasswordField({ state: { form, customer 
       disabled={!entry.hasPassword}
       placeholder={!entry.hasPassword ? S('traders.password_off_hint') : customer?.payPassword ? '******' : S('traders.password_hint')}
       value={entry.password}
-      fault={fault?.field === 'password' && fault.message}
+      fault={fault?.field === 'password' ? fault : null}
       onChange={(password) => set({ password })}
     />
   );

@@ -11,6 +11,7 @@ import { TouchButton } from '../../kit/touch-button';
 import { AmountBox } from '../../members/amount-box';
 import { confirmRecharge, creditCard, type RechargeEnd } from '../../members/confirm-recharge';
 import { QuickRechargeState, type RechargeBox } from '../../members/quick-recharge-state';
+import { useTabBetweenAmounts } from '../../members/tab-keys';
 import { lookOf, ScanIcon } from '../../payments/payment-look';
 import { ScanPaymentWidget } from '../../payments/scan-payment-widget';
 import { WalletIcon } from '../../shell/icons';
@@ -45,6 +46,7 @@ const WholesaleRechargeDialog = observer(function WholesaleRechargeDialog({ memb
   const [state] = useState(() => newRecharge(given));
   useEffect(() => void state.load(), [state]);
   useEffect(() => state.follow(member), [state, member]);
+  useTabBetweenAmounts(state);
   const { scanning, packages, chosen, method, isBusy, amount } = state;
   const end: RechargeEnd = (credited) => {
     close(credited ?? undefined);

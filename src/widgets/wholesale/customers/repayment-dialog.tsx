@@ -9,7 +9,9 @@ import { TextField } from '../../kit/fields';
 import { NumberEntry } from '../../kit/number-entry';
 import { NumberKeyboard } from '../../kit/number-keyboard';
 import { TouchButton } from '../../kit/touch-button';
+import { useTabToRemark } from '../../members/tab-keys';
 import { WalletIcon } from '../../shell/icons';
+import { leaveField } from '../../shell/keys/text-field';
 import { DialogFrame } from '../../shell/layers/dialog-frame';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { CenteredToast } from '../../shell/messages/centered-toast';
@@ -37,11 +39,16 @@ const RepaymentDialog = observer(function RepaymentDialog({ member: given, close
   const [remark, setRemark] = useState('');
   const [isBusy, setBusy] = useState(false);
   const running = useRef(false);
+  useTabToRemark(amount);
 
   const confirm = async (): Promise<void> => {
     if (running.current) return;
+    amount.renew();
     const fault = faultOf(amount, debt);
-    if (fault) return CenteredToast.warning(fault);
+    if (fault) {
+      leaveField();
+      return CenteredToast.warning(fault);
+    }
     running.current = true;
     setBusy(true);
     const { value } = amount;
@@ -68,7 +75,7 @@ const RepaymentDialog = observer(function RepaymentDialog({ member: given, close
     </>
   );
   return (
-    <DialogFrame title={S('traders.repay')} icon={<WalletIcon size={26} />} width={820} actions={actions} onClose={leave}>
+    <DialogFrame title={S('traders.repay')} icon={<WalletIcon size={26} />} width={820} actions={actions} onConfirm={() => void confirm()} onClose={leave}>
       <div className={styles.columns}>
         <fieldset className={styles.fields} disabled={isBusy}>
           <CustomerHead member={member}>
@@ -82,13 +89,13 @@ const RepaymentDialog = observer(function RepaymentDialog({ member: given, close
               ¥{amount.text || '0.00'}
             </b>
             {debt > 0 && (
-              <TouchButton kind="softGo" size="small" onClick={() => amount.propose(Money.format(debt))}>
+              <TouchButton kind="softGo" size="small" tabIndex={-1} onClick={() => amount.propose(Money.format(debt))}>
                 {S('traders.pay_all')}
               </TouchButton>
             )}
           </div>
           <WaysToRepay label={S('traders.repay_method')} value={method} onChange={setMethod} />
-          <TextField label={S('traders.repay_remark')} placeholder={S('traders.repay_remark_hint')} value={remark} onChange={setRemark} />
+          <TextField name="remark" label={S('traders.repay_remark')} placeholder={S('traders.repay_remark_hint')} value={remark} onChange={setRemark} />
         </fieldset>
         <div className={styles.keys}>
           <NumberKeyboard {...amount.keys} onConfirmPressed={() => void confirm()} />
