@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { browserTest, logIn, openTill, scanCode } from './browser';
+import { browserTest, logIn, openTill, scanCode, strike } from './browser';
 import { cashierAt } from './keyboard-cashier';
 
 browserTest('a member tops up the card by code in the middle of a sale, and pays from it', async () => {
@@ -20,8 +20,10 @@ browserTest('a member tops up the card by code in the middle of a sale, and pays
   await page.getByRole('button', { name: '充值', exact: true }).click();
   await page.getByRole('button', { name: '充100送5', exact: true }).click();
   await page.getByRole('button', { name: '确认', exact: true }).click();
-  await page.getByPlaceholder('扫描或输入付款码').nth(1).waitFor();
-  await page.keyboard.type('134567890123456780', { delay: 5 });
+  const code = page.getByPlaceholder('扫描或输入付款码').nth(1);
+  await expect.poll(() => code.evaluate((field) => field === document.activeElement)).toBe(true);
+  // A scanner that sends no Enter.
+  await strike(page, '134567890123456780');
   await page.getByText('余额: ¥105.00').waitFor();
   expect(members.get(id)).toMatchObject({ principal_balance: 100, gift_balance: 5 });
 

@@ -2,7 +2,7 @@ import { pause } from '../../../utils/pause';
 
 /** Milliseconds. Nobody types two keys so close, one after another; a scanner always does. */
 export const scannerGap = 80;
-/** Milliseconds. So soon after a digit no hand presses Enter. */
+/** Milliseconds. So soon after a digit no hand presses Enter, and seldom another digit. */
 const handGap = 45;
 /** Milliseconds. Only a hand rests so long; a scanner that stutters goes on with the same code. */
 export const handPause = 300;
@@ -35,8 +35,10 @@ export class KeyPace {
   /** `isInFigure`: a hand that has typed a figure often scans at once, so a code begins anew there after its keys. */
   press({ key, repeat, timeStamp }: Pick<KeyboardEvent, 'key' | 'repeat' | 'timeStamp'>, isInFigure = false): void {
     if (repeat || isModifier(key)) return;
+    // A scanner that only stalls in its code has typed faster before.
+    const isOfHand = this.gap >= handGap && !this.isScan;
     this.gap = timeStamp - this.last;
-    const followsHand = isInFigure && !this.isQuick && !this.isScan;
+    const followsHand = isInFigure && isOfHand && !this.isQuick;
     this.isAfterPause = followsHand || this.gap > (this.isScan && this.quickKeys + this.slowKeys + 1 >= shortestScan ? longestStall : handPause);
     if (this.isAfterPause || this.lastKey.length > 1) this.quickKeys = this.slowKeys = 0;
     else if (this.isQuick) this.quickKeys += 1;

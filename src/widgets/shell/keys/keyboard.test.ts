@@ -122,7 +122,12 @@ test('in a figure, a code that follows the last digit of a hand at once is a cod
   const figure = { target: { tagName: 'INPUT', type: 'text', dataset: {}, closest: () => ({}) } };
   press([...'126'], figure, 110);
   scan('901234567892', figure);
-  expect(codes).toEqual(['6901234567892']);
+  // The scanner stalls after its second digit.
+  press(['6'], figure);
+  press(['9'], figure, 5);
+  press(['0'], figure, 200);
+  scan('1234567892', figure);
+  expect(codes).toEqual(['6901234567892', '6901234567892']);
 });
 
 test('a code that nobody wants is refused aloud; what it has typed is gone, and its Enter presses nothing', () => {
