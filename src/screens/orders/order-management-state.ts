@@ -96,7 +96,8 @@ export class OrderManagementState {
   /** Whoever holds a receipt need not know how its order stands, nor which till has sold it. */
   async search(): Promise<void> {
     const text = this.searchText.trim();
-    if (text && (await getOrderIdByOrderNo(text)) !== null) runInAction(() => (this.tab = 'all'));
+    // Each number holds its day; a name need not be looked up.
+    if (/\d{8}/.test(text) && (await getOrderIdByOrderNo(text)) !== null) runInAction(() => (this.tab = 'all'));
     else if (isOrderNumber(text)) MessageBar.show(S('order_management.sold_elsewhere'), { kind: 'warning' });
     await this.loadOrders({ anew: true });
   }

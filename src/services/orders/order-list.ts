@@ -55,15 +55,18 @@ export async function listOrders({ start, end, kind, text }: OrderFilter): Promi
   else add('created_at >= ? AND created_at <= ?', epochSeconds(start), epochSeconds(end));
   if (wanted && !isWhole) {
     const part = containing(wanted);
-    add("(order_no LIKE ? ESCAPE '\\' OR EXISTS (SELECT 1 FROM order_items WHERE order_id = orders.id AND (product_name LIKE ? ESCAPE '\\' OR product_id = ?)))", part, part, goodsOf(wanted));
+    const goods = goodsOf(wanted);
+    const [bears, code] = goods === null ? ['', []] : [' OR product_id = ?', [goods]];
+    add(`(order_no LIKE ? ESCAPE '\\' OR EXISTS (SELECT 1 FROM order_items WHERE order_id = orders.id AND (product_name LIKE ? ESCAPE '\\'${bears})))`, part, part, ...code);
   }
   const find = `INSERT INTO listed_orders (order_id) SELECT id FROM orders WHERE ${conditions.join(' AND ')} ORDER BY created_at DESC, id DESC`;
   const written = await helper.batch([...emptyList, { sql: find, args }]);
   return written.at(-1)!.changes;
 }
 
-/** Which goods bear a code: their barcode, or the label of a scale. */
+/** Which goods bear a code: their barcode, or the label of a scale. What has spaces or other letters than Latin ones is a name, and costs no look. */
 function goodsOf(code: string): number | null {
+  if (/[^!-~]/.test(code)) return null;
   const found = readGoods(code, codeSources('touch'));
   if (found.kind === 'label') return found.label.product.id;
   return found.kind === 'product' ? found.product.id : null;
