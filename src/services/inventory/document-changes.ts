@@ -1,7 +1,7 @@
 import { database } from '../../database/database-helper';
 import type { Executor } from '../../database/executor';
 import { S } from '../../l10n/localization-service';
-import { type JsonRecord, real, text } from '../../models/read-json';
+import { type JsonRecord, text } from '../../models/read-json';
 import { askForEach } from '../../utils/ask-for-each';
 import { objectOf } from '../../utils/json';
 import { shared } from '../../utils/registry';
@@ -193,24 +193,6 @@ Object.assign(changeRules, {
     hasHappened: (before, now) => (before.isGone ? null : Boolean(now.isGone)),
     book: async (txn, change) => {
       if (dataOf(change).type === 'purchase_inbound') await forgetInbound(txn, dataOf(change).stored!.id);
-    },
-  },
-  payBill: {
-    name: ({ data }) => S(data.isPurchase ? 'inventory.paid_purchase' : 'inventory.paid_wholesale', { number: text(data.number) ?? '' }).trim(),
-    target: ({ data }) => `${data.isPurchase ? 'inbound' : 'order'} ${String(data.bill)}`,
-    look: async ({ data }) => {
-      const inventory = shared(InventoryService);
-      const listed = data.isPurchase ? (await inventory.rows('getSupplierBillDetails', data.party)).find((row) => idOf(row) === data.bill) : undefined;
-      // One that nobody has approved may be missing there.
-      const bill = listed ?? (await inventory.detail(data.isPurchase ? 'getPurchaseInboundDetail' : 'getWholesaleOrder', data.bill));
-      return { paid_amount: real(bill.paid_amount) ?? 0 };
-    },
-    send: ({ no, data }) => shared(InventoryService).post(data.isPurchase ? 'addInboundPayment' : 'updatePayment', objectOf(data.body)!, no),
-    hasHappened(before, now, { data }) {
-      const [paid, due] = [Number(now.paid_amount) - Number(before.paid_amount), Number(data.amount)];
-      if (Math.abs(paid - due) < 0.005) return true;
-      // Somebody else may have paid another amount meanwhile.
-      return Math.abs(paid) < 0.005 ? false : null;
     },
   },
 } satisfies Record<string, ChangeRule>);

@@ -1,8 +1,11 @@
+import { S } from '../../l10n/localization-service';
 import { integer, type JsonRecord, real, text } from '../../models/read-json';
 import { errorText } from '../../utils/error-text';
+import { objectOf } from '../../utils/json';
 import { localDateText } from '../../utils/local-time';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
+import { type ChangeRule, changeRules } from '../sync/change-rules';
 import { sendChange } from '../sync/send-change';
 import { idOf } from './document-kinds';
 import { InventoryService } from './inventory-service';
@@ -104,3 +107,24 @@ function payBill(side: BillSide, party: number | null, { id, number }: Bill, sha
       : { order_id: id, payment_method: method, payment_amount: yuan, payment_remark: remark };
   return sendChange({ no: crypto.randomUUID(), kind: 'payBill', data: { isPurchase: side === 'purchase', party, bill: integer(id), number, amount: yuan, body } });
 }
+
+Object.assign(changeRules, {
+  payBill: {
+    name: ({ data }) => S(data.isPurchase ? 'inventory.paid_purchase' : 'inventory.paid_wholesale', { number: text(data.number) ?? '' }).trim(),
+    target: ({ data }) => `${data.isPurchase ? 'inbound' : 'order'} ${String(data.bill)}`,
+    look: async ({ data }) => {
+      const inventory = shared(InventoryService);
+      const listed = data.isPurchase ? (await inventory.rows('getSupplierBillDetails', data.party)).find((row) => idOf(row) === data.bill) : undefined;
+      // One that nobody has approved may be missing there.
+      const bill = listed ?? (await inventory.detail(data.isPurchase ? 'getPurchaseInboundDetail' : 'getWholesaleOrder', data.bill));
+      return { paid_amount: real(bill.paid_amount) ?? 0 };
+    },
+    send: ({ no, data }) => shared(InventoryService).post(data.isPurchase ? 'addInboundPayment' : 'updatePayment', objectOf(data.body)!, no),
+    hasHappened(before, now, { data }) {
+      const [paid, due] = [Number(now.paid_amount) - Number(before.paid_amount), Number(data.amount)];
+      if (Math.abs(paid - due) < 0.005) return true;
+      // Somebody else may have paid another amount meanwhile.
+      return Math.abs(paid) < 0.005 ? false : null;
+    },
+  },
+} satisfies Record<string, ChangeRule>);

@@ -35,6 +35,7 @@ const rulesOfPages = [
   () => import('../../services/members/times-cards/use-times-card'),
   () => import('../../services/inventory/document-changes'),
   () => import('../../services/inventory/parties'),
+  () => import('../../services/inventory/pay-bills'),
 ];
 
 /** Milliseconds. */

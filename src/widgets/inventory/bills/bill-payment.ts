@@ -3,7 +3,7 @@ import { S } from '../../../l10n/localization-service';
 import { type Bill, type BillSide, owed, payBills } from '../../../services/inventory/pay-bills';
 import { Money } from '../../../utils/money';
 import { ToastUtils } from '../../shell/messages/toast-utils';
-import { figure } from '../documents/document-form';
+import { figure } from '../documents/form-line';
 import { yuan } from './bill-words';
 
 interface PaymentFor {

@@ -11,7 +11,7 @@ import { goToField } from '../../shell/keys/text-field';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import { type Fact, Facts } from '../documents/document-detail';
-import { figure } from '../documents/document-form';
+import { figure } from '../documents/form-line';
 import { BillPayment } from './bill-payment';
 import { yuan } from './bill-words';
 import { PaymentFields } from './pay-party-dialog';

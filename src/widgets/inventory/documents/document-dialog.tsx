@@ -6,7 +6,8 @@ import { TouchButton } from '../../kit/touch-button';
 import { PlusIcon } from '../../shell/icons';
 import { goToField } from '../../shell/keys/text-field';
 import { confirm } from '../../shell/layers/confirm';
-import type { DocumentForm, FormLine } from './document-form';
+import type { DocumentForm } from './document-form';
+import type { FormLine } from './form-line';
 import { LinesHead } from './document-head';
 import { FormLines, type FormLinesProps } from './form-lines';
 

@@ -7,7 +7,7 @@ import { DayPicker } from '../../kit/day-picker';
 import { Dropdown } from '../../kit/dropdown';
 import { Field } from '../../kit/fields';
 import { type LineColumn, LineField } from '../../kit/line-table';
-import { type FormLine, isMistyped } from './document-form';
+import { type FormLine, isMistyped } from './form-line';
 import styles from './document-head.module.css';
 
 /** Fields side by side above the lines of a document. */

@@ -2,7 +2,8 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
 import { S } from '../../../l10n/localization-service';
 import { type LineColumn, LineTable } from '../../kit/line-table';
-import type { DocumentForm, FormLine } from './document-form';
+import type { DocumentForm } from './document-form';
+import type { FormLine } from './form-line';
 
 export interface FormLinesProps<Form extends { lines: readonly unknown[] }> {
   form: Form;

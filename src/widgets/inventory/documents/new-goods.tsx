@@ -9,7 +9,7 @@ import { BoxIcon } from '../../shell/icons';
 import { DialogFrame } from '../../shell/layers/dialog-frame';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { ToastUtils } from '../../shell/messages/toast-utils';
-import type { FormLine } from './document-form';
+import type { FormLine } from './form-line';
 
 /** A line of goods that have no product yet. */
 export interface NewGoods extends FormLine {

@@ -1,7 +1,7 @@
 import { S } from '../../../l10n/localization-service';
 import { Money } from '../../../utils/money';
 import type { LineColumn } from '../../kit/line-table';
-import { type FormLine, soFar } from './document-form';
+import { type FormLine, soFar } from './form-line';
 import { barcodeColumn, NameField, PriceField, QuantityField } from './document-head';
 
 /** Goods that go back, to a supplier or from a customer. */

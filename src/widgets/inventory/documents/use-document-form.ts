@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { JsonRecord } from '../../../models/read-json';
-import { DocumentForm, type FormLine, type FormPlace, type FormRule } from './document-form';
+import { DocumentForm, type FormPlace, type FormRule } from './document-form';
+import type { FormLine } from './form-line';
 
 /** What the dialog of a document is given. */
 export interface DocumentProps extends Omit<FormPlace, 'close'> {

@@ -8,7 +8,7 @@ import type { PageProps } from '../../shell/layers/navigator';
 import { approve, isOpen, may, readDocument, remove } from '../documents/document-actions';
 import { DocumentButtons } from '../documents/document-buttons';
 import { showDetail, StatusBadge, statusWords } from '../documents/document-detail';
-import { figureText } from '../documents/document-form';
+import { figureText } from '../documents/form-line';
 import { Total } from '../documents/document-head';
 import { InventoryList, type InventoryRow, type IsInSight, type RowAction, widthOf, Words } from '../inventory-list';
 import { printDocument } from '../paper/print-document';

@@ -4,7 +4,8 @@ import { AuthService } from '../../../services/session/auth-service';
 import { shared } from '../../../utils/registry';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import { dayOf } from '../documents/document-head';
-import { figure, type FormLine, type FormRule, pickedLine, productLine, soFar, storedLine } from '../documents/document-form';
+import type { FormRule } from '../documents/document-form';
+import { figure, type FormLine, pickedLine, productLine, soFar, storedLine } from '../documents/form-line';
 
 export interface LossHead {
   date: string;

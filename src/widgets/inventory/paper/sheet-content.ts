@@ -2,7 +2,7 @@ import { filledText, type JsonRecord } from '../../../models/read-json';
 import { documentKinds, type DocumentKind, type DocumentLine, type DocumentType, facts, linesOf, said, statusOf } from '../../../services/inventory/document-kinds';
 import type { PaperLayout } from '../../../services/inventory/print-templates';
 import { Money } from '../../../utils/money';
-import { figureText } from '../documents/document-form';
+import { figureText } from '../documents/form-line';
 
 export type SheetColor = 'gain' | 'loss' | 'total';
 

@@ -11,7 +11,7 @@ import { BoxIcon, CheckIcon, EditIcon, PlusIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import { DocumentDialog } from '../documents/document-dialog';
-import { figureText, isMistyped, soFar } from '../documents/document-form';
+import { figureText, isMistyped, soFar } from '../documents/form-line';
 import { barcodeColumn, DayField, HeadRow, NameField, PriceField, QuantityField, Total } from '../documents/document-head';
 import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
 import { NewTraderButton, type Trader, TraderField, useTraders } from '../parties/party-field';

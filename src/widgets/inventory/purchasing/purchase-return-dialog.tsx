@@ -7,7 +7,7 @@ import { Field, TextField } from '../../kit/fields';
 import { EditIcon, UndoIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { DocumentDialog } from '../documents/document-dialog';
-import { figureText } from '../documents/document-form';
+import { figureText } from '../documents/form-line';
 import { ApprovalField, DayField, HeadRow, Total } from '../documents/document-head';
 import { returnColumns } from '../documents/return-lines';
 import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';

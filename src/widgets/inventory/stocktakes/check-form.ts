@@ -8,7 +8,8 @@ import { toThousandths } from '../../../utils/real-text';
 import { shared } from '../../../utils/registry';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import { dayOf } from '../documents/document-head';
-import { type DocumentForm, figureText, type FormLine, type FormRule, pickedLine, productLine, soFar, storedLine } from '../documents/document-form';
+import type { DocumentForm, FormRule } from '../documents/document-form';
+import { figureText, type FormLine, pickedLine, productLine, soFar, storedLine } from '../documents/form-line';
 
 export interface CheckHead {
   type: string;

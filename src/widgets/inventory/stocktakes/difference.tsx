@@ -1,5 +1,5 @@
 import { Money } from '../../../utils/money';
-import { figureText } from '../documents/document-form';
+import { figureText } from '../documents/form-line';
 
 const colorOf = (value: number): string => `var(--${value > 0 ? 'success' : value < 0 ? 'danger' : 'ink-soft'})`;
 

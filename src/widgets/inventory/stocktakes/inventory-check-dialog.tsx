@@ -9,7 +9,7 @@ import { CheckCircleIcon } from '../../shell/icons';
 import { useKeys } from '../../shell/keys/keyboard';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { DocumentDialog } from '../documents/document-dialog';
-import { figureText, soFar } from '../documents/document-form';
+import { figureText, soFar } from '../documents/form-line';
 import { ApprovalField, barcodeColumn, DayField, HeadRow, QuantityField } from '../documents/document-head';
 import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
 import { type CheckForm, checkRule, Counts, difference, fetchBooks } from './check-form';

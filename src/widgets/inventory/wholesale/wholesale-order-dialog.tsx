@@ -6,7 +6,7 @@ import type { LineColumn } from '../../kit/line-table';
 import { BoxIcon, EditIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { DocumentDialog } from '../documents/document-dialog';
-import { soFar } from '../documents/document-form';
+import { soFar } from '../documents/form-line';
 import { barcodeColumn, DayField, HeadRow, NameField, PriceField, QuantityField, Total } from '../documents/document-head';
 import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
 import { NewTraderButton, TraderField, useTraders } from '../parties/party-field';

@@ -5,7 +5,7 @@ import type { DocumentLine } from '../../../services/inventory/document-kinds';
 import { Money } from '../../../utils/money';
 import type { TableColumn } from '../../kit/virtual-table';
 import type { StatusWords } from '../documents/document-detail';
-import { figureText } from '../documents/document-form';
+import { figureText } from '../documents/form-line';
 
 /** What an order's status says: whether it is approved, else whether it is paid. */
 export const orderWords = (): StatusWords => ({
