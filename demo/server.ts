@@ -1,6 +1,5 @@
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { posix } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { Backend } from './backend';
@@ -10,6 +9,7 @@ import type { DemoLabelPrinter } from './devices/label-printer';
 import type { DemoLabelScale } from './devices/label-scale';
 import type { DemoPrinter } from './devices/printer';
 import type { DemoScale } from './devices/scale';
+import { listenAt } from './own-port';
 import type { DemoPush } from './push';
 import { routes } from './routes';
 import { present } from './routes/resource';
@@ -79,10 +79,8 @@ class Line {
 
   async open(port = this.port): Promise<void> {
     this.server = createServer(this.answer);
-    this.server.listen(port, '127.0.0.1');
-    await once(this.server, 'listening');
+    this.port = await listenAt(this.server, port);
     this.push.listenOn(this.server);
-    this.port = (this.server.address() as AddressInfo).port;
   }
 
   async close(): Promise<void> {

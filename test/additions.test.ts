@@ -33,6 +33,8 @@ browserTest('a product, a category and a member that are added while selling are
   await scanCode(page, '6990009999990');
   await expect.poll(() => name.inputValue()).toBe('');
   await page.keyboard.type('新品花卷', { delay: 100 });
+  await dialog.getByRole('radio', { name: '一品多码' }).click();
+  await scanCode(page, '6990009999983');
   await button(/^零售价/).click();
   await typePrice('2');
   // The box has the next keys, and not the name.
@@ -64,7 +66,7 @@ browserTest('a product, a category and a member that are added while selling are
 
   expect(shop.records('members').all().filter(({ phone }) => phone === '13912345678')).toMatchObject([{ member_no: 'VIP0003', pay_password_enabled: 1 }]);
   await expect.poll(() => shop.records('products').all().filter(({ product_name }) => String(product_name).startsWith('新品')).map(({ product_name, retail_price }) => [product_name, retail_price])).toEqual([['新品包子', 3.5], ['新品花卷', 2]]);
-  expect(shop.records('products').find({ product_name: '新品花卷' })!.barcode).toBe('6990009999990');
+  expect(shop.records('products').find({ product_name: '新品花卷' })).toMatchObject({ barcode: '6990009999990', extra_barcodes: '["6990009999983"]' });
   await expect.poll(() => JSON.stringify(shop.records('product_categories').all()).match(/馕类/g)?.length).toBeGreaterThan(0);
 });
 

@@ -5,6 +5,7 @@ browserTest('what is typed after a scan is how much of it there is: a stocktake 
   const { page, demo } = await openTill();
   const shop = demo.control.shop();
   const [apple, pear, banana, leek] = shop.records('products').all();
+  shop.records('products').change(leek!, { product_name: 'Leek' });
   const type = (text: unknown): Promise<void> => page.keyboard.type(String(text), { delay: 100 });
   const rows = page.locator('[data-line]');
   const quantity = (line: number) => rows.nth(line).locator('[name=quantity]:focus');
@@ -38,6 +39,24 @@ browserTest('what is typed after a scan is how much of it there is: a stocktake 
   const counted = [apple, pear, banana, leek].map((product, line) => ({ product_id: product!.id, actual_quantity: [88, 60][line] ?? product!.current_stock }));
   await expect.poll(() => shop.records('inventory_checks').all()).toMatchObject([{ details: counted }]);
 
+  await page.getByRole('button', { name: '库存报损' }).click();
+  await page.getByRole('button', { name: '新增报损' }).click();
+  await codes.waitFor();
+  // Loose goods often have no code.
+  await type('eek');
+  await page.keyboard.press('Enter');
+  await page.getByRole('table').getByText('Leek').click();
+  await page.getByRole('button', { name: '确定添加' }).click();
+  await quantity(0).waitFor();
+  await type(2);
+  await dialog.getByRole('button', { name: '保存' }).click();
+  await page.locator('[name=reason]:focus').waitFor();
+  await type(8);
+  await dialog.getByRole('button', { name: '保存' }).click();
+  await expect.poll(() => shop.records('inventory_losses').all()).toMatchObject([{ loss_reason: '8', details: [{ product_id: leek!.id, loss_quantity: 2 }] }]);
+
+  const [branch, grower, ...others] = shop.records('suppliers').all();
+  shop.records('suppliers').change(branch!, { supplier_name: `${String(grower!.supplier_name)}分店` });
   await page.getByRole('button', { name: '采购入库' }).click();
   await page.getByRole('button', { name: '新增入库' }).click();
   await codes.waitFor();
@@ -49,19 +68,28 @@ browserTest('what is typed after a scan is how much of it there is: a stocktake 
   await page.keyboard.press('Enter');
   await type(pear!.barcode);
   await page.keyboard.press('Enter');
-  await rows.nth(1).waitFor();
+  await rows.nth(1).getByRole('button', { name: '录入批次' }).click();
+  await page.getByLabel('生产日期').click();
+  await page.locator('td button:enabled').first().click();
+  await page.getByLabel('入库数量').fill('6');
+  await page.getByLabel('进货价').fill('2.5');
+  await page.getByRole('button', { name: '保存批次' }).click();
   // Nobody has said yet who brought it.
   await dialog.getByRole('button', { name: '保存' }).click();
-  const [grower, ...others] = shop.records('suppliers').all();
-  await page.getByRole('option').nth(others.length).waitFor();
+  await page.getByRole('option').nth(others.length + 1).waitFor();
   // An emptied search finds nobody.
   for (const key of ['1', 'Backspace', 'Enter']) await page.keyboard.press(key, { delay: 100 });
   await type(grower!.phone);
   await page.keyboard.press('Enter');
   await codes.waitFor();
+  // A name that was typed in full is nobody else's, also if it is chosen already.
+  await page.locator('[name=trader]:visible').click();
+  await type(grower!.supplier_name);
+  await page.keyboard.press('Enter');
+  await page.getByRole('option').first().waitFor({ state: 'hidden' });
   await dialog.getByRole('button', { name: '保存' }).click();
   await page.getByRole('button', { name: '暂存草稿' }).click();
-  await expect.poll(() => shop.records('purchase_inbounds').all()).toMatchObject([{ supplier_id: grower!.id, details: [{ product_id: apple!.id, quantity: 12, unit_price: 3.9 }, { product_id: pear!.id, quantity: 1 }] }]);
+  await expect.poll(() => shop.records('purchase_inbounds').all()).toMatchObject([{ supplier_id: grower!.id, details: [{ product_id: apple!.id, quantity: 12, unit_price: 3.9 }, { product_id: pear!.id, quantity: 6, unit_price: 2.5 }] }]);
 });
 
 browserTest('bills are paid with what was typed over a proposed amount, in the way that was chosen by keys', async () => {
@@ -103,4 +131,36 @@ browserTest('bills are paid with what was typed over a proposed amount, in the w
   await page.keyboard.press('Enter');
   await expect.poll(() => shop.records('wholesale_orders').get(order.id)!.paid_amount).toBe(30);
   expect(demo.control.requests.find(({ action }) => action === 'updatePayment')).toMatchObject({ body: { payment_method: 'wechat' } });
+});
+
+browserTest('in a document of many lines each count stays in its own, also once a tablet’s keyboard covers it', async () => {
+  const { page, demo } = await openTill();
+  const shop = demo.control.shop();
+  const goods = shop.records('products').all().slice(0, 9);
+  await logIn(page);
+  await page.locator('header nav button', { hasText: '库存' }).click();
+  await page.getByRole('button', { name: '库存盘点' }).click();
+  await page.getByRole('button', { name: '新增盘点' }).click();
+  await page.locator('[name=next-code]:focus').waitFor();
+  await scanCode(page, ...goods.map(({ barcode }) => barcode));
+  const lines = page.locator('[data-line]');
+  await lines.last().getByText('9', { exact: true }).waitFor();
+  await lines.last().hover();
+  await page.mouse.wheel(0, -1000);
+  await lines.first().getByText('1', { exact: true }).waitFor();
+  await lines.first().locator('[name=quantity]').click();
+  for (const index of goods.keys()) {
+    if (index === 3) await page.setViewportSize({ width: 1280, height: 420 });
+    // As slow as a hand.
+    await page.waitForTimeout(150);
+    await page.keyboard.press(String(index + 1));
+    // Somebody looks at the others meanwhile.
+    if (index === 1) {
+      await page.mouse.wheel(0, 1000);
+      await page.waitForTimeout(150);
+    }
+    await page.keyboard.press('Tab');
+  }
+  await page.getByRole('dialog').getByRole('button', { name: '保存' }).click();
+  await expect.poll(() => shop.records('inventory_checks').all()).toMatchObject([{ details: goods.map(({ id }, index) => ({ product_id: id, actual_quantity: index + 1 })) }]);
 });

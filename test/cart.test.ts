@@ -1,6 +1,7 @@
+import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { browserTest, logIn, openTill, scanCode } from './browser';
-import { piecesOf } from './keyboard-cashier';
+import { cashierAt, piecesOf } from './keyboard-cashier';
 
 browserTest('a search over the goods takes Chinese from an input method, and leaves codes to the till', async () => {
   const till = await openTill();
@@ -32,26 +33,42 @@ browserTest('a search over the goods takes Chinese from an input method, and lea
   await page.getByRole('dialog').getByRole('button', { name: '现金', pressed: true }).waitFor();
 });
 
-browserTest('the second tap on the button that holds a cart does not open the list of held ones', async () => {
+/** What a tap would meet there in the very moment in which the page says so. */
+const metOnce = (page: Page, text: string, [x, y]: [x: number, y: number]): Promise<unknown> =>
+  page.evaluate(
+    ([text, x, y]) =>
+      new Promise((answer) => {
+        const look = (): void => void (document.body.textContent!.includes(text) && answer(document.elementFromPoint(x, y)!.closest('button')));
+        new MutationObserver(look).observe(document.body, { subtree: true, childList: true, characterData: true });
+      }),
+    [text, x, y] as const,
+  );
+
+browserTest('a number after a tap on the quantity is one; the second tap on 挂单, or on the cross of a held sale, does nothing', async () => {
   const till = await openTill();
   const { page } = till;
   await logIn(page);
   await page.locator('[data-product]').first().waitFor();
-  const [piece] = piecesOf(till);
+  const [piece, other] = piecesOf(till);
   await scanCode(page, piece!.barcode);
-  await page.locator('ol li').waitFor();
+  await page.getByRole('listitem').getByText('1', { exact: true }).click();
+  await cashierAt(page).press('1', '2', 'Enter');
+  await page.getByText(`¥${(12 * Number(piece!.retail_price)).toFixed(2)}`).first().waitFor();
+
   const hold = page.getByRole('button', { name: '挂单' });
-  const { x, y, width, height } = (await hold.boundingBox())!;
-  const middle: [number, number] = [x + width / 2, y + height / 2];
-  // What a tap would meet in the very moment in which the button has its new meaning.
-  const met = page.evaluate(
-    (point) =>
-      new Promise((answer) => {
-        const look = (): void => void (document.body.textContent!.includes('取单') && answer(document.elementFromPoint(...point)!.closest('button')));
-        new MutationObserver(look).observe(document.body, { subtree: true, childList: true, characterData: true });
-      }),
-    middle,
-  );
+  const button = (await hold.boundingBox())!;
+  const met = metOnce(page, '取单', [button.x + button.width / 2, button.y + button.height / 2]);
   await hold.click();
   expect(await met).toBeNull();
+
+  await scanCode(page, other!.barcode);
+  await hold.click();
+  await page.getByRole('button', { name: '取单' }).click();
+  const remove = page.getByTitle('删除挂单').first();
+  const cross = (await remove.boundingBox())!;
+  // The list is drawn in the middle: the next cross comes to lie under the lower half of this one.
+  const lower = { x: cross.width / 2, y: cross.height - 8 };
+  const metNext = metOnce(page, '共 1 单', [cross.x + lower.x, cross.y + lower.y]);
+  await remove.click({ position: lower });
+  expect(await metNext).toBeNull();
 });

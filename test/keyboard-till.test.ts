@@ -19,6 +19,11 @@ browserTest('a day at the keyboard till: scan, quantity, price, member, hold, pa
   await scan(first!.barcode);
   await press('NumpadAdd');
   await sees('2.0');
+  // As typed before the key, and behind it.
+  await press('4', '*', 'Tab', 'Enter');
+  await sees('4.0');
+  await press('*', '2', '.', '0', 'Enter');
+  await sees('2.0');
   await scan(second!.barcode);
   await press('F6', 'Backspace', '1', '.', '5', 'Enter');
   await sees(`${String(second!.product_name)} 改价为 ¥1.50`);

@@ -11,6 +11,30 @@ browserTest('the Enter that ends a scanned code presses no button that was tappe
   expect(await labels.getAttribute('aria-pressed')).toBe('true');
 });
 
+browserTest('a double tap switches once, also on a label; keys, and taps on other buttons, count each time', async () => {
+  const till = await openTill();
+  const { page } = till;
+  const remember = page.getByRole('checkbox').first();
+  const isRemembered = await remember.isChecked();
+  await page.getByText('记住密码').first().dblclick();
+  expect(await remember.isChecked()).toBe(!isRemembered);
+  await logIn(page);
+
+  const labels = page.getByRole('button', { name: '预包装' });
+  const isOn = () => labels.getAttribute('aria-pressed');
+  await labels.dblclick();
+  await expect.poll(isOn).toBe('true');
+  await labels.focus();
+  await page.keyboard.press('Space');
+  await expect.poll(isOn).toBe('false');
+  await page.keyboard.press('Space');
+  await expect.poll(isOn).toBe('true');
+
+  await scanCode(page, piecesOf(till)[0]!.barcode);
+  await page.locator('ol li').getByRole('button', { name: '+' }).dblclick();
+  await page.locator('ol li', { hasText: '3' }).waitFor();
+});
+
 browserTest('a code, a second tap and Enter do nothing that nobody asked for, in front of a dialog and when it closes', async () => {
   const till = await openTill();
   const { page, demo } = till;

@@ -119,6 +119,7 @@ browserTest('the number pad types where the cursor stands, in the login that sho
   await page.getByRole('button', { name: '确认登录' }).click();
   await page.getByText('手机号或密码错误').waitFor();
   expect(await place()).toEqual(before);
+  await page.locator('[name=password]').click();
   await tap(page, '12');
   expect(await page.locator('[name=password]').inputValue()).toBe('12');
   const keyboard = () => page.locator('[name=password]').evaluate((input: HTMLInputElement) => [input.inputMode, input === document.activeElement]);

@@ -73,6 +73,8 @@ browserTest('whatever is typed in a member’s dialog lands where the cashier lo
   await type('40');
   await press('Tab', 'Tab');
   await type('50');
+  await press('Tab');
+  await type('5');
   await press('Enter');
   await page.getByText('充值成功：¥50.00，赠送 ¥5.00').waitFor();
   expect(members.get(id)).toMatchObject({ principal_balance: 150, gift_balance: 5 });
@@ -87,9 +89,15 @@ browserTest('whatever is typed in a member’s dialog lands where the cashier lo
   await question.getByText(String(member_name)).waitFor();
   await press('Escape');
   await button('扫码支付').click();
+  await type('2');
+  await press('Tab', 'Enter', 'Escape');
   await type('3');
   await press('Enter');
-  await page.getByPlaceholder('扫描或输入付款码').waitFor();
+  await page.getByPlaceholder('请输入备注').click();
+  await page.getByPlaceholder('扫描或输入付款码').click();
+  await type('1');
+  await press('Enter');
+  await page.getByRole('alert').waitFor();
   await press('Escape');
   await page.getByRole('button', { name: '充值金额 ¥ 3' }).waitFor();
 
@@ -105,6 +113,12 @@ browserTest('whatever is typed in a member’s dialog lands where the cashier lo
   // Eleven digits fill the field.
   await page.getByPlaceholder('请输入手机号').click();
   await type('13812345678');
-  await button('保存修改').click();
+  demo.control.fail({ status: 200, body: { success: false, message: '稍后再试' } }, { action: 'update', times: 1 });
+  await press('Enter');
+  await page.getByText('稍后再试').waitFor();
+  await press('Enter');
   await expect.poll(() => members.get(id)).toMatchObject({ phone: '13812345678' });
+  await page.getByText('保存成功').waitFor();
+  await type('7');
+  await page.getByRole('button', { name: '充值金额 ¥ 7' }).waitFor();
 });

@@ -1,5 +1,6 @@
 import { expect } from 'vitest';
 import { browserTest, logIn, openTill } from './browser';
+import { cashierAt } from './keyboard-cashier';
 
 browserTest('a level is edited on the till’s own keypad, and what cannot be read stays to be put right', async () => {
   const { page, demo } = await openTill();
@@ -53,6 +54,8 @@ browserTest('whoever searches for one more member has given no coupon out yet', 
   await page.getByRole('button', { name: '会员', exact: true }).click();
   await page.getByRole('button', { name: '优惠券', exact: true }).click();
   await page.getByRole('button', { name: '发放', exact: true }).first().click();
+  // The number is typed before anybody was chosen.
+  await cashierAt(page).press('2', 'Enter');
   await dialog.getByText('指定会员').click();
   const search = dialog.getByRole('textbox').first();
   for (const { phone } of [first!, second!]) {
@@ -62,5 +65,5 @@ browserTest('whoever searches for one more member has given no coupon out yet', 
     await dialog.getByText(String(phone)).click();
   }
   await button('确认发放').click();
-  await page.getByText('成功发放给 2 位会员，每人 1 张').waitFor();
+  await page.getByText('成功发放给 2 位会员，每人 2 张').waitFor();
 });

@@ -28,9 +28,11 @@ browserTest('an order is found by its goods, and one line of it refunded in cash
   const stock = () => Number(shop.records('products').find({ product_name: '菜刀' })!.current_stock);
   const before = stock();
   await scan(page, shop, ['砧板', '菜刀']);
+  await scanCode(page, ...Array<unknown>(19).fill(shop.records('products').find({ product_name: '菜刀' })!.barcode));
+  await page.getByText('共 21 件').waitFor();
   await payInCash(page);
   await page.getByText('上一单').waitFor();
-  await expect.poll(stock).toBe(before - 1);
+  await expect.poll(stock).toBe(before - 20);
 
   await page.getByRole('button', { name: '订单', exact: true }).click();
   await page.getByPlaceholder('订单号 / 商品名称').fill('菜刀');
@@ -40,14 +42,16 @@ browserTest('an order is found by its goods, and one line of it refunded in cash
   const dialog = page.getByRole('dialog');
   await dialog.getByRole('radio', { name: '部分退款' }).click();
   await dialog.getByRole('button', { name: '砧板' }).click();
-  await dialog.getByRole('button', { name: '确认退款 ¥45.80' }).click();
+  await dialog.getByRole('button', { name: '修改商品退货数量 20' }).click();
+  await dialog.getByRole('button', { name: '3', exact: true }).click();
+  await dialog.getByRole('button', { name: '确认退款 ¥135.23' }).click();
   await dialog.getByText('退款成功').waitFor();
-  await dialog.getByText('请退还顾客现金 ¥45.80').waitFor();
+  await dialog.getByText('请退还顾客现金 ¥135.23').waitFor();
   await dialog.getByRole('button', { name: '确定' }).click();
   await page.getByRole('option').getByText('部分退款').waitFor();
-  await expect.poll(() => printer.slips.at(-1)?.text).toMatch(/退款凭证[^]*菜刀\n {2}x1[^]*退款金额: ￥45\.80/);
-  await expect.poll(stock).toBe(before);
-  expect(shop.records('refunds').all()).toMatchObject([{ refund_amount: 45.8, refund_type: 'partial' }]);
+  await expect.poll(() => printer.slips.at(-1)?.text).toMatch(/退款凭证[^]*菜刀\n {2}x3[^]*退款金额: ￥135\.23/);
+  await expect.poll(stock).toBe(before - 17);
+  expect(shop.records('refunds').all()).toMatchObject([{ refund_amount: 135.23, refund_type: 'partial' }]);
 });
 
 browserTest('a refund whose answer is lost goes on after a restart, and pays once', async () => {

@@ -33,7 +33,7 @@ browserTest('a price that was agreed for the order is what its customer pays, wh
   await press('Enter');
   const offer = page.getByRole('dialog').getByText('满100减5，满200减15');
   await offer.waitFor();
-  await press('F2', 'F6', '9', '0', 'Enter');
+  await press('F2', 'F6', '9', '0', 'Tab', 'Enter');
   await offer.waitFor({ state: 'detached' });
   await press('m');
   await page.getByRole('dialog').last().locator('input').fill(String(phone));

@@ -111,3 +111,16 @@ browserTest('what the till tells stands over the goods, beside no total, however
   await expect.poll(() => page.locator('html').getAttribute('dir')).toBe('rtl');
   await expect.poll(isInside).toBe(true);
 });
+
+browserTest('goods whose names differ at their end can be told apart on the cards and in their list', async () => {
+  const { page, demo } = await openTill();
+  const products = demo.control.shop().records('products');
+  const name = '十字沉头自攻螺丝不锈钢304 M3×16';
+  products.change(products.all().at(-1)!, { product_name: name });
+  await logIn(page);
+  const names = page.getByText(name).locator('visible=true');
+  const areWhole = () => names.evaluateAll((all) => all.map(({ scrollWidth, scrollHeight, clientWidth, clientHeight }) => scrollWidth <= clientWidth && scrollHeight <= clientHeight));
+  await expect.poll(areWhole).toEqual([true]);
+  await page.getByRole('button', { name: '商品', exact: true }).click();
+  await expect.poll(areWhole).toEqual([true]);
+});

@@ -29,6 +29,14 @@ browserTest('goods ordered in the mini-program are picked by weight, once, and c
   await open('智能分拣');
   await order.click();
   await page.getByText('需要: 1斤').first().waitFor();
+  // Goods that are taken off before somebody has confirmed them are not skipped ones.
+  scale.load = 0.3;
+  await open('确认');
+  const confirm = page.getByRole('button', { name: '确认不足' });
+  await confirm.waitFor();
+  scale.load = 0;
+  await expect.poll(() => confirm.isDisabled()).toBe(true);
+  await open('取消');
   scale.load = 0.51;
   await expect.poll(() => printer.slips.at(-1)?.text).toMatch(new RegExp(`取货码: ${pears.pickup_code}[^]*1\\.00斤 +1\\.02斤 +OK`));
   await order.waitFor({ state: 'detached' });

@@ -78,3 +78,19 @@ browserTest('a trader’s price is what is typed first, for weighed goods too; a
   await home.getByRole('button', { name: /^结算/ }).click();
   await sees('现金支付 ¥5.00 成功，还需支付 ¥9.00');
 });
+
+browserTest('the next price of the day is for the goods that were scanned or searched for last', async () => {
+  const till = await openWholesale();
+  const { page, demo } = till;
+  const { press, scan, sees } = cashierAt(page);
+  const [scanned, searched] = piecesOf(till);
+  const prices = () => [scanned, searched].map((product) => demo.control.shop().records('products').get(Number(product!.id))!.retail_price);
+  await page.locator('nav button', { hasText: '每日调价' }).click();
+  await sees('请从左侧选择商品');
+  await scan(scanned!.barcode);
+  await press('7', 'Enter');
+  await expect.poll(prices).toEqual([7, searched!.retail_price]);
+  await page.getByPlaceholder('输入助记码/条码/PLU搜索').fill(String(searched!.product_name));
+  await press('Enter', '8', 'Enter');
+  await expect.poll(prices).toEqual([7, 8]);
+});

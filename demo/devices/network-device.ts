@@ -1,5 +1,6 @@
 import { once } from 'node:events';
-import { type AddressInfo, createServer, type Server, type Socket } from 'node:net';
+import { createServer, type Server, type Socket } from 'node:net';
+import { listenAt } from '../own-port';
 
 /** A device that waits in the network for whoever connects. */
 export abstract class NetworkDevice {
@@ -15,9 +16,7 @@ export abstract class NetworkDevice {
       line.on('close', () => this.lines.delete(line));
       this.listen(line);
     });
-    this.server.listen(this.port, '127.0.0.1');
-    await once(this.server, 'listening');
-    this.port = (this.server.address() as AddressInfo).port;
+    this.port = await listenAt(this.server, this.port);
   }
 
   /** In the middle of whatever it hears. */

@@ -177,6 +177,13 @@ function bills(shop: Shop, records: ShopRecords, party: 'supplier_id' | 'custome
   });
 }
 
+/** All suppliers or customers, each with what is still to be paid. */
+function parties(shop: Shop, side: 'suppliers' | 'wholesalers'): Fields[] {
+  const [documents, party, owed] = side === 'suppliers' ? (['purchase_inbounds', 'supplier_id', 'total_payable'] as const) : (['wholesale_orders', 'customer_id', 'total_receivable'] as const);
+  const debts = new Map(bills(shop, documents, party).map((bill) => [String(bill[party]), bill.unpaid_amount]));
+  return shop.records(side).all().map((row) => ({ ...row, [owed]: debts.get(String(row.id)) ?? 0 }));
+}
+
 const billsOf = (records: ShopRecords, party: 'supplier_id' | 'customer_id'): Route => ({
   answer: ({ shop, query }) => ({ success: true, data: { records: shop.records(records).all().filter((row) => isApproved(row) && String(row[party]) === String(query[party])) } }),
 });
@@ -214,7 +221,7 @@ const deleteSupplier: Route = {
 export const inventoryRoutes: Routes = {
   ...Object.assign({}, ...documents.map(documentRoutes)),
 
-  [`GET ${api} getSuppliers`]: { answer: ({ shop, query }) => listed(shop.records('suppliers').all(), query, ['supplier_name', 'contact_person', 'phone']) },
+  [`GET ${api} getSuppliers`]: { answer: ({ shop, query }) => listed(parties(shop, 'suppliers'), query, ['supplier_name', 'contact_person', 'phone']) },
   [`POST ${api} saveSupplier`]: saveSupplier,
   [`POST ${api} deleteSupplier`]: deleteSupplier,
   [`GET ${api} getSupplierHistoryPrices`]: {
@@ -235,7 +242,7 @@ export const inventoryRoutes: Routes = {
   [`GET ${api} getSupplierBillDetails`]: billsOf('purchase_inbounds', 'supplier_id'),
   [`POST ${api} addInboundPayment`]: pay('purchase_inbounds', 'inbound_id'),
 
-  [`GET ${api} getWholesaleCustomers`]: { answer: ({ shop, query }) => listed(shop.records('wholesalers').all(), query, ['customer_name', 'contact_person', 'phone']) },
+  [`GET ${api} getWholesaleCustomers`]: { answer: ({ shop, query }) => listed(parties(shop, 'wholesalers'), query, ['customer_name', 'contact_person', 'phone']) },
   [`GET ${api} getCustomerWholesaleOrders`]: {
     answer({ shop, query }) {
       const rows = newestFirst(shop.records('wholesale_orders').all()).filter((row) => String(row.customer_id) === String(query.customer_id));

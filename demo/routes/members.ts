@@ -48,7 +48,8 @@ export const memberRoutes: Routes = {
       return answer.success ? { ...answer, data: { ...(answer.data as Fields), member_no: body.member_no } } : answer;
     },
   },
-  [`PUT ${api} update`]: change(member),
+  // A new phone can still be another card's.
+  [`PUT ${api} update`]: change({ ...member, numbers: [['member_no']] }),
   [`DELETE ${api} delete`]: remove(member),
 
   [`POST /backend/miniprogram/api/member.php updateTags`]: {

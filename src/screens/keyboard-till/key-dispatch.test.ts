@@ -61,3 +61,10 @@ test('a typed letter does its work 80 ms later, a key that no scanner begins wit
   press(['F9'], 200, { repeat: true });
   expect([done.at(-1), scan.text]).toEqual(['12.5', '']);
 });
+
+test('an Enter behind a typed letter is meant for what that does, however late a busy page learns of both', () => {
+  const { done, press } = cashier();
+  press(['s'], 200);
+  press(['Enter'], 0, { timeStamp: 350 });
+  expect(done).toEqual(['gift']);
+});

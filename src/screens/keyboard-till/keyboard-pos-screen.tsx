@@ -15,6 +15,7 @@ import { Header } from './header';
 import { KeyDispatch } from './key-dispatch';
 import styles from './keyboard-pos-screen.module.css';
 import { KeyboardTillState } from './keyboard-till-state';
+import { takeNumber } from './line-actions';
 import { counterOf, openCheckout } from './open-checkout';
 import { runAction, told } from './till-actions';
 
@@ -59,9 +60,11 @@ function keysOf(state: KeyboardTillState): KeyDispatch {
     else void told(() => state.ready.then(() => openCheckout(state)));
   };
   const run = async (action: string): Promise<void> => {
+    // At once: the next key can begin a code.
+    const typed = takeNumber(state, action);
     await state.ready;
     // Whoever has called for the checkout means its keys.
-    if (!isOpening(state.service)) await runAction(state, action);
+    if (!isOpening(state.service)) await runAction(state, action, typed);
   };
   return new KeyDispatch({ scan, select, enter, run });
 }

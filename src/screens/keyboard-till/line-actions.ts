@@ -1,5 +1,6 @@
 import { S } from '../../l10n/localization-service';
 import * as lines from '../../services/cart/edit-line';
+import type { ShortcutAction } from '../../services/shortcuts/shortcut-table';
 import { Money } from '../../utils/money';
 import { toThousandths } from '../../utils/real-text';
 import { attemptChange } from '../../widgets/cart/attempt-change';
@@ -23,32 +24,44 @@ export function deleteLine({ service, selectedLine }: KeyboardTillState): void {
   if (selectedLine) attemptChange(() => lines.takeLineOut(service, selectedLine));
 }
 
-export async function askQuantity({ service, selectedLine }: KeyboardTillState): Promise<void> {
+/** These ask for a number. */
+const asking: ReadonlySet<string> = new Set<ShortcutAction>(['quantity', 'priceModify', 'gift']);
+
+/** A number that stands in the field when such a key is pressed is meant for its dialog. A longer one is a code, and stays. */
+export function takeNumber({ scan }: KeyboardTillState, action: string): number | undefined {
+  if (!asking.has(action) || !/^(\d{1,4}\.?|\d{0,4}\.\d+)$/.test(scan.text)) return undefined;
+  const typed = Number(scan.text);
+  scan.clear();
+  return typed;
+}
+
+export async function askQuantity({ service, selectedLine }: KeyboardTillState, typed?: number): Promise<void> {
   if (!selectedLine) return tillMessages.center(S('keyboard.choose_line_first'), 'red');
-  const { product, isWeighed } = selectedLine;
+  const { product } = selectedLine;
   const quantity = toThousandths(selectedLine.quantity);
   const check = (typed: number): string | null => (typed > 0 ? null : S('keyboard.quantity_invalid'));
-  const question = { title: S('keyboard.quantity_title', { name: product.name }), label: S('keyboard.new_quantity'), quantity, proposed: quantity, decimals: isWeighed ? 3 : 0, check };
+  const question = { title: S('keyboard.quantity_title', { name: product.name }), label: S('keyboard.new_quantity'), quantity, proposed: typed ?? quantity, check };
   const value = await ask(QuantityDialog, question, { dismissible: false });
   // Confirmed as it was proposed, it must not move the amount on the label.
   if (value && value !== quantity) attemptChange(() => lines.applyEdit(service, selectedLine, { kind: 'quantity', value }));
 }
 
-export async function changePrice({ service, selectedLine }: KeyboardTillState): Promise<void> {
+export async function changePrice({ service, selectedLine }: KeyboardTillState, typed?: number): Promise<void> {
   if (!selectedLine) return tillMessages.center(S('keyboard.choose_price_first'), 'red');
   if (selectedLine.isGift) return tillMessages.center(S('keyboard.gift_has_no_price'), 'red');
   if (!attemptChange(() => service.check('changePrice'))) return;
   const { price: before, product } = selectedLine;
-  const price = await ask(PriceChangeDialog, { line: selectedLine }, { dismissible: false });
+  const price = await ask(PriceChangeDialog, { line: selectedLine, proposed: typed ?? before }, { dismissible: false });
   if (price === undefined || !attemptChange(() => lines.applyEdit(service, selectedLine, { kind: 'price', value: price }))) return;
   const { name } = product;
   tillMessages.center(before > price ? S('keyboard.price_lowered', { name, price: Money.format(price) }) : S('keyboard.price_updated', { name }), 'green');
 }
 
 /** Gives the selected goods away, or a part of them, or takes the gift back. */
-export async function giveLine({ service, selectedLine }: KeyboardTillState): Promise<void> {
+export async function giveLine({ service, selectedLine }: KeyboardTillState, typed = 1): Promise<void> {
   if (!selectedLine) return tillMessages.center(S('keyboard.choose_gift_first'), 'red');
-  const { isGift, quantity, product } = selectedLine;
+  const { isGift, product } = selectedLine;
+  const quantity = toThousandths(selectedLine.quantity);
   const { name } = product;
   if (isGift || quantity <= 1) {
     if (attemptChange(() => lines.giveLine(service, selectedLine))) tillMessages.center(S(isGift ? 'keyboard.gift_cancelled' : 'keyboard.gift_given', { name }), 'green');
@@ -56,6 +69,7 @@ export async function giveLine({ service, selectedLine }: KeyboardTillState): Pr
   }
   if (!attemptChange(() => service.check('giveLine'))) return;
   const check = (typed: number): string | null => (typed <= 0 ? S('keyboard.gift_invalid') : typed > quantity ? S('keyboard.gift_too_many') : null);
-  const count = await ask(QuantityDialog, { title: S('keyboard.gift_title', { name }), label: S('keyboard.gift_quantity'), quantity, proposed: 1, decimals: 0, check });
-  if (count && attemptChange(() => lines.giveLine(service, selectedLine, count))) tillMessages.center(S('keyboard.gift_part_given', { name, count }), 'green');
+  const count = await ask(QuantityDialog, { title: S('keyboard.gift_title', { name }), label: S('keyboard.gift_quantity'), quantity, proposed: typed, check });
+  // All that is shown is all there is.
+  if (count && attemptChange(() => lines.giveLine(service, selectedLine, count < quantity ? count : undefined))) tillMessages.center(S('keyboard.gift_part_given', { name, count }), 'green');
 }

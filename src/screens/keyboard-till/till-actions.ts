@@ -57,7 +57,7 @@ async function escape({ scan, service }: KeyboardTillState): Promise<void> {
   if (service.isEmpty || (await ask(LeaveSaleDialog, {}))) await leaveTill();
 }
 
-const actions: Readonly<Record<TillAction, (state: KeyboardTillState) => unknown>> = {
+const actions: Readonly<Record<TillAction, (state: KeyboardTillState, typed?: number) => unknown>> = {
   escape,
   help: showHelp,
   settings: () => navigator().push('/keyboard_settings'),
@@ -79,10 +79,10 @@ const actions: Readonly<Record<TillAction, (state: KeyboardTillState) => unknown
   priceModify: changePrice,
 };
 
-/** Does what a key stands for. What fails is told: the cashier looks at the keys, not at a log. */
-export async function runAction(state: KeyboardTillState, action: string): Promise<void> {
+/** Does what a key stands for, with the number that was typed for it. What fails is told: the cashier looks at the keys, not at a log. */
+export async function runAction(state: KeyboardTillState, action: string, typed?: number): Promise<void> {
   if (!Object.hasOwn(actions, action)) return debugLog(`未处理的快捷键: ${action}`);
-  await told(() => actions[action as TillAction](state));
+  await told(() => actions[action as TillAction](state, typed));
 }
 
 export async function told(work: () => unknown): Promise<void> {

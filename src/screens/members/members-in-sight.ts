@@ -127,7 +127,7 @@ export class MembersInSight {
 
 /** The server names a member's level by its number alone. Throws where it does not answer. */
 async function askServer(text: string): Promise<Member[]> {
-  const [members, levels] = await Promise.all([membersOnServer(text, pageSize), shared(MemberLevelService).getMemberLevels()]);
+  const [members, levels] = await Promise.all([membersOnServer(text), shared(MemberLevelService).getMemberLevels()]);
   if (!members) throw new Error(S('member_management.search_failed'));
   return members.map((member) => ({ ...member, levelName: member.levelName ?? levels.find(({ id }) => id === member.levelId)?.levelName ?? null }));
 }

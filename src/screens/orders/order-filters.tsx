@@ -1,9 +1,11 @@
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { S } from '../../l10n/localization-service';
+import { shared } from '../../utils/registry';
 import { Tabs } from '../../widgets/kit/tabs';
 import { TouchButton } from '../../widgets/kit/touch-button';
 import { RefreshIcon } from '../../widgets/shell/icons';
+import { KeyPace } from '../../widgets/shell/keys/key-pace';
 import { useLayerRules } from '../../widgets/shell/keys/keyboard';
 import { ask } from '../../widgets/shell/layers/navigator';
 import { allowSystemKeyboard } from '../../widgets/shell/keys/system-keyboard-gate';
@@ -13,11 +15,7 @@ import type { OrderManagementState, OrderTab } from './order-management-state';
 
 /** Which orders are listed. */
 export const OrderFilters = observer(function OrderFilters({ state }: { state: OrderManagementState }) {
-  const takeCode = (code: string): void => {
-    state.typeSearch(code);
-    void state.search();
-  };
-  useLayerRules({ scans: takeCode });
+  useLayerRules({ scans: state.scan });
   const chooseRange = async () => {
     const { DateRangeDialog } = await import('./date-range-dialog');
     const days = await ask(DateRangeDialog, { days: state.days });
@@ -39,7 +37,7 @@ export const OrderFilters = observer(function OrderFilters({ state }: { state: O
           aria-label={S('order_management.search_placeholder')}
           value={state.searchText}
           onChange={({ target }) => state.typeSearch(target.value)}
-          onKeyDown={({ key, nativeEvent }) => key === 'Enter' && !nativeEvent.isComposing && state.search()}
+          onKeyDown={({ key, currentTarget, nativeEvent }) => key === 'Enter' && !nativeEvent.isComposing && (shared(KeyPace).isScanning ? state.scan(currentTarget.value) : state.search())}
         />
         <TouchButton size="small" kind="primary" onClick={state.search}>
           {S('order_management.search_btn')}

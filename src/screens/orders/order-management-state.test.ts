@@ -34,6 +34,11 @@ test('the newest order is shown until another is chosen; that one stays, and "to
   await sell('B1', '2026-12-21T00:05');
   await page.loadOrders();
   expect([page.orders.length, page.inSight?.order.orderNo]).toEqual([1, 'B1']);
+  // What was bought before midnight comes back after it; the code is gone when somebody returns.
+  await page.scan('A');
+  expect([page.orders.length, page.inSight?.order.orderNo]).toEqual([1, 'A3']);
+  page.show();
+  await vi.waitFor(() => expect([page.searchText, page.orders.length, page.inSight?.order.orderNo]).toEqual(['', 1, 'B1']));
   page.chooseDays('yesterday');
   page.chooseDays('today');
   page.chooseDays('yesterday');
@@ -51,4 +56,7 @@ test('an order that a search does not list is not the one that a refund would op
     return page.inSight?.order.orderNo;
   };
   expect([await found(''), await found('A'), await found('A1'), await found('A'), await found('X'), await found('')]).toEqual(['B1', 'A2', 'A1', 'A1', undefined, 'B1']);
+  await found('A1');
+  await page.scan('A');
+  expect(page.inSight?.order.orderNo).toBe('A2');
 });

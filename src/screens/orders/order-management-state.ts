@@ -28,6 +28,9 @@ export interface OrderInSight {
 /** Whoever switches between pages quickly does not load them each time. */
 const freshFor = 500;
 
+/** Milliseconds. What was bought shortly before midnight comes back after it. */
+const sixHours = 6 * 3_600_000;
+
 /** What the orders page shows: the orders of some days that a tab and a search let through, and one of them in full. */
 export class OrderManagementState {
   tab: OrderTab = 'all';
@@ -43,12 +46,14 @@ export class OrderManagementState {
   isShown = false;
   /** Whether somebody has chosen the order in sight, or searched for it. Until then it is the newest one: most often that is the one to take back. */
   private isChosen = false;
+  /** Whether a scanner has written the search. */
+  private isScanned = false;
   private source = new OrderSource(this);
   private lastLoad = { number: 0, at: -Infinity, isRunning: false };
 
   constructor() {
     this.orders = new PagedRows(this.source);
-    makeAutoObservable<this, 'source' | 'lastLoad' | 'isChosen'>(this, { orders: false, miniprogram: false, days: observableRef, inSight: observableRef, source: false, lastLoad: false, isShown: false, isChosen: false }, { deep: false, autoBind: true });
+    makeAutoObservable<this, 'source' | 'lastLoad' | 'isChosen' | 'isScanned'>(this, { orders: false, miniprogram: false, days: observableRef, inSight: observableRef, source: false, lastLoad: false, isShown: false, isChosen: false, isScanned: false }, { deep: false, autoBind: true });
   }
 
   /** What waits on the list of abnormal payments. */
@@ -65,7 +70,11 @@ export class OrderManagementState {
 
   refreshData(): void {
     const { isRunning, at } = this.lastLoad;
-    if (isRunning || Math.abs(performance.now() - at) < freshFor) return;
+    const isFresh = isRunning || Math.abs(performance.now() - at) < freshFor;
+    if (isFresh && !this.isScanned) return;
+    // The code was perhaps meant for another page, and would hide the last sale.
+    if (this.isScanned) this.searchText = '';
+    this.isScanned = false;
     // The order from before must not lie under a tap that is meant for the last sale.
     this.selectNone();
     this.isChosen = false;
@@ -90,7 +99,16 @@ export class OrderManagementState {
   /** Searched when it is asked for; an emptied field lets all through again. */
   typeSearch(text: string): void {
     this.searchText = text;
+    this.isScanned = false;
     if (!text) void this.search();
+  }
+
+  /** Each scan shows the first order that it finds, whichever was chosen before. */
+  scan(code: string): Promise<void> {
+    this.searchText = code;
+    this.isScanned = true;
+    this.isChosen = false;
+    return this.search();
   }
 
   /** Whoever holds a receipt need not know how its order stands, nor which till has sold it. */
@@ -162,11 +180,12 @@ export class OrderManagementState {
 class OrderSource implements RowSource<ListedOrder> {
   private listed: Promise<unknown> = Promise.resolve();
 
-  constructor(private readonly page: Pick<OrderManagementState, 'days' | 'tab' | 'searchText'>) {}
+  constructor(private readonly page: Pick<OrderManagementState, 'days' | 'preset' | 'tab' | 'searchText'>) {}
 
   count(): Promise<number> {
-    const { days, tab, searchText } = this.page;
-    const count = listOrders({ ...days, kind: tab === 'miniprogram' ? 'all' : tab, text: searchText });
+    const { days, preset, tab, searchText } = this.page;
+    const start = preset === 'today' && searchText.trim() ? new Date(Math.min(days.start.getTime(), Date.now() - sixHours)) : days.start;
+    const count = listOrders({ start, end: days.end, kind: tab === 'miniprogram' ? 'all' : tab, text: searchText });
     this.listed = count;
     return count;
   }

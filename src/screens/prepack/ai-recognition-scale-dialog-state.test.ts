@@ -132,6 +132,7 @@ test('each print has the data of its own tap, though the printer is slow; an emp
   release();
   void state.handleProductTap(goods());
   scale.put(1);
+  await reprice(state, 'tempPrice', 9);
   await reprice(state, 'permanentPrice', 10);
   void state.handleProductTap(goods());
   release();
@@ -170,7 +171,7 @@ test('locked goods are printed as often as was asked for, until they are unlocke
   expect([state.copyCount, told()]).toEqual([1, 'dialogs.ai_scale.no_printable_product']);
 });
 
-test('what was recognised keeps its place while it stays the same, and is printed unless something was searched for', async () => {
+test('what was recognised keeps its place while it stays the same, and is printed unless something was priced or searched for', async () => {
   await addGoods({ unit_name: 'kg' });
   await database().insert('products', { id: 2, merchant_id: 12, product_name: '梨', retail_price: 1, plu_code: '2' });
   await shared(ProductCatalogue).load();
@@ -179,6 +180,8 @@ test('what was recognised keeps its place while it stays the same, and is printe
   placement.find('2', '6901234567892', '7');
   placement.find('6901234567892', '2');
   expect(names()).toEqual(['梨', '苹果']);
+  await reprice(state, 'tempPrice', 9);
+  expect(state.shownProduct?.name).toBe('苹果');
   state.search.write('苹');
   state.handlePrintFirstProduct();
   await vi.waitUntil(() => !state.search.text);

@@ -48,7 +48,11 @@ const productsOf = (results: readonly AiRecognitionResult[]): Product[] => recog
 type Typed = ReadonlyMap<number, number>;
 
 /** The server may have given the product its number since. */
-const typedFor = (typed: Typed, { id }: Product): number | undefined => typed.get(id!) ?? [...typed].findLast(([key]) => currentId('products', key) === id)?.[1];
+const isSame = (one: number | null, other: number | null): boolean => currentId('products', one) === currentId('products', other);
+
+const typedFor = (typed: Typed, { id }: Product): number | undefined => typed.get(id!) ?? [...typed].findLast(([key]) => isSame(key, id))?.[1];
+
+const withoutThose = (typed: Typed, { id }: Product): Typed => new Map([...typed].filter(([key]) => !isSame(key, id)));
 
 /** The station that weighs, names, prices and labels packs. What was typed and chosen here ends with it; of products it holds the ids alone. */
 export class AiRecognitionScaleDialogState {
@@ -60,15 +64,15 @@ export class AiRecognitionScaleDialogState {
   private lastPrintedId: number | null = null;
   private tempPrices: Typed = new Map();
   private modifiedTotals: Typed = new Map();
-  /** What was searched for when a price was set, and the kilograms that lay there then. */
-  private served: { text: string; weight: number } | null = null;
+  /** The goods whose price was set last, what was searched for then, and the kilograms that lay there. */
+  private served: { id: number | null; text: string; weight: number } | null = null;
   private isOpen = false;
   private readonly storeName = shopName();
 
   constructor() {
     makeAutoObservable<this, 'recognised' | 'tempPrices' | 'modifiedTotals' | 'served' | 'isOpen' | 'storeName'>(
       this,
-      { search: false, recognised: observableRef, tempPrices: observableRef, modifiedTotals: observableRef, served: false, isOpen: false, storeName: false },
+      { search: false, recognised: observableRef, tempPrices: observableRef, modifiedTotals: observableRef, served: observableRef, isOpen: false, storeName: false },
       { deep: false, autoBind: true },
     );
   }
@@ -100,9 +104,16 @@ export class AiRecognitionScaleDialogState {
     return this.copiedId === null ? null : shared(ProductCatalogue).findById(this.copiedId);
   }
 
+  /** What was searched for or recognised; first of it the goods that have just been priced. */
+  get offered(): readonly Product[] {
+    const products = this.search.shown.length ? this.search.shown : this.matchedProducts;
+    const priced = this.hasServed && products.find(({ id }) => isSame(id, this.served!.id));
+    return priced ? [priced, ...products.filter((product) => product !== priced)] : products;
+  }
+
   /** What stands at the top, and what the print key prints. */
   get shownProduct(): Product | null {
-    return this.copiedProduct ?? this.search.shown[0] ?? this.matchedProducts[0] ?? null;
+    return this.copiedProduct ?? this.offered[0] ?? null;
   }
 
   packOf(product: Product, kilograms = this.currentWeight): Required<Pack> {
@@ -191,7 +202,7 @@ export class AiRecognitionScaleDialogState {
     const before = new Set(this.matchedProducts);
     const now = productsOf(results);
     // Other goods would get the label of those that have a new price.
-    if (now.length && this.hasServed && !isSameWeight(this.currentWeight, this.served!.weight)) this.search.write('');
+    if (now.length && this.hasServed && !isSameWeight(this.currentWeight, this.served!.weight)) this.endSearch();
     if (!before.size || before.size !== now.length || now.some((product) => !before.has(product))) this.show(results);
   }
 
@@ -210,7 +221,12 @@ export class AiRecognitionScaleDialogState {
     this.speak(product);
     // A locked product is labelled whatever lies there.
     if (!this.copiedProduct) shared(Placement).choose(product);
+    this.endSearch();
+  }
+
+  private endSearch(): void {
     this.search.write('');
+    this.served = null;
   }
 
   /** With what lies on the scale, once it lies still. Null where the cashier was told why there is none, has tapped anew, or has left. */
@@ -265,7 +281,7 @@ export class AiRecognitionScaleDialogState {
   private async setTempPrice(product: Product): Promise<void> {
     const price = await askPackPrice('tempPrice', product, product.price, this.packOf(product).price);
     if (price === undefined) return;
-    this.keep({ tempPrices: new Map(this.tempPrices).set(product.id!, price) });
+    this.keep(product, { tempPrices: new Map(this.tempPrices).set(product.id!, price) });
     this.tell('dialogs.ai_scale.temp_price_set', { price: Money.format(price) });
   }
 
@@ -273,7 +289,7 @@ export class AiRecognitionScaleDialogState {
     const { total } = this.packOf(product);
     const typed = await askPackPrice('modifyTotal', product, total);
     if (typed === undefined) return;
-    this.keep({ modifiedTotals: new Map(this.modifiedTotals).set(product.id!, typed) });
+    this.keep(product, { modifiedTotals: new Map(this.modifiedTotals).set(product.id!, typed) });
     this.tell('dialogs.ai_scale.total_set', { price: Money.format(typed) });
   }
 
@@ -286,16 +302,16 @@ export class AiRecognitionScaleDialogState {
     void shared(OperationLogService).logPriceChange({ productName: product.name, oldPrice: product.price, newPrice: price });
     // The next label must have it already.
     await shared(ProductCatalogue).load().catch(() => undefined);
-    this.keep({});
+    this.keep(product, { tempPrices: withoutThose(this.tempPrices, product), modifiedTotals: withoutThose(this.modifiedTotals, product) });
     this.tell('dialogs.ai_scale.perm_price_set', { price: Money.format(price) });
   }
 
   /** What was typed holds, and the next tap prints again. */
-  private keep({ tempPrices = this.tempPrices, modifiedTotals = this.modifiedTotals }: { tempPrices?: Typed; modifiedTotals?: Typed }): void {
+  private keep({ id }: Product, { tempPrices = this.tempPrices, modifiedTotals = this.modifiedTotals }: { tempPrices?: Typed; modifiedTotals?: Typed }): void {
     this.tempPrices = tempPrices;
     this.modifiedTotals = modifiedTotals;
     this.operationMode = 'none';
-    this.served = { text: this.search.text, weight: this.currentWeight };
+    this.served = { id, text: this.search.text, weight: this.currentWeight };
   }
 
   /** Unless the station was closed meanwhile. */

@@ -13,10 +13,9 @@ interface AreaProps {
 
 /** The goods to tap: locked, found by what was typed, or recognised on the scale. */
 export const GoodsArea = observer(function GoodsArea({ state }: AreaProps) {
-  const { copiedProduct, matchedProducts, search } = state;
+  const { copiedProduct, offered } = state;
   if (copiedProduct) return <LockedProduct state={state} product={copiedProduct} />;
-  const products = search.shown.length ? search.shown : matchedProducts;
-  if (!products.length) {
+  if (!offered.length) {
     return (
       <div className={styles.empty}>
         <b>{S(state.currentWeight > 0 ? 'dialogs.ai_scale.choose_goods' : 'dialogs.ai_scale.empty_platform')}</b>
@@ -26,7 +25,7 @@ export const GoodsArea = observer(function GoodsArea({ state }: AreaProps) {
   }
   return (
     <div className={styles.grid}>
-      {products.map((product) => (
+      {offered.map((product) => (
         <div key={product.id} className={styles.cell}>
           <button type="button" data-mode={state.operationMode} data-repriced={state.isRepriced(product) || undefined} onClick={() => void state.handleProductTap(product)}>
             <ProductFace state={state} product={product} />

@@ -52,7 +52,7 @@ export const productColumns = (goods: Goods): readonly TableColumn<Product>[] =>
       <div className={styles.info}>
         <SmartImage image={image} width={50} height={50} radius={8} />
         <span>
-          <b>{name}</b>
+          <b data-goods-name>{name}</b>
           <small>{barcode || S('product_management.no_barcode_short')}</small>
         </span>
       </div>

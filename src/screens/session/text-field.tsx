@@ -29,7 +29,8 @@ export const TextField = observer(function TextField<Field extends string>({ for
     <div>
       <label className={styles.field}>
         {label}
-        <span className={styles.box}>
+        {/* Around a password, and not on it: it gives way to what is typed, and a scanned code is none. */}
+        <span className={styles.box} data-codes={visibility && true}>
           {icon}
           <input
             {...input}

@@ -7,6 +7,7 @@ import { shared } from '../../utils/registry';
 import { fromKilograms } from '../../utils/weight-units';
 import { MinusIcon } from '../../widgets/labels/icons';
 import { Notice } from '../../widgets/kit/notice';
+import { TapShield } from '../../widgets/kit/tap-shield';
 import { TouchButton } from '../../widgets/kit/touch-button';
 import { BoxIcon, CheckCircleIcon, PlayIcon, UserIcon } from '../../widgets/shell/icons';
 import styles from './detail-panel.module.css';
@@ -91,7 +92,7 @@ const Lines = observer(function Lines({ state: { run } }: { state: SortingState 
 });
 
 const Actions = observer(function Actions({ state: { run, complete, isCompleting } }: { state: SortingState }) {
-  const { order, recorded, isPicked, status, undo, skip, confirm } = run;
+  const { order, recorded, isPicked, isFilled, current, undo, skip, confirm } = run;
   const isOpen = order !== null && !isPicked;
   return (
     <div className={styles.actions}>
@@ -107,10 +108,13 @@ const Actions = observer(function Actions({ state: { run, complete, isCompleting
       <TouchButton disabled={!recorded.size || isCompleting} onClick={undo}>
         {S('sorting.undo')}
       </TouchButton>
-      <TouchButton kind="softWarning" disabled={!isOpen} onClick={skip}>
-        {S('sorting.skip')}
-      </TouchButton>
-      <TouchButton kind="go" disabled={!isOpen || status !== 'matched'} onClick={confirm}>
+      <div>
+        <TouchButton kind="softWarning" disabled={!isOpen} onClick={skip}>
+          {S('sorting.skip')}
+        </TouchButton>
+        <TapShield of={current} />
+      </div>
+      <TouchButton kind="go" disabled={!isFilled} onClick={confirm}>
         {S('common.confirm')}
       </TouchButton>
       <TouchButton kind="primary" disabled={!isPicked} busy={isCompleting} onClick={complete}>

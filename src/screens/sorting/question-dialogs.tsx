@@ -47,7 +47,8 @@ export const WeightDialog = observer(function WeightDialog({ line, close }: { li
   const actions = (
     <>
       <TouchButton onClick={() => close()}>{S('common.cancel')}</TouchButton>
-      <TouchButton kind={kind} onClick={() => close(there)}>
+      {/* A line with nothing recorded counts as skipped. */}
+      <TouchButton kind={kind} disabled={state === 'none'} onClick={() => close(there)}>
         {S(confirm)}
       </TouchButton>
     </>

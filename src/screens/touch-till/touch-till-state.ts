@@ -70,7 +70,7 @@ export class TouchTillState {
   }
 
   chooseCategory(id: number | null): void {
-    this.scan.clear();
+    this.scan.clearTyped();
     this.categoryId = id;
   }
 

@@ -40,6 +40,11 @@ test('a piece with a number of its own stays a line of its own, and whoever list
   expect(heard[0]).toEqual({ till: 'touch', product: bread, quantity: 1, traceNo });
 });
 
+test('each length is a line of its own', () => {
+  for (const scanned of [true, false]) sellPiece(saleAt('touch'), { ...bread, unit: '米' }, { scanned });
+  expect(shown()).toEqual([['面包', 1, 8.5], ['面包', 1, 8.5]]);
+});
+
 test('a price that has changed since the last piece holds for all of them', () => {
   for (const price of [8.5, 9]) sellPiece(saleAt('touch'), { ...bread, price }, { scanned: true });
   expect(shown()).toEqual([['面包', 2, 18]]);

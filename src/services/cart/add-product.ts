@@ -45,18 +45,24 @@ export function sellWeight(service: SaleService, product: Product, kilograms: nu
   put(service, { product, quantity, traceNo }, (lines) => addWeighed(lines, product, quantity, traceNo));
 }
 
-/** The label of a scale brings the weight, or the amount that the customer has read on it. */
-export function sellLabel(service: SaleService, { product, isWeight, value, traceNo }: ScaleLabel): void {
+/** How much is in a pack by the label of a scale, which names its weight or an amount; null where only the label knows what these goods cost. */
+export function quantityOnLabel({ product, isWeight, value }: ScaleLabel): number | null {
+  if (isWeight) return fromKilograms(value / 1000, product.unit);
   const price = Money.yuanToCents(product.price);
   // What costs no whole number of pieces was marked down.
-  const isOwnPrice = !isWeight && (price <= 0 || (!isWeighedProduct(product) && value % price !== 0));
-  if (isOwnPrice) return put(service, { product, quantity: 1, traceNo }, (lines) => [...lines, pricedByLabel(product, value, traceNo)]);
+  if (price <= 0 || (!isWeighedProduct(product) && value % price !== 0)) return null;
   // Not rounded: it must come to just those cents again.
-  const quantity = isWeight ? fromKilograms(value / 1000, product.unit) : value / price;
+  return value / price;
+}
+
+/** The label of a scale brings the weight, or the amount that the customer has read on it. */
+export function sellLabel(service: SaleService, label: ScaleLabel): void {
+  const { product, value, traceNo } = label;
+  const quantity = quantityOnLabel(label);
+  if (quantity === null) return put(service, { product, quantity: 1, traceNo }, (lines) => [...lines, pricedByLabel(product, value, traceNo)]);
   put(service, { product, quantity, traceNo }, (lines) => addWeighed(lines, product, quantity, traceNo));
 }
 
-/** Only the label knows what these goods cost. */
 function pricedByLabel(product: Product, cents: number, traceNo: string | null): CartItem {
   const price = Money.centsToYuan(cents);
   return CartItem.create({ product, quantity: 1, price, subtotal: price, isWeighed: true, isPriceModified: true, traceNo });

@@ -18,9 +18,14 @@ export const isOfSet = ({ isPromotionLocked, promotionName }: CartItem): boolean
 
 export const isActivityGift = ({ isGift, promotionName }: CartItem): boolean => isGift && promotionName !== manualGift;
 
+const lengthUnits: ReadonlySet<string | undefined> = new Set(['米', '尺', 'm']);
+
+/** Each length is cut for itself. */
+export const isCut = ({ unit }: Product): boolean => lengthUnits.has(unit?.toLowerCase());
+
 /** Counted goods without options, a note or a number of their own. */
-const isLikeAnyOther = ({ isWeighed, note, traceNo, flavorItemIds, flavorExtra, flavorSpec, flavorPractice }: CartItem): boolean =>
-  !isWeighed && note === null && traceNo === null && flavorItemIds.length === 0 && flavorExtra === 0 && flavorSpec === null && flavorPractice === null;
+const isLikeAnyOther = ({ product, isWeighed, note, traceNo, flavorItemIds, flavorExtra, flavorSpec, flavorPractice }: CartItem): boolean =>
+  !isWeighed && !isCut(product) && note === null && traceNo === null && flavorItemIds.length === 0 && flavorExtra === 0 && flavorSpec === null && flavorPractice === null;
 
 /** Whether the same was chosen and written for both. */
 export const isWantedAlike = (one: CartItem, other: CartItem): boolean => one.note === other.note && one.flavorExtra === other.flavorExtra && one.flavorSpec === other.flavorSpec && one.flavorPractice === other.flavorPractice;

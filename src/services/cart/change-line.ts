@@ -1,8 +1,9 @@
 import { CartItem, manualGift, newLineId } from '../../models/cart-item';
 import { Money } from '../../utils/money';
 import { isWeighedProduct } from './add-product';
-import { changeQuantity, isActivityGift, isOfSet } from './cart-lines';
+import { changeQuantity, isActivityGift, isCut, isOfSet } from './cart-lines';
 import type { SaleAction } from './sale-actions';
+import { isPrepaid, surchargeOf } from './sell-coupon-goods';
 
 /** How a product is wanted. */
 export interface FlavorResult {
@@ -21,9 +22,10 @@ export type LineChange =
 
 const actions = { price: 'changePrice', subtotal: 'changePrice', quantity: 'changeLine', discount: 'discountLine', gift: 'giveLine', flavor: 'changeLine' } as const satisfies Record<LineChange['kind'], SaleAction>;
 
-/** A part of a piece costs a part of its price: who may sell it may change prices. */
-export function actionOf({ product }: CartItem, change: LineChange): SaleAction {
-  const isPart = change.kind === 'quantity' && !Number.isInteger(change.value) && !isWeighedProduct(product);
+/** More of what the cashier gave away is given, too. A part of a piece costs a part of its price: who may sell it may change prices. */
+export function actionOf({ product, quantity, promotionName }: CartItem, change: LineChange): SaleAction {
+  if (change.kind === 'quantity' && promotionName === manualGift && change.value > quantity) return 'giveLine';
+  const isPart = change.kind === 'quantity' && !Number.isInteger(change.value) && !isWeighedProduct(product) && !isCut(product);
   return isPart ? 'changePrice' : actions[change.kind];
 }
 
@@ -61,6 +63,9 @@ const outOfSet = (line: CartItem): CartItem => (isOfSet(line) ? { ...line, isPro
 
 /** The options chosen before are no longer paid. None makes goods cost less than nothing. */
 function withFlavor(line: CartItem, { spec, practice, extraPrice, itemIds, note }: FlavorResult): CartItem {
-  const price = Money.centsToYuan(Math.max(0, Money.yuanToCents(line.price) - Money.yuanToCents(line.flavorExtra) + Money.yuanToCents(extraPrice)));
-  return CartItem.copyWith({ ...line, flavorExtra: extraPrice, flavorItemIds: itemIds, flavorSpec: spec, flavorPractice: practice, note: note || null }, { price });
+  // By a price of nothing nobody can tell what coupon goods cost without their option.
+  const plain = line.isPromotionLocked && !line.isPriceModified ? Money.yuanToCents(line.product.price) : Money.yuanToCents(line.price) - Money.yuanToCents(line.flavorExtra);
+  const price = Money.centsToYuan(Math.max(0, plain + Money.yuanToCents(extraPrice)));
+  const wanted = { ...line, flavorExtra: extraPrice, flavorItemIds: itemIds, flavorSpec: spec, flavorPractice: practice, note: note || null };
+  return CartItem.copyWith(wanted, isPrepaid(line) ? { price, subtotal: surchargeOf(wanted) } : { price });
 }

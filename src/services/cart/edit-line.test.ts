@@ -16,6 +16,7 @@ import { clearSale, holdSale, recallSale } from './hold-sale';
 import { changeOrderAmount, discountOrder, roundOrder } from './order-amount';
 import { saleAt, type SaleService } from './sale-service';
 import { SaleStore } from './sale-store';
+import { sellCouponGoods } from './sell-coupon-goods';
 
 const tea = Product.create({ id: 1, name: '茶', price: 10, unit: '盒' });
 const apples = Product.create({ id: 2, name: '苹果', price: 8, unit: 'kg', isWeighed: 1 });
@@ -112,24 +113,37 @@ test.each([['touch', null], ['wholesale', '王']] as const)('whose a cart is aft
   expect([service.isEmpty, service.sale.member?.name ?? null]).toEqual([true, name]);
 });
 
-test('who may not change prices sells no part of a piece either, by whatever key', async () => {
+test('who may not change prices sells no part of a piece either, nor gives more of a gift, by whatever key', async () => {
   const service = saleAt('keyboard');
   sellPiece(service, tea);
   sellWeight(service, apples, 1.5);
+  sellWeight(service, apples, 2);
+  giveLine(service, lineOf(service, 2));
+  sellPiece(service, { ...tea, id: 3, name: '电线', unit: '米' });
   registerShared(PermissionService, { canOrderPriceChange: false, canOrderDiscount: false, canHoldOrder: false } as PermissionService);
   const refused: (() => unknown)[] = [
     () => applyEdit(service, lineOf(service), { kind: 'price', value: 1 }),
     () => applyEdit(service, lineOf(service), { kind: 'quantity', value: 0.01 }),
     () => giveLine(service, lineOf(service)),
+    () => stepQuantity(service, lineOf(service, 2), 1),
     () => discountOrder(service, 100),
     () => changeOrderAmount(service, 100),
   ];
   for (const act of refused) expect(act).toThrow('right');
   await expect(holdSale(service, tell)).rejects.toThrow('right');
   applyEdit(service, lineOf(service), { kind: 'quantity', value: 3 });
-  stepQuantity(service, lineOf(service, 1), -1);
-  expect(service.sale.lines.map(({ quantity }) => quantity)).toEqual([3, 0.5]);
+  for (const index of [1, 2]) stepQuantity(service, lineOf(service, index), -1);
+  applyEdit(service, lineOf(service, 3), { kind: 'quantity', value: 2.35 });
+  expect(service.sale.lines.map(({ quantity }) => quantity)).toEqual([3, 0.5, 1, 2.35]);
   expect(await logged()).toEqual([]);
+});
+
+test('coupon goods cost what they did before, once an option that takes off more than that is not wanted after all', () => {
+  const service = saleAt('touch');
+  sellCouponGoods(service, [true, false].map((isPaid) => ({ product: tea, quantity: 1, isPaid, packageName: '双人套餐' })));
+  const want = (line: CartItem, extraPrice: number): void => applyEdit(service, line, { kind: 'flavor', value: { spec: null, practice: null, extraPrice, itemIds: [], note: '' } });
+  for (const extraPrice of [-12, 0]) for (const line of service.sale.lines) want(line, extraPrice);
+  expect(service.sale.lines.map(({ price, subtotal }) => [price, subtotal])).toEqual([[10, 0], [10, 10]]);
 });
 
 test('an amount set by hand never lies above what the activities leave, and ends where it takes nothing off', () => {

@@ -25,7 +25,7 @@ function mostOf({ sale: { till } }: SaleService, { product, price, discount, fla
 export function applyEdit(service: SaleService, { id }: Pick<CartItem, 'id'>, edit: LineChange): void {
   const line = find(service, { id });
   if (!line) return;
-  if (isPrepaid(line)) throw new SaleRefused('prepaid', actionOf(line, edit));
+  if (isPrepaid(line) && edit.kind !== 'flavor') throw new SaleRefused('prepaid', actionOf(line, edit));
   service.change(actionOf(line, edit), (sale) => ({ ...sale, lines: replaceLine(sale.lines, id, (changed) => changeLine(changed, edit, mostOf(service, changed))) }));
   const { name: productName, price: total } = line.product;
   const log = shared(OperationLogService);

@@ -9,7 +9,7 @@ import { OpenPayments } from '../payments/open-payments';
 import { PromotionCalculatorService } from '../promotions/promotion-calculator-service';
 import { Notices } from '../shell/notices';
 import { addPiece, changeQuantity } from './cart-lines';
-import { SaleService } from './sale-service';
+import { saleAt, SaleService } from './sale-service';
 import { SaleStore } from './sale-store';
 
 const tea = Product.create({ id: 1, name: '茶', price: 10 });
@@ -36,19 +36,19 @@ test('the sale at the till comes back after a restart; one that was cleared does
   expect(await shared(SaleStore).current('touch')).toBeNull();
 });
 
-test('an offer that ends while its goods stand in the cart ends there too, and an open checkout says so', async () => {
+test.each([['touch', null, 1], ['keyboard', null, 0], ['keyboard', 'cash', 1]] as const)('an offer that ends while its goods stand in the cart (%s, %s) ends there too, and the cashier hears of it where that till is on screen, or its checkout open', async (till, method, told) => {
   vi.useFakeTimers({ now: new Date(2026, 11, 24, 23, 59, 50) });
   onTestFinished(() => void vi.useRealTimers());
   const promotion_rule = JSON.stringify({ memberScope: ['all', 'non_member'], discountRate: 8.8 });
   await database().insert('promotions', { merchant_id: 100001, promotion_name: '周四', promotion_type: 'discount', promotion_rule, start_time: '2020-01-01 00:00:00', end_time: '2099-12-31 00:00:00', recurring_config: '{"days_of_week":[4]}' });
   await shared(PromotionCalculatorService).load();
-  const service = shared(SaleService);
+  const service = saleAt(till);
   scan(service);
   expect(service.totals.due).toBe(880);
-  service.payWith('cash');
+  service.payWith(method);
   await vi.advanceTimersByTimeAsync(15_000);
   expect(service.totals.due).toBe(1000);
-  expect(shared(Notices).current).toMatchObject([{ topic: 'activities' }]);
+  expect(shared(Notices).current).toHaveLength(told);
 });
 
 test('while the sale becomes an order nothing changes it', () => {

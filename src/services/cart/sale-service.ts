@@ -6,6 +6,7 @@ import type { Order } from '../../models/order';
 import type { PendingPayment } from '../../models/payment-record';
 import { type Rounding, Sale, type Till } from '../../models/sale';
 import { S } from '../../l10n/localization-service';
+import { platform } from '../../platform';
 import { currentTime } from '../../utils/clock';
 import { debugLog } from '../../utils/debug-logger';
 import { Money } from '../../utils/money';
@@ -16,6 +17,7 @@ import { PromotionCalculatorService } from '../promotions/promotion-calculator-s
 import { PermissionService } from '../session/permission-service';
 import { Interruption } from '../shell/interruption';
 import { tell } from '../shell/notices';
+import { setting } from '../shell/stored-settings';
 import { withCurrentNumbers } from './current-numbers';
 import { priceLines } from './price-lines';
 import { ruleOf, type SaleAction } from './sale-actions';
@@ -47,6 +49,9 @@ export class SaleRefused extends Error {
 
 /** The one that sells at this till; `shared(SaleService)` is that of the touch till. */
 export const saleAt = (till: Till): SaleService => shared(SaleService, tagOf(till));
+
+/** The one on the screen: what was left in the cart of another is nobody's who stands here. */
+export const tillOnScreen = (): Till => (platform.preferences.getBool('last_mode_wholesale') ? 'wholesale' : setting('operation_mode'));
 
 const tagOf = (till: Till): string => (till === 'touch' ? '' : till);
 
@@ -80,6 +85,8 @@ export class SaleService {
   selectedLineId: string | null = null;
   /** What this till sold last, for whoever wants to see or print it again. */
   lastOrder: Order | null = null;
+  /** When it was settled, by `performance.now()`: a terminal's clock can be put right meanwhile. */
+  lastSettled = 0;
   /** Cents that its customer gets from the drawer. */
   lastChange = 0;
   /** Set while the sale becomes an order. */
@@ -98,7 +105,7 @@ export class SaleService {
     this.sale = Sale.begin((tag || 'touch') as Till);
     makeAutoObservable<this, 'saving' | 'written' | 'stored' | 'withdraw' | 'stopFollowing'>(this, { saving: false, written: false, stored: false, withdraw: false, stopFollowing: false }, { deep: false, autoBind: true });
     // A new list prices anew whatever runs.
-    this.stopFollowing = reaction(() => [shared(PromotionCalculatorService).activities, ...activitiesAt(currentTime())], () => this.followActivities(), { equals: compareShallow });
+    this.stopFollowing = reaction(() => [shared(PromotionCalculatorService).activities, ...activitiesAt(currentTime())], (_, [former]) => this.followActivities(former !== null), { equals: compareShallow });
     this.withdraw = shared(Interruption).register(() => {
       if (this.storing) return 'storing';
       if (this.isPaying) return 'paying';
@@ -180,12 +187,13 @@ export class SaleService {
     this.saveSoon();
   }
 
-  /** At an open checkout the customer has heard the amount, and may be counting it out. */
-  private followActivities(): void {
+  /** The customer who stands here knows the amount, and may be counting it out. At the start, before the activities are known, only an open checkout has named one. */
+  private followActivities(wereKnown: boolean): void {
     const { due } = this.totals;
     this.priceAgain();
     const now = this.totals.due;
-    if (this.method && now !== due) tell(S('checkout.activities_changed', { amount: Money.display(now) }), { kind: 'warning', topic: 'activities', seconds: 10 });
+    const isNamed = this.method !== null || (wereKnown && this.sale.till === tillOnScreen());
+    if (isNamed && now !== due) tell(S('checkout.activities_changed', { amount: Money.display(now) }), { kind: 'warning', topic: 'activities', seconds: 10 });
   }
 
   /** The shop's rounding follows the way to pay, until money was taken. */

@@ -13,16 +13,19 @@ export interface CouponGoods {
   packageName: string;
 }
 
-/** Marks the lines; printers know Chinese only. */
+/** Marks the lines that are paid for; printers know Chinese only. */
 const couponName = '抖音团购';
 
-/** Its price would come back with any change of it. */
-export const isPrepaid = ({ isPromotionLocked, promotionName, subtotal }: CartItem): boolean => isPromotionLocked && promotionName === couponName && subtotal === 0;
+/** What a line costs whose goods are paid for: what its options add. */
+export const surchargeOf = ({ flavorExtra, quantity }: Pick<CartItem, 'flavorExtra' | 'quantity'>): number => CartItem.subtotalOf(Math.max(0, flavorExtra), quantity, 1);
+
+/** Its price would come back with any change of it, but for its options. */
+export const isPrepaid = (line: CartItem): boolean => line.isPromotionLocked && line.promotionName === couponName && line.subtotal === surchargeOf(line);
 
 function lineOf({ product, quantity, isPaid, packageName }: CouponGoods): CartItem {
   const note = packageName ? `${couponName}·${packageName}` : couponName;
   const subtotal = isPaid ? 0 : CartItem.subtotalOf(product.price, quantity, 1);
-  return CartItem.create({ product, quantity, price: product.price, subtotal, note, promotionName: couponName, isPromotionLocked: true });
+  return CartItem.create({ product, quantity, price: product.price, subtotal, note, promotionName: isPaid ? couponName : null, isPromotionLocked: true });
 }
 
 /** Puts them into the cart, each as a line of its own that no activity prices. Throws `SaleRefused`. */

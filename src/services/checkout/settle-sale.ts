@@ -60,6 +60,7 @@ async function settle(sale: Sale, payments: readonly PaymentRecord[]): Promise<O
     if (atTill) {
       service.lastChange = Money.yuanToCents(order.changeAmount) - depositIn(moves);
       service.lastOrder = order;
+      service.lastSettled = performance.now();
       service.begin();
     }
     void following.then((steps) => steps?.takeAfterSaleSteps({ sale, order, payments, moves, atTill, books }));

@@ -85,8 +85,8 @@ test('the second screen follows the sale, tells the change, and keeps nothing of
   expect(told.size).toBe(0);
 });
 
-test('a payment by code shows while somebody waits for it, then its outcome for a moment', async () => {
-  await openTill();
+test('a payment by code shows while somebody waits for it, then its outcome for a moment, or until the next goods', async () => {
+  const { products, service } = await openTill();
   plugInScreen();
   await shared(SecondaryScreenService).enable();
   const payments = shared(OpenPayments);
@@ -102,7 +102,8 @@ test('a payment by code shows while somebody waits for it, then its outcome for 
     told.delete('payment_status');
     await payments.change(next, () => ({ status: next }));
     expect(status() ?? null).toBe(shown);
-    if (shown) vi.advanceTimersByTime(2000);
+    if (next === 'failed') service.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, products[0]!) }));
+    else if (shown) vi.advanceTimersByTime(2000);
     expect(told.has('payment_status_hide')).toBe(true);
   }
 });

@@ -1,15 +1,14 @@
 import { makeAutoObservable, reaction } from 'mobx';
 import type { CartItem } from '../../models/cart-item';
 import type { Order } from '../../models/order';
-import type { Sale, Till } from '../../models/sale';
-import { platform } from '../../platform';
+import type { Sale } from '../../models/sale';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { fromKilograms } from '../../utils/weight-units';
-import { saleAt, type SaleService } from '../cart/sale-service';
+import { saleAt, type SaleService, tillOnScreen } from '../cart/sale-service';
+import { PaymentAnnouncer } from '../payments/announce-payments';
 import { TillScale } from '../scales/till-scale';
 import { SettingsService } from '../shell/settings-service';
-import { setting } from '../shell/stored-settings';
 
 /** Milliseconds that change, or what was paid, stays in sight while no new sale begins. */
 const outcomeShown = 5000;
@@ -21,9 +20,6 @@ export interface SaleOutcome {
   /** What the customer gets from the drawer. */
   change: number;
 }
-
-/** The one on the screen: what was left in the cart of another is nobody's who stands here. */
-const tillInUse = (): Till => (platform.preferences.getBool('last_mode_wholesale') ? 'wholesale' : setting('operation_mode'));
 
 /** What customers may see of the tills: the sale at the one in use and, for a while, what the one before it came to. */
 class SaleInSight {
@@ -40,7 +36,7 @@ class SaleInSight {
   }
 
   get till(): SaleService {
-    return saleAt(tillInUse());
+    return saleAt(tillOnScreen());
   }
 
   dispose(): void {
@@ -50,7 +46,9 @@ class SaleInSight {
 
   private follow(sale: Sale, before: Sale): void {
     this.lastAdded = lastAdded(before.lines, sale.lines, this.lastAdded);
-    if (sale.lines.length > 0) this.forgetOutcome();
+    if (!sale.lines.length) return;
+    this.forgetOutcome();
+    if (!before.lines.length) shared(PaymentAnnouncer).forgetOutcome();
   }
 
   private showOutcome({ lastChange }: SaleService, { finalAmount, paidAmount }: Order): void {

@@ -60,8 +60,8 @@ test.each<Fault | null>([null, 'lose-answer', 'cut-json'])('goods come in once, 
   ]);
   // Both were given the same number.
   expect(await database().query('SELECT product_id, quantity, purchase_price, supplier_name, inbound_id FROM product_batches ORDER BY id DESC LIMIT 2')).toEqual([
-    { product_id: 1, quantity: 1, purchase_price: 4.8, supplier_name: '绿源', inbound_id: 1 },
-    { product_id: 1, quantity: 2.5, purchase_price: 2.4, supplier_name: '绿源', inbound_id: 1 },
+    { product_id: 1, quantity: 1, purchase_price: 3, supplier_name: '绿源', inbound_id: 1 },
+    { product_id: 1, quantity: 2.5, purchase_price: 3, supplier_name: '绿源', inbound_id: 1 },
   ]);
   await upload();
   expect(there(1)).toMatchObject({ current_stock: 13.5, retail_price: 9.9, purchase_price: 3 });

@@ -98,16 +98,15 @@ const recordOf = ({ number, body }: Newest, { id, name, stock }: StockedProduct,
 
 const usualShelfLife = 365;
 
-/** Bought from whom the document names, and as much as it says: both may have changed since the batch was written down. */
-function batchOf({ id, body }: Newest, { quantity: bought, batch_data: batch = {} }: InboundLine, holder: StockedProduct, quantity: number): NewBatch {
-  const price = real(batch.purchase_price);
+/** Bought from whom the document names, as much as it says, and at its price: all may have changed since the batch was written down. */
+function batchOf({ id, body }: Newest, { quantity: bought, price, batch_data: batch = {} }: InboundLine, holder: StockedProduct, quantity: number): NewBatch {
   return {
     productId: holder.id,
     barcode: holder.barcode ?? undefined,
     productionDate: text(batch.production_date) ?? '',
     shelfLife: integer(batch.shelf_life) ?? usualShelfLife,
     quantity,
-    purchasePrice: price && price * (bought / quantity),
+    purchasePrice: price * (bought / quantity),
     supplierId: integer(body.supplier_id) ?? undefined,
     supplierName: text(body.supplier_name) ?? undefined,
     inboundId: id ?? undefined,

@@ -1,3 +1,4 @@
+import { reaction } from 'mobx';
 import { S } from '../../l10n/localization-service';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
@@ -7,7 +8,7 @@ import { ProductCatalogue } from '../products/search/product-catalogue';
 import { Notices, tell } from '../shell/notices';
 import { saveSettings, setting } from '../shell/stored-settings';
 import { ElectronicPriceTagService, priceTagTopic } from './electronic-price-tag-service';
-import { fillableScales, ScaleDownloads } from './scale-downloads';
+import { addressOf, fillableScales, ScaleDownloads } from './scale-downloads';
 import { getProductsForSync } from './scale-products';
 import { changedSince } from './sent-versions';
 
@@ -26,7 +27,7 @@ export class BarcodeScaleSyncManager {
 
   /** After a login: also what has changed while the till was off. */
   async start(): Promise<void> {
-    this.stopListening ??= shared(ProductEvents).listen((event) => event.kind === 'shown' && this.followSoon(event.ids));
+    this.stopListening ??= this.listen();
     await this.catchUp();
   }
 
@@ -67,6 +68,21 @@ export class BarcodeScaleSyncManager {
     this.stopListening?.();
     clearTimeout(this.timer);
     clearTimeout(this.retry);
+  }
+
+  private listen(): () => void {
+    const ends = [
+      shared(ProductEvents).listen((event) => event.kind === 'shown' && this.followSoon(event.ids)),
+      reaction(() => fillableScales().map(addressOf), (addresses, former) => addresses.some((address) => !former.includes(address)) && void this.fillNewScale()),
+    ];
+    return () => ends.forEach((end) => end());
+  }
+
+  /** What all scales have is unknown from here on: the new one may hold another shop's goods, or old prices. */
+  private async fillNewScale(): Promise<void> {
+    shared(ScaleDownloads).forgetGiven();
+    await saveSettings({ barcode_scale_merchant: '' });
+    await this.catchUp();
   }
 
   /** With nothing left to follow. */

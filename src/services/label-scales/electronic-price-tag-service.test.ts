@@ -100,12 +100,18 @@ test('what a server did not take leaves with the next push, whoever asks for it,
   expect([await next(), await next()]).toMatchObject([{ success: true, sent: 1 }, { success: true, sent: 0 }]);
 });
 
-test('passwords lie sealed in the settings; a list from an earlier version is read, and saves follow one another', async () => {
+test('passwords lie sealed in the settings; a list from an earlier version is the first shop’s that asks, and saves follow one another', async () => {
   await platform.preferences.setString('electronic_price_tags', JSON.stringify([{ id: 17, extra: { storeCode: 12, token: null } }, 'x']));
   const servers = shared(PriceTagServers);
   expect(await servers.load()).toEqual([{ id: '17', name: '电子价签1', brand: '汉朔(Prismart)', extra: { storeCode: '12', token: '' } }]);
   const add = (name: string) => servers.change((all) => [...all, { ...server, name, extra: { storePass: 'secret' } }]);
   await Promise.all([add('一'), add('二')]);
   expect(platform.preferences.getString('electronic_price_tags')).not.toContain('secret');
-  expect((await servers.load()).map(({ name }) => name)).toEqual(['电子价签1', '一', '二']);
+  const names = async () => (await servers.load()).map(({ name }) => name);
+  await database().switchToMerchant(13);
+  expect(await names()).toEqual([]);
+  await add('别家');
+  expect(await names()).toEqual(['别家']);
+  await database().switchToMerchant(12);
+  expect(await names()).toEqual(['电子价签1', '一', '二']);
 });

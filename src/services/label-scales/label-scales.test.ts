@@ -106,6 +106,8 @@ test('a new price reaches every scale by itself; one that was off is told of, an
   await database().update('products', { retail_price: 5 }, 'id = 1');
   await manager.start();
   expect(first.downloads.at(-1)).toEqual([1, 1]);
+  const { scale: third } = await addScale('三号');
+  await vi.waitFor(() => expect(third.goods.size).toBe(3));
 });
 
 test('what waits for a scale leaves together, with the prices of that moment', async () => {

@@ -24,7 +24,7 @@ const unreachable: { readonly [Protocol in ScaleProtocol]?: TextKey } = {
   bailunsi: 'label_scales.no_bailunsi',
 };
 
-const addressOf = ({ ip, port }: BarcodeScaleDevice): string => `${ip}:${port}`;
+export const addressOf = ({ ip, port }: BarcodeScaleDevice): string => `${ip}:${port}`;
 
 const packetsFor = ({ brand }: BarcodeScaleDevice): PluPackets | undefined => pluPackets[scaleBrandOf(brand).protocol];
 
@@ -57,11 +57,16 @@ export class ScaleDownloads {
     return this.given.get(addressOf(device))?.get(item.plu) === versionOf(item);
   }
 
+  /** Where another scale may stand now. */
+  forgetGiven(): void {
+    this.given.clear();
+  }
+
   /** At the end of a login: nothing of one merchant reaches the scales under another's name. */
   endSession(): void {
     this.session.abort();
     this.session = new AbortController();
-    this.given.clear();
+    this.forgetGiven();
   }
 
   dispose(): void {

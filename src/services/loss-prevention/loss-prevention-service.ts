@@ -174,9 +174,18 @@ export class LossPreventionService {
     for (const { traceNo } of lines) if (traceNo) await this.settleLabel(traceNo, this.deviceSeq, books);
     await Promise.allSettled(this.printing);
     if (!books.isOpen) return;
+    for (const label of await this.printedFor(lines, books)) if (books.isOpen) await this.settleLabel(label, this.deviceSeq, books);
+  }
+
+  /** The numbers of the labels that were printed here for these lines, but for those whose own was scanned. */
+  async printedFor(lines: Sale['lines'], books?: DatabaseConnection): Promise<string[]> {
     const unscanned = lines.filter(({ traceNo }) => !traceNo).map(({ id, isWeighed, quantity }) => ({ id, pieces: isWeighed ? 1 : Math.ceil(quantity) }));
-    const printed = await labelsOfLines(books, unscanned).catch((error: unknown) => (debugLog(`❌ [防损] 读取标签失败: ${errorText(error)}`), []));
-    for (const label of printed) if (books.isOpen) await this.settleLabel(label, this.deviceSeq, books);
+    try {
+      return await labelsOfLines(books ?? (await database().database()), unscanned);
+    } catch (error) {
+      debugLog(`❌ [防损] 读取标签失败: ${errorText(error)}`);
+      return [];
+    }
   }
 
   async settleLabel(code: string, station: number | null, books?: DatabaseConnection): Promise<SettleResult> {

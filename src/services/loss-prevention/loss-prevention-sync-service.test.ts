@@ -3,8 +3,10 @@ import { demoMerchant } from '../../../demo/logins';
 import { openShop } from '../../../test/shop';
 import { database } from '../../database/database-helper';
 import { platform } from '../../platform';
+import { localDateText } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
 import { AuthService } from '../session/auth-service';
+import { LossPreventionService } from './loss-prevention-service';
 import { LossPreventionSyncService } from './loss-prevention-sync-service';
 
 test('a till has a station number of its own in each shop, unless staff have given it one', async () => {
@@ -35,4 +37,21 @@ test('the summary of a day counts the labels of this till alone', async () => {
   await database().insert('label_print_log', { ...label, trace_no: 'theirs', is_mirror: 1 });
   expect(await shared(LossPreventionSyncService).uploadDailySummary('2026-05-01')).toBe(true);
   expect(control.requests.at(-1)!.body).toMatchObject({ summaries: [{ stat_date: '2026-05-01', print_count: 2, overtime_count: 2, overtime_amount: 16 }] });
+});
+
+test('yesterday’s summary leaves once for each shop of an owner', async () => {
+  const control = await openShop();
+  const second = { merchantId: '100002', phone: '13900139000', password: '654321', name: '二店' };
+  control.openShop(second);
+  shared(LossPreventionSyncService).attach();
+  const now = new Date();
+  const print_date = localDateText(new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1));
+  const sent: number[] = [];
+  for (const { phone, password } of [demoMerchant, second, demoMerchant]) {
+    await shared(AuthService).loginWithPhone(phone, password);
+    await database().insert('label_print_log', { barcode13: '2201000012342', device_seq: 1, print_date, print_time: 1, amount: 8, status: 2, trace_no: `${sent.length}` });
+    await (shared(LossPreventionService).onAnomaly as () => Promise<void>)();
+    sent.push(control.requests.filter(({ body }) => 'summaries' in body).length);
+  }
+  expect(sent).toEqual([1, 2, 2]);
 });

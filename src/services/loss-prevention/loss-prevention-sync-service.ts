@@ -17,8 +17,8 @@ const script = '/backend/merchant-backend/api/loss_prevention.php';
 /** The number that the server gave this till, and the merchant for whom: it tells apart the tills of that one only. */
 const givenKey = 'loss_prevention_device_seq_given';
 
-/** The last day of which the server has the summary. */
-const summaryKey = 'loss_last_summary_date';
+/** The last day of which the server has this shop's summary. */
+const summaryKey = (): string => `loss_last_summary_date_${shared(AuthService).currentMerchantIdStr}`;
 
 /** Asks the merchant back-end for what the stations of a shop share. */
 export class LossPreventionSyncService {
@@ -113,9 +113,10 @@ export class LossPreventionSyncService {
   private async maybeUploadYesterdaySummary(): Promise<void> {
     const now = new Date();
     const yesterday = localDateText(new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1));
-    if (platform.preferences.getString(summaryKey) === yesterday || !(await this.uploadDailySummary(yesterday))) return;
+    const key = summaryKey();
+    if (platform.preferences.getString(key) === yesterday || !(await this.uploadDailySummary(yesterday))) return;
     // Nobody waits for this: where it can't be stored, the server is told once more.
-    await platform.preferences.setString(summaryKey, yesterday).catch((error: unknown) => debugLog(`⚠️ [防损] ${errorText(error)}`));
+    await platform.preferences.setString(key, yesterday).catch((error: unknown) => debugLog(`⚠️ [防损] ${errorText(error)}`));
   }
 
   private async report(run: SyncRun, action: string, body: JsonObject, patience: number): Promise<JsonObject | null> {

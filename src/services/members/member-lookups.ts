@@ -8,6 +8,7 @@ import { debugLog } from '../../utils/debug-logger';
 import { localTimeText } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
 import { SaleStore } from '../cart/sale-store';
+import { meantOrder } from './meant-first';
 
 export interface MemberPage {
   members: readonly Member[];
@@ -32,11 +33,12 @@ async function attempt<T>(what: string, otherwise: T, work: () => Promise<T>): P
   }
 }
 
-/** What a condition on `members` alone finds, the newest first. Throws where it cannot be read. */
-export async function membersWhere(condition: string, args: readonly Bindable[], offset: number, limit: number): Promise<Member[]> {
+/** What a condition on `members` alone finds: whom the searched text means, then the newest. Throws where it cannot be read. */
+export async function membersWhere(condition: string, args: readonly Bindable[], offset: number, limit: number, searched = ''): Promise<Member[]> {
+  const { order, args: meant } = meantOrder(searched);
   // They are found in the table alone: what lies before them is not read.
-  const found = `SELECT id FROM members WHERE ${condition} ORDER BY created_at DESC, id DESC LIMIT ? OFFSET ?`;
-  return read(await database().query(`${joined} WHERE m.id IN (${found}) ORDER BY m.created_at DESC, m.id DESC`, [...args, limit, offset]));
+  const found = `SELECT m.id FROM members m WHERE ${condition} ORDER BY ${order} LIMIT ? OFFSET ?`;
+  return read(await database().query(`${joined} WHERE m.id IN (${found}) ORDER BY ${order}`, [...args, ...meant, limit, offset, ...meant]));
 }
 
 /** A page of them, the newest first. Throws where it cannot be read. */
@@ -56,11 +58,11 @@ export function getMembers(page = 1, pageSize = 20): Promise<MemberPage> {
   });
 }
 
-/** By a part of name, phone or card number; the newest first. */
+/** By a part of name, phone or card number. */
 export function searchMembers(keyword: string): Promise<Member[]> {
   const part = containing(keyword);
-  const condition = `m.status = 1 AND (m.member_name LIKE ? ESCAPE '\\' OR m.phone LIKE ? ESCAPE '\\' OR m.member_no LIKE ? ESCAPE '\\')`;
-  return attempt('搜索会员失败', [], async () => read(await database().query(`${joined} WHERE ${condition} ORDER BY m.created_at DESC LIMIT 100`, [part, part, part])));
+  const condition = `status = 1 AND (member_name LIKE ? ESCAPE '\\' OR phone LIKE ? ESCAPE '\\' OR member_no LIKE ? ESCAPE '\\')`;
+  return attempt('搜索会员失败', [], () => membersWhere(condition, [part, part, part], 0, 100, keyword));
 }
 
 export function searchMembersByPhoneSuffix(digits: string): Promise<Member[]> {

@@ -19,6 +19,7 @@ import { OrderService } from '../orders/order-service';
 import { OpenPayments } from '../payments/open-payments';
 import { PendingPaymentService } from '../payments/pending-payment-service';
 import { ESCPOSReceiptPrinter } from '../printing/escpos-receipt-printer';
+import { customersOf } from '../statistics/wholesale-customers';
 import { NetworkManager } from '../sync/network-manager';
 import { adjustGiftBalance } from './money/adjustments';
 import { CouponService } from './terms/coupon-service';
@@ -28,7 +29,7 @@ import { GiftClaimService } from './terms/gift-claim-service';
 import { MemberLevelService } from './terms/member-level-service';
 import { paidFromCard } from './terms/paid-from-card';
 import { letPass } from './terms/group-price-login';
-import { getMemberByCardNo } from './member-lookups';
+import { getMemberByCardNo, searchMembers } from './member-lookups';
 import { moveMemberMoney } from './money/member-money';
 import { getMemberTransactions } from './money/member-statement';
 import { MemberTagService } from './member-tag-service';
@@ -195,6 +196,22 @@ test('an answer that comes after the end of the login changes nobody in the next
     // The second half of a debt names a member by the number.
     if (action === 'add_member_transaction') expect(members.get(member.id)).toMatchObject({ debt: member.debt });
   }
+});
+
+test('whoever is meant by the last digits is found first, by the server, here and among a trader’s customers', async () => {
+  const { members } = await openMembers();
+  const [row] = members.all();
+  const add = (member_name: string, phone: string, more: object = {}) => members.add({ ...row, id: undefined, member_name, phone, member_no: phone, ...more });
+  add('换卡', '13900007788', { member_no: '1', status: 0 });
+  add('尾号', '13900007788', { member_no: '2' });
+  add('7788', '13900000003');
+  add('卡号', '13900000004', { member_no: '7788' });
+  add('别人', '13977880005');
+  const names = (found: readonly Member[]) => found.map(({ name }) => name);
+  expect(names((await findMembers('7788')).members)).toEqual(['卡号', '7788', '尾号', '换卡', '别人']);
+  await download();
+  const here = ['卡号', '7788', '尾号', '别人'];
+  expect([names(await searchMembers('7788')), names(await customersOf({ search: '7788', owesOnly: false }).load(0, 10))]).toEqual([here, here]);
 });
 
 test('whom the server has found buys on the terms of the level', async () => {

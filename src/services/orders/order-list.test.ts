@@ -2,6 +2,9 @@ import { expect, test } from 'vitest';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
 import { epochSeconds } from '../../utils/local-time';
+import { shared } from '../../utils/registry';
+import { ProductCatalogue } from '../products/search/product-catalogue';
+import { ScaleBarcodeModeService } from '../scales/scale-barcode-mode-service';
 import { listedOrders, listOrders, type OrderFilter } from './order-list';
 
 const today = { start: new Date(2026, 11, 20), end: new Date(2026, 11, 20, 23, 59, 59) };
@@ -45,4 +48,23 @@ test('orders are found by day, kind, number and goods, the newest first', async 
   expect(await numbers({ kind: 'refunded' })).toEqual(['5202', '5201']);
   expect(await listedOrders(0, 1)).toMatchObject([{ orderNo: '5202', refundAmount: 7, finalAmount: 12.5, createdAt: new Date(2026, 11, 20, 23, 59) }]);
   expect(await listedOrders(1, 1)).toMatchObject([{ orderNo: '5201', refundAmount: 5 }]);
+});
+
+test('who bought the pack whose label is scanned comes before later buyers of such goods', async () => {
+  await startTill();
+  await database().switchToMerchant(7);
+  const product_id = await database().insert('products', { merchant_id: '7', product_name: '米', plu_code: '123', retail_price: 8, unit_name: '斤', is_weighed: 1, status: 1 });
+  await shared(ProductCatalogue).load();
+  // The first one is a member, who paid less than the label says.
+  for (const [order_no, quantity, subtotal] of [['A', 1.5, 10.8], ['B', 2, 16], ['C', 3, 24]]) {
+    const order_id = await database().insert('orders', { merchant_id: 7, order_no, created_at: epochSeconds(today.start) });
+    await database().insert('order_items', { order_id, product_id, quantity, subtotal, original_price: 8 });
+  }
+  const found = async (text: string): Promise<string[]> => {
+    await listOrders({ ...today, kind: 'all', text });
+    return (await listedOrders(0, 9)).map(({ orderNo }) => orderNo);
+  };
+  expect(await found('2200123012000')).toEqual(['A', 'C', 'B']);
+  await shared(ScaleBarcodeModeService).save('weight');
+  expect(await found('2100123010000')).toEqual(['B', 'C', 'A']);
 });

@@ -4,8 +4,9 @@ import { containing } from '../../database/like';
 import type { Order } from '../../models/order';
 import { dateTime, integer, real, text } from '../../models/read-json';
 import { epochSeconds } from '../../utils/local-time';
+import { fromKilograms } from '../../utils/weight-units';
 import { codeSources } from '../cart/code-sources';
-import { readGoods } from '../cart/scanned-code';
+import { readGoods, type ScaleLabel } from '../cart/scanned-code';
 
 export interface OrderFilter {
   start: Date;
@@ -39,7 +40,7 @@ const emptyList: readonly Statement[] = [
   { sql: 'DELETE FROM listed_orders' },
 ];
 
-/** Lists all orders that a filter lets through, the newest first, in the place of the former list. Answers how many they are. */
+/** Lists all orders that a filter lets through, the newest first, but before them those with the pack whose label was scanned, in the place of the former list. Answers how many they are. */
 export async function listOrders({ start, end, kind, text }: OrderFilter): Promise<number> {
   const helper = database();
   const conditions = [helper.getMerchantIdWhereClause(), kinds[kind]];
@@ -48,6 +49,7 @@ export async function listOrders({ start, end, kind, text }: OrderFilter): Promi
     conditions.push(condition);
     args.push(...values);
   };
+  let order = 'created_at DESC, id DESC';
   const wanted = text.trim();
   const isWhole = wanted && (await helper.query(`SELECT 1 FROM orders WHERE order_no = ? AND ${conditions[0]}`, [wanted, ...args])).length > 0;
   // Whoever holds the receipt need not know its day.
@@ -56,21 +58,30 @@ export async function listOrders({ start, end, kind, text }: OrderFilter): Promi
   if (wanted && !isWhole) {
     const part = containing(wanted);
     const goods = goodsOf(wanted);
-    const [bears, code] = goods === null ? ['', []] : [' OR product_id = ?', [goods]];
+    const [bears, code] = goods ? [' OR product_id = ?', [goods.product.id]] : ['', []];
     add(`(order_no LIKE ? ESCAPE '\\' OR EXISTS (SELECT 1 FROM order_items WHERE order_id = orders.id AND (product_name LIKE ? ESCAPE '\\'${bears})))`, part, part, ...code);
+    if (goods && 'value' in goods) {
+      const [isPack, pack] = packOf(goods);
+      order = `EXISTS (SELECT 1 FROM order_items WHERE order_id = orders.id AND product_id = ? AND ${isPack}) DESC, ${order}`;
+      args.push(goods.product.id, pack);
+    }
   }
-  const find = `INSERT INTO listed_orders (order_id) SELECT id FROM orders WHERE ${conditions.join(' AND ')} ORDER BY created_at DESC, id DESC`;
+  const find = `INSERT INTO listed_orders (order_id) SELECT id FROM orders WHERE ${conditions.join(' AND ')} ORDER BY ${order}`;
   const written = await helper.batch([...emptyList, { sql: find, args }]);
   return written.at(-1)!.changes;
 }
 
 /** Which goods bear a code: their barcode, or the label of a scale. What has spaces or other letters than Latin ones is a name, and costs no look. */
-function goodsOf(code: string): number | null {
+function goodsOf(code: string): ScaleLabel | Pick<ScaleLabel, 'product'> | null {
   if (/[^!-~]/.test(code)) return null;
   const found = readGoods(code, codeSources('touch'));
-  if (found.kind === 'label') return found.label.product.id;
-  return found.kind === 'product' ? found.product.id : null;
+  if (found.kind === 'label') return found.label;
+  return found.kind === 'product' ? found : null;
 }
+
+/** Tells the line of this very pack from others of its goods. Members have paid less than its label says. */
+const packOf = ({ product, isWeight, value }: ScaleLabel): [condition: string, amount: number] =>
+  isWeight ? ['ABS(quantity - ?) < 0.0005', fromKilograms(value / 1000, product.unit)] : ['? IN (ROUND(100 * subtotal), ROUND(100 * quantity * original_price))', value];
 
 export const isListed = async (id: number): Promise<boolean> => (await database().query('SELECT 1 FROM listed_orders WHERE order_id = ?', [id])).length > 0;
 

@@ -50,10 +50,11 @@ export class PaymentAnnouncer {
   private tell({ payOrderNo, method, amount }: PendingPayment, status: AnnouncedPayment['status']): void {
     clearTimeout(this.timer);
     this.announced = { payOrderNo, method, amount, status };
-    if (status !== 'waiting') this.timer = setTimeout(this.fallSilent, outcomeShown);
+    if (status !== 'waiting') this.timer = setTimeout(this.forgetOutcome, outcomeShown);
   }
 
-  private fallSilent(): void {
-    this.announced = null;
+  /** What came of a payment was seen by its customer; one that is waited for stays. */
+  forgetOutcome(): void {
+    if (this.announced?.status !== 'waiting') this.announced = null;
   }
 }

@@ -105,6 +105,14 @@ test('whoever leaves a page and comes back finds the same load: it is neither so
   const placement = shared(Placement);
   await put(0.5, 300);
   placement.choose(apple);
+  // The till was locked meanwhile, and has another page now; some scales say nothing while nothing changes.
+  const unlock = placement.use({ triggerWeight: () => Infinity });
+  scale.put(0, false);
+  scale.put(0.5);
+  unlock();
+  placement.use({ triggerWeight: () => 10, isPaused: () => false });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(placement.state).toBe('handled');
   const leave = placement.use({ triggerWeight: () => 10, takesAfter: () => 1000, take });
   await vi.advanceTimersByTimeAsync(5000);
   expect(placement.state).toBe('found');
@@ -273,11 +281,27 @@ test('what was sold may lie there after its payment; goods of another weight in 
   sale.pay(true);
   sale.pay(false);
   await vi.advanceTimersByTimeAsync(5000);
+  // The next customer's are as heavy, and have more laid to them.
+  shared(Placement).choose(apple);
+  await put(0.6, 5000);
   expect(shared(Placement).state).toBe('handled');
+  sale.pay(true);
+  sale.pay(false);
   await put(0.8, 5000);
   expect(engine.recognise).toHaveBeenCalledTimes(2);
   shared(Placement).choose(apple);
   expect(engine.learn).toHaveBeenCalledTimes(2);
+});
+
+test('where packs are labelled, another weight is the next pack', async () => {
+  const placement = shared(Placement);
+  placement.use({ triggerWeight: () => 10 });
+  await put(0.5, 300);
+  placement.choose(apple);
+  await put(0.505, 5000);
+  expect(placement.state).toBe('handled');
+  await put(0.7, 300);
+  expect(placement.state).toBe('found');
 });
 
 test('a scale that goes to and fro between two of its steps keeps nobody from looking, and what was paid for is not offered anew', async () => {

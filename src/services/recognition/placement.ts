@@ -15,7 +15,7 @@ import { type AiRecognitionResult, type Recogniser, recognitionKey } from './rec
 export interface RecognitionPlace {
   /** Grams from which on goods lie on the pan. */
   triggerWeight: () => number;
-  /** While money moves nobody looks at the pan, and afterwards it is looked at anew. */
+  /** Tills alone have this: while money moves nobody looks at the pan, and afterwards it is looked at anew. */
   isPaused?: () => boolean;
   /** Whether something lies over the screen: what comes onto the pan meanwhile waits. */
   isCovered?: () => boolean;
@@ -61,10 +61,10 @@ interface Load {
   picture?: Blob | null | undefined;
   lesson?: Lesson | undefined;
   hasTaught?: boolean;
-  /** Where it was sold or put aside: there nobody is told about it again. */
-  handledAt?: RecognitionPlace | undefined;
-  /** It may lie there until it is fetched; with another weight it is another load. */
-  isPaidFor?: boolean;
+  /** It was sold or put aside at a till: there nobody is told about it again, also after the till was locked. */
+  isSold?: boolean;
+  /** Paid for, or named where nobody pays. It may lie there until it is fetched; with another weight it is another load. */
+  isDone?: boolean;
 }
 
 export type PlacementState = 'empty' | 'looking' | 'found' | 'handled';
@@ -73,6 +73,8 @@ export type PlacementState = 'empty' | 'looking' | 'found' | 'handled';
 const stillFor = 300;
 /** Milliseconds after a payment in which its goods are taken off. */
 const restAfterPayment = 2000;
+
+const isTill = (place: RecognitionPlace | undefined): boolean => place?.isPaused !== undefined;
 
 const gramsNow = (): number => Math.round(shared(TillScale).weight * 1000);
 
@@ -142,6 +144,7 @@ export class Placement {
     const { load, results } = this;
     const sku = recognitionKey(product);
     if (this.state !== 'handled') this.settle();
+    load.isDone = !isTill(this.place);
     if (!load.lesson) load.lesson = { sku, product: isGuess ? null : product, offered: results, picture: null };
     else if (sku === load.lesson.sku || !isWeighedProduct(product)) return;
     else if (load.lesson.product || load.lesson.isOver) return void Object.assign(load.lesson, teachesNothing);
@@ -295,7 +298,7 @@ export class Placement {
   private changePlace(): void {
     this.visits += 1;
     this.rest();
-    if (this.place && this.place === this.load.handledAt) this.state = 'handled';
+    if (this.load.isSold && isTill(this.place)) this.state = 'handled';
   }
 
   private follow(): void {
@@ -341,12 +344,12 @@ export class Placement {
   private weigh({ isReady, grams, isHeard, isPaused, isCovered }: Reading, wasPaused = false): void {
     if (wasPaused && !isPaused) {
       this.restUntil = performance.now() + restAfterPayment;
-      this.load.isPaidFor = this.state === 'handled';
+      this.load.isDone = this.state === 'handled';
     }
     // What was sold may lie there still, and is not offered anew.
-    if (!isHeard && this.state === 'handled') return;
+    if (!isHeard && (this.load.isSold || this.state === 'handled')) return;
     const isStill = Math.abs(grams - this.grams) <= scaleNoise;
-    if (this.load.isPaidFor && !isStill) this.empty();
+    if (this.load.isDone && !isStill) this.empty();
     if (!isStill) {
       this.grams = grams;
       if (this.load.lesson) this.load.lesson.isOver = true;
@@ -408,7 +411,7 @@ export class Placement {
     this.stopTimers();
     this.look += 1;
     this.load.isTouched = true;
-    this.load.handledAt = this.place;
+    this.load.isSold = isTill(this.place);
     this.state = 'handled';
     this.results = [];
   }

@@ -28,6 +28,8 @@ import { StorageService } from '../session/storage-service';
 import { Notices } from '../shell/notices';
 import { NetworkManager } from '../sync/network-manager';
 import { closeShift, continueShift, openShift } from './shift';
+import { readShiftRecords, sheetOfRecord } from './shift-records';
+import { shiftSheet } from './shift-sheet';
 import { silentHandover } from './silent-handover';
 import { incomeOf, readTakings } from './takings';
 
@@ -192,6 +194,9 @@ test('a refund that its channel refuses after the handover is in the shift of th
   await shared(PendingPaymentService).returnedByHand(owed!.payOrderNo);
   expect((await closeShift('normal'))!.record).toMatchObject({ wechat_amount: 30, cash_amount: -30 });
   expect(await readTakings(database(), { shiftId: first.id })).toEqual(first.takings);
+  const { records } = await readShiftRecords({ from: new Date(0), until: dayjs().add(1, 'day').toDate() });
+  const { openCash: _openCash, ...sheet } = shiftSheet(first);
+  expect(await sheetOfRecord(records.find(({ id }) => id === first.id)!)).toEqual(sheet);
 });
 
 test('a cashier who is locked out in the middle of a shift takes nothing of it along', async () => {

@@ -2,10 +2,12 @@ import dayjs from 'dayjs';
 import { database } from '../../database/database-helper';
 import type { Row } from '../../database/executor';
 import { integer, type JsonRecord, real, text } from '../../models/read-json';
-import type { Period } from './takings';
+import { refundsOnSheet } from './shift-sheet';
+import { type Period, readTakings } from './takings';
 
 /** A shift that was handed over; amounts in yuan. */
 export interface ShiftRecord {
+  id: number;
   shiftNo: string;
   cashierName: string;
   startTime: string;
@@ -40,6 +42,7 @@ export async function readShiftRecords({ from, until }: Period): Promise<ShiftLi
 function readShiftRecord(row: Row): ShiftRecord {
   const yuan = (column: string): number => real(row[column]) ?? 0;
   return {
+    id: Number(row.id),
     shiftNo: text(row.shift_no) ?? '',
     cashierName: text(row.cashier_name) ?? '未知',
     startTime: text(row.start_time) ?? text(row.shift_date) ?? '',
@@ -58,8 +61,8 @@ function readShiftRecord(row: Row): ShiftRecord {
   };
 }
 
-/** The same sheet once more, as far as the record tells it. */
-export const sheetOfRecord = (record: ShiftRecord): JsonRecord => ({
+/** The same sheet once more, but for what lay in the drawer beside its takings. */
+export const sheetOfRecord = async (record: ShiftRecord): Promise<JsonRecord> => ({
   shiftNo: record.shiftNo,
   cashierName: record.cashierName,
   startTime: record.startTime,
@@ -72,5 +75,6 @@ export const sheetOfRecord = (record: ShiftRecord): JsonRecord => ({
   totalRecharge: record.rechargeTotal,
   giftAmount: record.rechargeGift,
   totalRefund: record.refundTotal,
+  ...refundsOnSheet(await readTakings(database(), { shiftId: record.id })),
   shouldPayCash: record.actualCash,
 });

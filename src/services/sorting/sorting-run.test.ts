@@ -39,6 +39,11 @@ test('lines are picked by weight and by count, one after another, and the last o
   run.weigh(1.5);
   vi.advanceTimersByTime(600);
   expect(recorded()).toEqual([]);
+  // More is being poured.
+  for (const kilograms of [1.85, 1.9]) {
+    run.weigh(kilograms);
+    vi.advanceTimersByTime(400);
+  }
   put(1.95);
   expect([recorded(), run.question]).toEqual([[[0, 1.95]], { kind: 'count', line: 1 }]);
   // What the scale shows meanwhile is for no line.
@@ -48,7 +53,11 @@ test('lines are picked by weight and by count, one after another, and the last o
   expect([recorded(), run.current, onPicked.mock.calls.length]).toEqual([[[0, 1.95], [1, 2]], 2, 0]);
   expect(said).toEqual(['第一个，商品1，需要2kg', '重量不足0.8kg', '商品1，完成', '重量不足0.5kg', '商品1，完成', '下一个，商品2，需要3个', '商品2，2个，完成']);
   put(0);
-  put(0.55);
+  // It goes to and fro between two of its steps.
+  for (const kilograms of [0.55, 0.545, 0.55]) {
+    run.weigh(kilograms);
+    vi.advanceTimersByTime(300);
+  }
   expect([recorded().at(-1), run.isPicked, onPicked.mock.calls.length]).toEqual([[2, 1.1], true, 1]);
 });
 
@@ -63,7 +72,11 @@ test('goods count for no line before those of the last one, or of another sale, 
   run.begin(orderOf('B', line(4, 1, 'kg')));
   put(1.01);
   expect(recorded()).toEqual([]);
+  // A crate for the next goods.
+  put(0);
+  put(0.5);
   run.begin(order);
+  put(1);
   expect(recorded()).toEqual([[0, 1]]);
 });
 
@@ -88,6 +101,18 @@ test('too much is asked about, for the line that it lay there for', () => {
   expect(run.question).toEqual({ kind: 'weight', line: 0 });
   run.answer(2.4);
   expect(recorded()).toEqual([[0, 2.4]]);
+});
+
+test('too little is asked about when somebody says that it is all, as often as they do', () => {
+  const { run, put, recorded } = start();
+  put(1.4);
+  for (let time = 0; time < 2; time++) {
+    run.dismiss();
+    run.confirm();
+    expect(run.question).toEqual({ kind: 'weight', line: 0 });
+  }
+  run.answer(1.4);
+  expect(recorded()).toEqual([[0, 1.4]]);
 });
 
 test('the first open line is next, whatever was chosen, skipped or taken back; after a skipped one the order waits', () => {

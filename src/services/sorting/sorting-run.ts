@@ -5,6 +5,7 @@ import type { Order, OrderItem } from '../../models/order';
 import type { Product } from '../../models/product';
 import { shared } from '../../utils/registry';
 import { fromKilograms } from '../../utils/weight-units';
+import { isSameWeight, tremor } from '../scales/till-scale';
 import { TtsService } from '../voice/tts-service';
 import { isProductOf, isSameLine, isWeighedLine, judgeWeight, quantityText } from './order-lines';
 
@@ -26,7 +27,7 @@ const nothing: Recorded = new Map();
 /** Kilograms. A scale is never quite still, nor quite empty. */
 const [noise, emptyPan] = [0.001, 0.01];
 
-/** In milliseconds: so long a weight must do before it is taken. */
+/** In milliseconds: so long a weight that will do must lie still before it is taken. */
 const takenAfter = 500;
 
 const say = (text: string): void => void shared(TtsService).speak(text);
@@ -48,6 +49,8 @@ export class SortingRun {
   private readonly begun = new Map<string, { items: readonly OrderItem[]; recorded: Recorded }>();
   /** The goods on the pan belong to a line already, or to whoever used the scale before. */
   private isPanTaken: boolean;
+  /** Kilograms before the last change. */
+  private before = 0;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
   /** `onPicked`: the last line was picked. After a skipped one somebody has to say that this is all. */
@@ -56,9 +59,9 @@ export class SortingRun {
     private kilograms = 0,
   ) {
     this.isPanTaken = kilograms >= emptyPan;
-    makeAutoObservable<this, 'onPicked' | 'begun' | 'kilograms' | 'isPanTaken' | 'timer'>(
+    makeAutoObservable<this, 'onPicked' | 'begun' | 'before' | 'timer'>(
       this,
-      { order: observableRef, recorded: observableRef, question: observableRef, onPicked: false, begun: false, kilograms: false, isPanTaken: false, timer: false },
+      { order: observableRef, recorded: observableRef, question: observableRef, onPicked: false, begun: false, before: false, timer: false },
       { deep: false, autoBind: true },
     );
   }
@@ -75,8 +78,15 @@ export class SortingRun {
     return this.order !== null && this.recorded.size >= this.order.items.length;
   }
 
+  /** Whether something lies there that can be for the line, be it too little. */
+  get isFilled(): boolean {
+    return this.line !== null && isWeighedLine(this.line) && !this.isPanTaken && this.kilograms >= emptyPan;
+  }
+
   /** Goes on where the order was left. */
   begin(order: Order): void {
+    // An empty crate can stand there.
+    if (order.orderNo !== this.order?.orderNo && !this.isGuided) this.isPanTaken = this.kilograms >= emptyPan;
     this.question = null;
     this.order = order;
     this.recorded = this.pickedOf(order);
@@ -98,11 +108,15 @@ export class SortingRun {
 
   /** Takes what the scale shows, in kilograms, as often as it likes. */
   weigh(kilograms: number): void {
-    const change = kilograms - this.kilograms;
+    const { before, kilograms: last } = this;
+    const change = kilograms - last;
     if (Math.abs(change) <= noise) return;
+    this.before = last;
     this.kilograms = kilograms;
     if (kilograms < emptyPan) this.isPanTaken = false;
     if (!this.line || this.question) return;
+    // A scale can go to and fro between two of its steps; what is poured onto it goes on.
+    if (this.status === 'matched' && !isSameWeight(kilograms, before, tremor)) this.takeSoon();
     if (this.isPanTaken) {
       if (change > 0) this.stand('weighing', S('sorting.clear_pan'));
     } else if (!this.isGuided) this.compare(this.line);
@@ -145,9 +159,11 @@ export class SortingRun {
     this.choose(this.order?.items.findIndex((line) => isProductOf(line, product)) ?? -1);
   }
 
-  /** Takes the weight at once that would be taken a moment later. */
+  /** Takes the weight at once that would be taken a moment later, and asks about any other. */
   confirm(): void {
-    if (this.line && this.status === 'matched' && !this.question) this.pick(this.weight);
+    if (!this.isFilled || this.question) return;
+    if (this.status === 'matched') this.pick(this.weight);
+    else this.ask('weight');
   }
 
   /** Answers the question, in the unit of its line. */
@@ -225,6 +241,11 @@ export class SortingRun {
     }
     this.stand(status, S('sorting.met'));
     say(`${line.productName}，完成`);
+    this.takeSoon();
+  }
+
+  private takeSoon(): void {
+    clearTimeout(this.timer);
     this.timer = setTimeout(this.confirm, takenAfter);
   }
 

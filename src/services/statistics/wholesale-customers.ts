@@ -12,7 +12,7 @@ export interface CustomerFilter {
   owesOnly: boolean;
 }
 
-/** The members to whom a trader sells, the newest first. */
+/** The members to whom a trader sells. */
 export function customersOf({ search, owesOnly }: CustomerFilter) {
   const text = search.trim();
   const part = containing(text);
@@ -23,7 +23,7 @@ export function customersOf({ search, owesOnly }: CustomerFilter) {
       const [row] = await database().query<{ count: number }>(`SELECT COUNT(*) AS count FROM members WHERE ${condition}`, args);
       return row!.count;
     },
-    load: (offset: number, limit: number): Promise<Member[]> => membersWhere(condition, args, offset, limit),
+    load: (offset: number, limit: number): Promise<Member[]> => membersWhere(condition, args, offset, limit, text),
   };
 }
 

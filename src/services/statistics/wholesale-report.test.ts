@@ -68,7 +68,9 @@ test('the figures are those of a notebook, after random sales, returns, repaymen
       const way = (['cash', 'scan', 'credit', 'mixed'] as const)[draw(4)]!;
       const [orderNo, amount, card] = [`W${orders.length}`, quantity * price(product), String(people[customer]!.member_no)];
       const byCode = way === 'mixed' ? price(product) : 0;
-      const paid = { cash: [payment(orderNo, 'cash', amount)], scan: [payment(orderNo, 'unionpay', amount)], credit: [payment(orderNo, 'credit', amount, card)], mixed: [payment(orderNo, 'wechat', byCode), payment(`${orderNo}b`, 'cash', amount - byCode)] }[way];
+      // A card counts like a code.
+      const code = (['unionpay', 'bank'] as const)[draw(2)]!;
+      const paid = { cash: [payment(orderNo, 'cash', amount)], scan: [payment(orderNo, code, amount)], credit: [payment(orderNo, 'credit', amount, card)], mixed: [payment(orderNo, code, byCode), payment(`${orderNo}b`, 'cash', amount - byCode)] }[way];
       const isOpen = way === 'credit';
       if (isOpen) {
         expect(await shared(UnifiedPaymentService).channelOf(paid[0]!).charge(paid[0]!)).toEqual({ state: 'done' });
@@ -77,7 +79,7 @@ test('the figures are those of a notebook, after random sales, returns, repaymen
       }
       const { id, barcode } = goods[product]!;
       const items = [OrderItem.create({ productId: id, productName: `商品${product}`, price: price(product), quantity, subtotal: amount, barcode: String(barcode) })];
-      const how = way === 'mixed' ? { wechatAmount: byCode, cashAmount: amount - byCode } : {};
+      const how = way === 'mixed' ? { [code === 'bank' ? 'bankCodeAmount' : 'scanAmount']: byCode, cashAmount: amount - byCode } : {};
       const order = Order.create({ orderNo, totalAmount: amount, finalAmount: amount, paidAmount: isOpen ? 0 : amount, paymentMethod: way === 'mixed' ? 'mixed' : paid[0]!.method, status: isOpen ? 'pending' : 'paid', items, employeeId: 1, memberId: people[customer]!.id, memberNo: card, ...how });
       expect(await service.createOrder(order, paid)).toBe(true);
       orders.push({ orderNo, customer, product, left: quantity, way: way === 'mixed' ? 'cash' : way, isOpen, byCode: way === 'mixed' ? 1 / quantity : 0 });

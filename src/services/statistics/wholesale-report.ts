@@ -84,7 +84,7 @@ const share = (...columns: string[]): string =>
 const salesQuery = `
   WITH sold AS MATERIALIZED (
     SELECT sale.member_id AS customer, COALESCE(sale.payment_method, '') AS method, COUNT(*) AS orders, TOTAL(${cents(kept)}) AS amount,
-      ${share('wechat_amount', 'alipay_amount', 'scan_amount')} AS byCode, ${share('member_card_amount')} AS fromBalance
+      ${share('wechat_amount', 'alipay_amount', 'scan_amount', 'bank_code_amount')} AS byCode, ${share('member_card_amount')} AS fromBalance
     FROM orders sale WHERE ${isSoldOrOwed} GROUP BY 1, 2
   )
   SELECT NULL AS customer, method, SUM(orders) AS orders, SUM(amount) AS amount, SUM(byCode) AS byCode, SUM(fromBalance) AS fromBalance FROM sold GROUP BY method
@@ -93,7 +93,7 @@ const salesQuery = `
 /** The words that orders of any age name their payment by. Cash takes the rest. */
 const words: readonly [RegExp, TradePayment][] = [
   [/cash|现金/, 'cash'],
-  [/wechat|alipay|scan|unionpay|dcep|微信|支付宝/, 'scan'],
+  [/wechat|alipay|scan|unionpay|dcep|bank|微信|支付宝|银行卡/, 'scan'],
   [/credit|挂账/, 'credit'],
   [/balance|member|余额/, 'balance'],
 ];

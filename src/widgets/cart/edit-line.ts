@@ -5,19 +5,21 @@ import { changeLine, type FlavorResult, type LineChange } from '../../services/c
 import * as lines from '../../services/cart/edit-line';
 import { noActivities, priceLines } from '../../services/cart/price-lines';
 import type { SaleService } from '../../services/cart/sale-service';
+import { isPrepaid, surchargeOf } from '../../services/cart/sell-coupon-goods';
 import { listPriceOf, tillRules } from '../../services/cart/till-rules';
 import { flavorGroupsOf } from '../../services/products/flavor-options';
 import { errorText } from '../../utils/error-text';
 import { Money } from '../../utils/money';
 import { attempt, attemptChange } from './attempt-change';
 import { EditLineDialog } from './dialogs/edit-line-dialog';
+import type { EditMode } from './dialogs/edit-line-state';
 import { FlavorDialog } from './dialogs/flavor-dialog';
 import { isInStock, sellReading } from './sell-product';
 import { tillMessages } from './till-messages';
 import { ask } from '../shell/layers/navigator';
 
-/** The answer goes to this line, wherever it stands by then, or nowhere. */
-export async function editLine(service: SaleService, line: CartItem): Promise<void> {
+/** The answer goes to this line, wherever it stands by then, or nowhere. `first` is what it asks for unless something else is chosen. */
+export async function editLine(service: SaleService, line: CartItem, first?: EditMode): Promise<void> {
   const { till } = service.sale;
   service.selectLine(line.id);
   const isTrade = tillRules[till].prices === 'wholesale';
@@ -27,7 +29,8 @@ export async function editLine(service: SaleService, line: CartItem): Promise<vo
     if (isTrade) return quantity === undefined ? line.subtotal : CartItem.subtotalOf(line.price, quantity, line.discount);
     return CartItem.subtotalOf(price, quantity ?? line.quantity, 1);
   };
-  const edit = await ask(EditLineDialog, { line, weighsFirst: !isTrade, changeForGood: (price: number) => changeForGood(service, line, price), price, costOf });
+  const mode = first ?? (isWeighedProduct(line.product) && !isTrade ? 'quantity' : 'price');
+  const edit = await ask(EditLineDialog, { line, first: mode, changeForGood: (price: number) => changeForGood(service, line, price), price, costOf });
   // A price for good was changed while the dialog stood.
   if (!edit || edit.kind === 'permanentPrice') return;
   // A trader who types 0 wants no discount; goods are given away by their own button.
@@ -74,7 +77,10 @@ export async function chooseFlavor(service: SaleService): Promise<void> {
   if (!groups) return;
   if (!groups.length) return tillMessages.center(S('cashier.no_options'), 'orange');
   // Without offers, which look at the whole cart; what one gives away costs nothing.
-  const priceWith = (value: FlavorResult): number => priceLines({ ...sale, lines: [changeLine(line, { kind: 'flavor', value })] }, noActivities).lines[0]?.price ?? 0;
+  const priceWith = (value: FlavorResult): number => {
+    if (isPrepaid(line)) return surchargeOf({ flavorExtra: value.extraPrice, quantity: 1 });
+    return priceLines({ ...sale, lines: [changeLine(line, { kind: 'flavor', value })] }, noActivities).lines[0]?.price ?? 0;
+  };
   const chosen = await ask(FlavorDialog, { line, groups, priceWith }, { dismissible: false });
   if (chosen) attemptChange(() => lines.applyEdit(service, line, { kind: 'flavor', value: chosen }));
 }

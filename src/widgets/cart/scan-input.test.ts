@@ -35,6 +35,16 @@ test('a scanner means Latin letters on a Uyghur keyboard, too; a hand does not',
   expect([input.takeScan(), input.text]).toEqual(['L-1234567', 'لا']);
 });
 
+test.each([2, 6])('what was typed by hand goes while a code is scanned, of which %d keys are there, and the code is whole', (keys) => {
+  const { input, type, wait } = typist();
+  type('12', 300);
+  wait(300);
+  type('690123'.slice(0, keys), 10);
+  input.clearTyped();
+  type('6901234'.slice(keys), 10);
+  expect([input.take(), input.text]).toEqual(['6901234', '']);
+});
+
 test('a scanner that stutters, or is slow over the air, loses nothing', () => {
   const { input, type, wait } = typist();
   type('12', 300);

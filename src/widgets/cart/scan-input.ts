@@ -70,6 +70,12 @@ export class ScanInput {
     this.write('');
   }
 
+  /** Clears what a hand has typed. A code that a scanner is typing stays whole: by its first keys nobody can tell it from a hand's. */
+  clearTyped(): void {
+    this.before = '';
+    this.text = this.pace.isScan ? this.burst : '';
+  }
+
   /** Answers how to bring back what stands there now. */
   remember(): () => void {
     const { text } = this;

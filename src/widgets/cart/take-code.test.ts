@@ -3,7 +3,11 @@ import { download, openShop } from '../../../test/shop';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
 import { platform } from '../../platform';
+import { sellWeight } from '../../services/cart/add-product';
+import { inStoreCode } from '../../services/cart/in-store-code';
 import { saleAt, SaleService } from '../../services/cart/sale-service';
+import { LossPreventionService } from '../../services/loss-prevention/loss-prevention-service';
+import { ProductCatalogue } from '../../services/products/search/product-catalogue';
 import { Placement } from '../../services/recognition/placement';
 import { TillScale } from '../../services/scales/till-scale';
 import { NetworkManager } from '../../services/sync/network-manager';
@@ -54,4 +58,24 @@ test('a trader’s weighed goods count with what lies on the scale, else as one,
   expect(service.sale.lines.map(({ quantity, subtotal }) => [quantity, subtotal])).toEqual([[2.5, 15], [1, 6], [2, 12]]);
   expect(camera.choose.mock.calls.map(([{ name }]) => name)).toEqual(['米']);
   expect(told).toHaveBeenLastCalledWith('wholesale.product_not_found', 'orange');
+});
+
+test('goods with a traced label are charged once, though it is read twice, or was printed here for their line', async () => {
+  await startTill();
+  await database().switchToMerchant(100001);
+  await database().insert('products', { merchant_id: '100001', product_name: '米', plu_code: '123', retail_price: 7, unit_name: 'kg', is_weighed: 1, status: 1 });
+  await shared(ProductCatalogue).load();
+  const service = shared(SaleService);
+  const scan = (code: string): Promise<void> => takeCode({ service, openCheckout: async () => undefined }, code);
+  const [first, second, third] = [1, 2, 3].map((number) => `${inStoreCode('123', 14)}07050000${number}`) as [string, string, string];
+  const twice = [scan(first), scan(first)];
+  // However busy the database is, with nothing else of the kind in the cart.
+  expect(service.sale.lines).toHaveLength(1);
+  await Promise.all(twice);
+  const product = shared(ProductCatalogue).findByPlu('123')!;
+  sellWeight(service, product, 2);
+  await shared(LossPreventionService).recordPrint(second, { product, quantity: 2, amount: 14, lineId: service.sale.lines[1]!.id });
+  await scan(second);
+  await scan(third);
+  expect(service.sale.lines.map(({ traceNo }) => traceNo)).toEqual([first, null, third]);
 });

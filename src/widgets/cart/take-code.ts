@@ -3,8 +3,9 @@ import type { Product } from '../../models/product';
 import { isWeighedProduct, sellLabel, sellPiece, sellTemporary, sellWeight } from '../../services/cart/add-product';
 import { codeSources, fetchGoods } from '../../services/cart/code-sources';
 import type { SaleService } from '../../services/cart/sale-service';
-import { readCode, readGoods, type ScannedCode } from '../../services/cart/scanned-code';
+import { readCode, readGoods, type ScaleLabel, type ScannedCode } from '../../services/cart/scanned-code';
 import { tillRules } from '../../services/cart/till-rules';
+import { LossPreventionService } from '../../services/loss-prevention/loss-prevention-service';
 import { Placement } from '../../services/recognition/placement';
 import { TillScale } from '../../services/scales/till-scale';
 import { SoundService } from '../../services/voice/sound-service';
@@ -25,8 +26,8 @@ type Roads = { readonly [Kind in ScannedCode['kind']]: (counter: Counter, code: 
 /** What becomes of a code, at whichever till. */
 const roads: Roads = {
   price: ({ service }, _code, { price }) => attemptChange(() => sellTemporary(service, { name: S('cashier.temp_product_name'), price, quantity: 1, unit: null })),
-  product: ({ service }, _code, { product, traceNo }) => sellNamed(service, product, traceNo),
-  label: ({ service }, _code, { label }) => attemptChange(() => sellLabel(service, label)),
+  product: ({ service }, _code, scanned) => sellOnce(service, scanned, () => sellNamed(service, scanned.product, scanned.traceNo)),
+  label: ({ service }, _code, { label }) => sellOnce(service, label, () => attemptChange(() => sellLabel(service, label))),
   payment: takePaymentCode,
   memberPayCode: takeMemberCode,
   member: (counter, code, { byPhone }) => takeMemberNumber(counter, code, byPhone, (goods) => follow(counter, code, goods)),
@@ -48,6 +49,25 @@ async function sellNamed(service: SaleService, product: Product, traceNo: string
   if (await sellLoad(service, (kilograms) => attemptChange(() => sellWeight(service, product, kilograms, traceNo)))) shared(Placement).choose(product);
 }
 
+/** A label with a number of its own can have been read before, or printed here for a line of such goods. All others are sold at once. */
+async function sellOnce(service: SaleService, { product, traceNo }: Pick<ScaleLabel, 'product' | 'traceNo'>, sell: () => unknown): Promise<void> {
+  if (!traceNo) return void (await sell());
+  const { name } = product;
+  const { id, lines } = service.sale;
+  const unscanned = lines.filter((line) => !line.traceNo && line.product.id === product.id);
+  const printed = unscanned.length ? await lookUpsOf(service).during(shared(LossPreventionService).printedFor(unscanned)) : [];
+  if (service.sale.id !== id) return refuse(S('cashier.came_too_late', { name }));
+  // By now: a scanner can read it twice in a row.
+  const isInCart = printed.includes(traceNo) || service.sale.lines.some((line) => line.traceNo === traceNo);
+  if (isInCart) return refuse(S('cashier.label_in_cart', { name }));
+  await sell();
+}
+
+function refuse(message: string): void {
+  void shared(SoundService).playProductNotFound();
+  tillMessages.error(message);
+}
+
 /** Sends a scanned or typed code down its road. One that fails is told, and the next one is taken. */
 export async function takeCode(counter: Counter, code: string): Promise<void> {
   const { service } = counter;
@@ -57,8 +77,7 @@ export async function takeCode(counter: Counter, code: string): Promise<void> {
     await follow(counter, code, readCode(code, codeSources(service.sale.till)));
   } catch (error) {
     debugLog(`❌ 扫码处理失败: ${errorText(error)}`);
-    void shared(SoundService).playProductNotFound();
-    tillMessages.error(`${S('cashier.query_failed')}: ${errorText(error)}`);
+    refuse(`${S('cashier.query_failed')}: ${errorText(error)}`);
   }
 }
 

@@ -80,7 +80,7 @@ const charge = (service: SaleService, code: string): Promise<PayOutcome> => show
 async function payAllByCode(service: SaleService, code: string): Promise<PayOutcome> {
   const cents = service.totals.left;
   const outcome = await charge(service, code);
-  if (outcome.state === 'settled' && cents > 0) showPaymentSuccess(methodOfWallet(walletOf(code)), cents);
+  if (outcome.state === 'settled' && cents > 0) showPaymentSuccess(service, methodOfWallet(walletOf(code)), cents);
   return outcome;
 }
 

@@ -29,6 +29,9 @@ interface Result {
   byHand: readonly string[];
 }
 
+/** Whether nobody has anything left to do, or to tell the customer. */
+export const isAllWell = ({ coupons, byHand }: Pick<Result, 'coupons' | 'byHand'>): boolean => !byHand.length && coupons.every(({ success }) => success === true);
+
 /** Milliseconds: where all went well nobody has to close it. */
 const shownFor = 2500;
 
@@ -112,12 +115,12 @@ function MultiCouponDialog({ code, certificates, orderId, verifyToken, close }: 
 }
 
 function ResultDialog({ message, coupons, totalPaid, added, byHand, close }: Result & DialogProps<void>) {
-  const isAllWell = !byHand.length && coupons.every(({ success }) => success === true);
+  const closesItself = isAllWell({ coupons, byHand });
   useEffect(() => {
-    if (!isAllWell) return undefined;
+    if (!closesItself) return undefined;
     const timer = setTimeout(() => close(), shownFor);
     return () => clearTimeout(timer);
-  }, [isAllWell, close]);
+  }, [closesItself, close]);
   const actions = (
     <TouchButton kind="primary" wide onClick={() => close()}>
       {S('coupons.got_it')}

@@ -8,6 +8,7 @@ import { packagesByHand, redeemCoupon } from '../../services/cloud-orders/redeem
 import { ESCPOSReceiptPrinter } from '../../services/printing/escpos-receipt-printer';
 import { ProductCatalogue } from '../../services/products/search/product-catalogue';
 import { AuthService } from '../../services/session/auth-service';
+import { tell } from '../../services/shell/notices';
 import type { ChangeOutcome } from '../../services/sync/send-change';
 import { TtsService } from '../../services/voice/tts-service';
 import { debugLog } from '../../utils/debug-logger';
@@ -17,10 +18,21 @@ import { shared } from '../../utils/registry';
 import { attemptChange } from '../cart/attempt-change';
 import { lookUpsOf } from '../cart/look-ups';
 import { tillMessages } from '../cart/till-messages';
-import { DouyinVerifyDialogs } from './douyin-verify-dialogs';
+import { isOpening } from '../checkout/check-out';
+import { isMoneyWaiting } from '../checkout/ready-to-pay';
+import { DouyinVerifyDialogs, isAllWell } from './douyin-verify-dialogs';
 
-/** Redeems a group-buying coupon and sells what it stands for. The checkout waits for it. Answers false where the code is none. */
-export async function takeCoupon(service: SaleService, code: string): Promise<boolean> {
+/** By their codes. */
+const running = new Map<string, Promise<boolean>>();
+
+/** Redeems a group-buying coupon and sells what it stands for. The checkout waits for it. Answers false where the code is none. One that is read twice is taken once. */
+export function takeCoupon(service: SaleService, code: string): Promise<boolean> {
+  const taking = running.get(code) ?? take(service, code).finally(() => running.delete(code));
+  running.set(code, taking);
+  return taking;
+}
+
+async function take(service: SaleService, code: string): Promise<boolean> {
   const { id } = service.sale;
   const { during, whenFree } = lookUpsOf(service);
   // A coupon is gone for good: first the sale has to take its goods.
@@ -60,6 +72,8 @@ async function finish(service: SaleService, saleId: string, outcome: ChangeOutco
   const [coupons, totalPaid] = [objectsOf(data.details), integer(data.total_pay_amount) ?? 0];
   if (data.print_verify_receipt !== false && coupons.length) void print(data, coupons, totalPaid);
   const message = data.result === 'found' ? S('coupons.found_late') : S('coupons.redeemed');
+  // The customer pays meanwhile.
+  if (isAllWell({ coupons, byHand }) && (isOpening(service) || isMoneyWaiting(service))) return void tell(message, { kind: 'success' });
   void lookUpsOf(service).whenFree(() => DouyinVerifyDialogs.showResult({ message, coupons, totalPaid, added, byHand }));
 }
 

@@ -39,6 +39,8 @@ interface ProductQuestion {
   title: string;
   /** Products that the document holds already. */
   chosen: readonly number[];
+  /** What is searched for when it opens. */
+  search?: string;
 }
 
 /** Any number of the goods that the server lists; nothing where it is dismissed. */
@@ -104,13 +106,13 @@ const columnsOf = (): readonly TableColumn<Row>[] => [
   column('retailPrice', S('inventory.retail_price'), '96px', { align: 'end', cell: ({ product }) => yuan(product!.retailPrice) }),
 ];
 
-const ProductSelectDialog = observer(function ProductSelectDialog({ title, chosen, close }: ProductQuestion & DialogProps<readonly PickedProduct[]>) {
+const ProductSelectDialog = observer(function ProductSelectDialog({ title, chosen, search: wanted = '', close }: ProductQuestion & DialogProps<readonly PickedProduct[]>) {
   const [list] = useState(() => {
-    const page = new ListPage<Row, Filter>(readPage, { search: '', category: '' }, 50, true);
+    const page = new ListPage<Row, Filter>(readPage, { search: wanted, category: '' }, 50, true);
     page.tick(chosen.map((id) => ({ id, product: null })), true);
     return page;
   });
-  const [text, setText] = useState('');
+  const [text, setText] = useState(wanted);
   const [categories, setCategories] = useState<readonly { value: string; label: string }[]>([]);
   useEffect(() => {
     void list.reload();

@@ -15,16 +15,16 @@ import { AnswerButtons, TillDialog } from './till-dialog';
 const tenths = [9, 8, 5];
 
 /** Asks for another unit price of a line; answers yuan. */
-export const PriceChangeDialog = observer(function PriceChangeDialog({ line, close }: { line: CartItem } & DialogProps<number>) {
+export const PriceChangeDialog = observer(function PriceChangeDialog({ line, proposed, close }: { line: CartItem; proposed: number } & DialogProps<number>) {
   const { product, price } = line;
   const retail = Money.yuanToCents(product.price);
-  const [entry] = useState(() => new NumberEntry(Money.format(price), { decimals: 2 }));
+  const [entry] = useState(() => new NumberEntry(Money.format(proposed), { decimals: 2 }));
   const confirm = () => {
     if (entry.text) close(entry.value);
     else tillMessages.center(S('keyboard.price_invalid'), 'red');
   };
   const quick = (label: string, cents: number) => (
-    <TouchButton key={label} size="small" onClick={() => entry.propose(Money.display(cents))}>
+    <TouchButton key={label} size="small" tabIndex={-1} onClick={() => entry.propose(Money.display(cents))}>
       {label}
     </TouchButton>
   );

@@ -19,10 +19,10 @@ interface AnswerButtonsProps {
   danger?: boolean;
 }
 
-/** Both buttons name their keys. */
+/** Both buttons name their keys. Tab leads to what agrees, unless that is dangerous. */
 export const AnswerButtons = ({ onCancel, onConfirm, confirm = S('keyboard.key.ok'), danger = false }: AnswerButtonsProps) => (
   <>
-    <TouchButton onClick={onCancel}>{S('keyboard.key.cancel')}</TouchButton>
+    <TouchButton tabIndex={danger ? undefined : -1} onClick={onCancel}>{S('keyboard.key.cancel')}</TouchButton>
     <TouchButton kind={danger ? 'danger' : 'go'} onClick={onConfirm}>
       {confirm}
     </TouchButton>

@@ -8,6 +8,7 @@ import styles from './choice-dialog.module.css';
 import fields from './fields.module.css';
 import { TouchButton } from './touch-button';
 import { VirtualKeyboardManager } from './virtual-keyboard';
+import { wholeNameFirst } from './whole-name-first';
 
 interface Choice {
   /** Tells those of one name apart. */
@@ -44,7 +45,8 @@ function ChoiceDialog<Item extends Choice>({ title, searchHint, nothingFound, ch
   const search = useRef<HTMLDivElement>(null);
   useEffect(() => VirtualKeyboardManager.hide, []);
   const searched = text.trim().toLowerCase();
-  const found = choices.filter(({ name, mnemonic }) => [name, mnemonic].some((words) => words.toLowerCase().includes(searched)));
+  const matches = choices.filter(({ name, mnemonic }) => [name, mnemonic].some((words) => words.toLowerCase().includes(searched)));
+  const found = wholeNameFirst(matches, searched, ({ name }) => name);
   const shown = searched ? found : [...(fixed ?? []), ...found];
   const first = searched ? found[0] : undefined;
   const confirm = (): void => {

@@ -3,6 +3,7 @@ import { type FormEvent, type KeyboardEvent, type MouseEvent, useEffect, useRef,
 import { S } from '../../l10n/localization-service';
 import { CheckIcon, icon } from '../shell/icons';
 import { allowSystemKeyboard } from '../shell/keys/system-keyboard-gate';
+import { wholeNameFirst } from './whole-name-first';
 import styles from './dropdown.module.css';
 
 export interface DropdownChoice<Value extends string> {
@@ -88,6 +89,8 @@ function Choices({ isOpen, isSearched, name, ...props }: ChoicesProps) {
   /** Since the cursor came. */
   const [hasChosen, setChosen] = useState(false);
   const [isTyped, setTyped] = useState(false);
+  /** What was typed since the list has opened. */
+  const [text, setText] = useState('');
   useEffect(() => {
     const revoke = isSearched ? allowSystemKeyboard(input.current) : undefined;
     input.current!.focus();
@@ -100,10 +103,14 @@ function Choices({ isOpen, isSearched, name, ...props }: ChoicesProps) {
     setTyped(false);
     if (key === 'Enter' && !('expanded' in currentTarget.dataset)) currentTarget.click();
   };
+  const type = (typed: string): void => {
+    setText(typed);
+    setTyped(typed !== '');
+  };
   // What is typed before the choices have come finds its first match then.
   const isComing = props.data.some(({ disabled }) => disabled);
   const search = isSearched
-    ? { searchable: true, openOnFocus: false, limit: mostShown, filter: findChoices, selectFirstOptionOnChange: isTyped && !isComing, onInput: ({ currentTarget }: FormEvent<HTMLInputElement>) => setTyped(currentTarget.value !== ''), onDropdownClose: () => setTyped(false), onClick: props.onDropdownOpen, onKeyDown: takeKey, wrapperProps: foundByWords }
+    ? { searchable: true, openOnFocus: false, limit: mostShown, filter: findChoices(text), selectFirstOptionOnChange: isTyped && !isComing, onInput: ({ currentTarget }: FormEvent<HTMLInputElement>) => type(currentTarget.value), onDropdownClose: () => type(''), onClick: props.onDropdownOpen, onKeyDown: takeKey, wrapperProps: foundByWords }
     : {};
   return <Select {...props} {...search} {...clearing} attributes={{ input: { name } }} data-opens={!hasChosen || props.value === null || undefined} onOptionSubmit={() => setChosen(true)} onBlur={() => setChosen(false)} ref={input} size="md" styles={ownDirection} classNames={{ option: styles.choice }} renderOption={props.data.some(({ note }) => note) ? renderNoted : undefined} allowDeselect={false} maxDropdownHeight={400} />;
 }
@@ -111,9 +118,11 @@ function Choices({ isOpen, isSearched, name, ...props }: ChoicesProps) {
 /** More would take too long to draw. */
 const mostShown = 1000;
 
-const findChoices: SelectProps['filter'] = ({ options, search, limit }) => {
-  const wanted = search.toLowerCase();
-  const found = (options as DropdownChoice<string>[]).filter(({ disabled, label, note, words }) => disabled || [label, note, words].some((text) => text?.toLowerCase().includes(wanted)));
+/** The kit has no search once the name of the chosen one is typed. */
+const findChoices = (typed: string): SelectProps['filter'] => ({ options, search, limit }) => {
+  const wanted = (typed || search).toLowerCase();
+  const matches = (options as DropdownChoice<string>[]).filter(({ disabled, label, note, words }) => disabled || [label, note, words].some((text) => text?.toLowerCase().includes(wanted)));
+  const found = wholeNameFirst(matches, wanted, ({ label }) => label);
   return found.length > limit ? [...found.slice(0, limit), saying(S('common.more_choices', { count: found.length - limit }))] : found;
 };
 

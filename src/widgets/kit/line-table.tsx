@@ -1,4 +1,4 @@
-import { type KeyboardEvent, memo, type ReactNode, type Ref, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type FocusEvent, type KeyboardEvent, memo, type ReactNode, type Ref, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { S } from '../../l10n/localization-service';
 import { shared } from '../../utils/registry';
 import { BoxIcon, SearchIcon, TrashIcon } from '../shell/icons';
@@ -29,8 +29,10 @@ interface LineTableProps<Line> {
   isNew?: (line: Line) => boolean;
   empty: ReactNode;
   onRemove: (line: Line) => void;
-  /** A code that was typed into the field below the lines, or scanned wherever the cursor is. Answers the key of its line, if it has one. */
+  /** A code that was scanned, wherever the cursor is. Answers the key of its line, if it has one. */
   onCode: (code: string) => Promise<number | string | undefined>;
+  /** What was typed into the field for codes. Answers the key of a line to which the cursor goes. */
+  onTyped: (text: string) => Promise<number | string | undefined>;
   /** Enter has ended what was typed into a figure. `before`: its line, as it stood when the cursor came there. */
   onFigure: (text: string, before: Line) => void;
   /** Opens the picker. */
@@ -46,10 +48,23 @@ export const goToCodes = (): void => goToField('next-code');
 /** All of one height, so that only those in sight are drawn: a delivery may have hundreds. */
 const rowHeight = 53;
 
+/** Its line stays, with what is typed there, wherever the others are scrolled to. One that moves draws nothing anew. */
+class Cursor {
+  line?: string;
+
+  readonly follow = ({ target }: FocusEvent): void => {
+    this.line = target.closest<HTMLElement>('[data-line]')?.dataset.line;
+  };
+}
+
 /** The lines of a document. Only they scroll: head, scan field and totals stay in sight. */
-export function LineTable<Line>({ columns, lines, keyOf, isNew, empty, onRemove, onCode, onFigure, onPick, scanHint, scanNote, totals }: LineTableProps<Line>) {
+export function LineTable<Line>({ columns, lines, keyOf, isNew, empty, onRemove, onCode, onTyped, onFigure, onPick, scanHint, scanNote, totals }: LineTableProps<Line>) {
   const rows = useRef<HTMLDivElement>(null);
   const { first, last, onScroll } = useRowsInSight(rows, lines, rowHeight, { showsAdded: true });
+  const [cursor] = useState(() => new Cursor());
+  const held = lines.findIndex((line) => String(keyOf(line)) === cursor.line);
+  // One more above and below, for Tab to lead to.
+  const isDrawn = (index: number): boolean => (index >= first - 1 && index <= last + 1) || (held >= 0 && Math.abs(index - held) <= 1);
   const latest = useRef({ onRemove, onFigure });
   useEffect(() => void (latest.current = { onRemove, onFigure }));
   const [actions] = useState(() => ({
@@ -77,6 +92,10 @@ export function LineTable<Line>({ columns, lines, keyOf, isNew, empty, onRemove,
     if (key !== undefined && scan === lastScan.current && document.activeElement === field && field.value === value) setScanned({ key });
   };
   useLayerRules({ scans: (code) => void takeScan(code) });
+  const takeTyped = async (text: string): Promise<void> => {
+    const key = await onTyped(text);
+    if (key !== undefined) setScanned({ key });
+  };
   const showScanned = useEffectEvent((key: number | string) => {
     const index = lines.findIndex((line) => keyOf(line) === key);
     if (index < first || index > last) rows.current!.scrollTo({ top: index * rowHeight });
@@ -96,16 +115,14 @@ export function LineTable<Line>({ columns, lines, keyOf, isNew, empty, onRemove,
             </span>
           ))}
         </div>
-        <div ref={rows} className={styles.rows} onScroll={onScroll}>
+        <div ref={rows} className={styles.rows} onScroll={onScroll} onFocus={cursor.follow}>
           {lines.length === 0 && <p>{empty}</p>}
           <div style={{ height: lines.length * rowHeight }}>
-            {lines.slice(first, last + 1).map((line, place) => (
-              <LineRow key={keyOf(line)} name={keyOf(line)} line={line} index={first + place} isNew={isNew?.(line) ?? false} columns={columns} gridTemplateColumns={gridTemplateColumns} {...actions} />
-            ))}
+            {lines.map((line, index) => isDrawn(index) && <LineRow key={keyOf(line)} name={keyOf(line)} line={line} index={index} isNew={isNew?.(line) ?? false} columns={columns} gridTemplateColumns={gridTemplateColumns} {...actions} />)}
           </div>
         </div>
       </div>
-      <ScanField inputRef={codes} hint={scanHint} note={scanNote} onCode={onCode} onPick={onPick} />
+      <ScanField inputRef={codes} hint={scanHint} note={scanNote} onCode={takeTyped} onPick={onPick} />
       {totals && <div className={styles.totals}>{totals}</div>}
     </div>
   );
@@ -159,8 +176,8 @@ function ScanField({ inputRef, hint = S('inventory.scan_or_enter_barcode'), note
   };
   return (
     <div className={styles.scan}>
-      <label>
-        <input ref={inputRef} name="next-code" data-figure value={text} placeholder={hint} aria-label={hint} autoComplete="off" onChange={({ target }) => setText(target.value)} onKeyDown={({ key }) => key === 'Enter' && take()} />
+      <label ref={allowSystemKeyboard}>
+        <input ref={inputRef} name="next-code" data-figure value={text} placeholder={hint} aria-label={hint} autoComplete="off" onChange={({ target }) => setText(target.value)} onKeyDown={({ key, nativeEvent }) => key === 'Enter' && !nativeEvent.isComposing && take()} />
         <button type="button" aria-label={S('common.search')} onClick={take}>
           <SearchIcon size={20} />
         </button>

@@ -34,7 +34,8 @@ const margin = 10;
 
 /**
  * The keypad of every number dialog. It fills its place with the largest keys that fit, and holds no text of its own:
- * `NumberEntry` does. In a text field the cursor stands in, a real keyboard types by itself.
+ * `NumberEntry` does. In a text field the cursor stands in, a real keyboard types by itself. Whoever has one needs none of these
+ * keys but the green one, which Tab leads to.
  */
 export function NumberKeyboard({ onConfirmPressed, renew, ...props }: NumberKeyboardProps) {
   const { onNumberPressed, onDotPressed, onBackspacePressed, onClearPressed, allowDecimal, quick, confirmLabel = S('common.confirm') } = props;
@@ -49,7 +50,7 @@ export function NumberKeyboard({ onConfirmPressed, renew, ...props }: NumberKeyb
   };
   useHardwareKeys({ ...props, onConfirmPressed: confirm });
   const digit = (key: string) => (
-    <button type="button" key={key} onClick={() => onNumberPressed(key)}>
+    <button type="button" tabIndex={-1} key={key} onClick={() => onNumberPressed(key)}>
       {key}
     </button>
   );
@@ -58,7 +59,7 @@ export function NumberKeyboard({ onConfirmPressed, renew, ...props }: NumberKeyb
     const key = quick?.[row];
     if (!key) return quick && <span />;
     return (
-      <button type="button" className={styles.quick} onClick={key.onPress}>
+      <button type="button" tabIndex={-1} className={styles.quick} onClick={key.onPress}>
         {key.label}
       </button>
     );
@@ -68,12 +69,12 @@ export function NumberKeyboard({ onConfirmPressed, renew, ...props }: NumberKeyb
       <div className={styles.keys} style={{ '--key': `${side}px`, '--before-last': columns - 1 } as object}>
         {whole(0)}
         {first}
-        <button type="button" className={styles.correct} onClick={onBackspacePressed}>
+        <button type="button" tabIndex={-1} className={styles.correct} onClick={onBackspacePressed}>
           {S('common.backspace')}
         </button>
         {whole(1)}
         {second}
-        <button type="button" className={styles.correct} onClick={onClearPressed}>
+        <button type="button" tabIndex={-1} className={styles.correct} onClick={onClearPressed}>
           {S('common.clear')}
         </button>
         {whole(2)}
@@ -82,7 +83,7 @@ export function NumberKeyboard({ onConfirmPressed, renew, ...props }: NumberKeyb
           {confirmLabel}
         </button>
         {whole(3)}
-        <button type="button" disabled={!allowDecimal} onClick={onDotPressed}>
+        <button type="button" tabIndex={-1} disabled={!allowDecimal} onClick={onDotPressed}>
           .
         </button>
         {digit('0')}

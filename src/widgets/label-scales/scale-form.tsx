@@ -7,6 +7,7 @@ import { changeScales } from '../../services/label-scales/stored-scales';
 import { errorText } from '../../utils/error-text';
 import { TapShield } from '../kit/tap-shield';
 import { TouchButton } from '../kit/touch-button';
+import { LastTapShield } from '../shell/layers/last-tap';
 import { MessageBar } from '../shell/messages/message-bar';
 import styles from './label-scales.module.css';
 import { ScaleFields } from './scale-fields';
@@ -52,6 +53,7 @@ export function ScaleForm({ onSaved }: { onSaved: (scale: BarcodeScaleConfig) =>
           {S('settings.barcode_scale_save')}
         </TouchButton>
         <TapShield of={saves} />
+        <LastTapShield of={saves} within={1000} />
       </div>
     </>
   );

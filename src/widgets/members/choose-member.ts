@@ -69,11 +69,20 @@ export const takePayer = (service: SaleService, member: Member): Promise<boolean
 /** Puts the owner of a live pay code on the sale that it was shown for, and on no later one. Null where that was refused, and told. */
 export const takeCodeOwner = (service: SaleService, code: string, refuse: (reason: string) => void): Promise<Member | null> => awaited(service, findCodeOwner(service, code, refuse));
 
+const repeatSeconds = 10;
+
+/** A code can be read once more right after it has paid: only goods show that its owner buys again. */
+const justPaid = ({ isEmpty, lastOrder, lastSettled }: SaleService): string | null | undefined => (isEmpty && performance.now() - lastSettled < repeatSeconds * 1000 ? lastOrder?.memberNo : undefined);
+
 async function findCodeOwner(service: SaleService, code: string, refuse: (reason: string) => void): Promise<Member | null> {
   const { id } = service.sale;
+  // Once the server has answered, the next customer's goods can be there.
+  const former = justPaid(service);
   const verified = await verifyMemberPayCode(code);
   if (!verified.success) return refuse(verified.message), null;
-  return service.sale.id === id && (await put(service, verified.member, 'member')) ? verified.member : null;
+  if (service.sale.id !== id) return null;
+  if (verified.member.memberNo === former) return tillMessages.center(S('cashier.cart_empty_add_first'), 'orange'), null;
+  return (await put(service, verified.member, 'member')) ? verified.member : null;
 }
 
 export const leaveMember = (service: SaleService): Promise<boolean> => attempt(service, null, 'memberFollows', async () => (removeMember(service), null));

@@ -44,6 +44,8 @@ export async function confirmRecharge(state: QuickRechargeState, onEnd: Recharge
   }
   const { wanted } = state;
   if (!(await isMeant(wanted))) return;
+  // Whatever comes of it, the next key begins the amount anew: the gift may have been typed last.
+  state.turnTo('amount');
   if (state.method === 'scan') return state.scan(wanted);
   const failure = await creditCard(state, onEnd, wanted);
   if (failure) CenteredToast.error(failure);

@@ -1,5 +1,7 @@
+import { when } from 'mobx';
 import { S } from '../../l10n/localization-service';
 import { paymentName } from '../../models/payment-methods';
+import type { SaleService } from '../../services/cart/sale-service';
 import { Money } from '../../utils/money';
 import { shared } from '../../utils/registry';
 import { CheckCircleIcon } from '../shell/icons';
@@ -10,8 +12,8 @@ import { lookOf } from './payment-look';
 const milliseconds = 2000;
 let removeLast: (() => void) | undefined;
 
-/** Shown for two seconds, or until it is tapped; keys and scans already belong to the next customer. */
-export function showPaymentSuccess(method: string, cents: number): void {
+/** Shown for two seconds, until it is tapped, or until the next customer's first goods are in the cart: keys and scans already belong to that one. */
+export function showPaymentSuccess(service: SaleService, method: string, cents: number): void {
   removeLast?.();
   const { color, Icon } = lookOf(method);
   const remove = shared(Overlay).show(
@@ -30,5 +32,5 @@ export function showPaymentSuccess(method: string, cents: number): void {
     </div>,
   );
   removeLast = remove;
-  setTimeout(remove, milliseconds);
+  void when(() => !service.isEmpty, { timeout: milliseconds }).catch(() => undefined).then(remove);
 }

@@ -50,7 +50,8 @@ export const PrinterSettingsWidget = observer(function PrinterSettingsWidget() {
   const test = (): Promise<void> => {
     const { testFault, printer } = draft;
     if (testFault) return refuse(testFault);
-    return testPrinter({ ...printer, name: printer.name || `Test_${ConnectionModeExtension.displayName(connectionMode)}` }, tell);
+    const tellOfTest: typeof tell = (content, isGood) => tell(isGood && draft.isNew ? `${content}\n${S('settings.printer_not_saved')}` : content, isGood);
+    return testPrinter({ ...printer, name: printer.name || `Test_${ConnectionModeExtension.displayName(connectionMode)}` }, tellOfTest);
   };
   const tryNetwork = (): Promise<void> => {
     const { testFault, printer } = draft;

@@ -18,7 +18,7 @@ const yuan = (amount: number): string => `¥${Money.format(amount)}`;
 
 /** One shift, whose sheet can be printed once more. */
 export const ShiftDetailDialog = observer(function ShiftDetailDialog({ record }: { record: ShiftRecord }) {
-  const actions = <TouchButton icon={<PrinterIcon size={22} />} onClick={() => printShiftSheet(sheetOfRecord(record))}>{S('stats.print')}</TouchButton>;
+  const actions = <TouchButton icon={<PrinterIcon size={22} />} onClick={async () => printShiftSheet(await sheetOfRecord(record))}>{S('stats.print')}</TouchButton>;
   return (
     <DialogFrame title={S('stats.shift_detail')} width={500} actions={actions}>
       <Section title={S('stats.shift_info')}>

@@ -10,6 +10,7 @@ import { clearSale } from '../../../widgets/cart/hold-sale';
 import { useHeldCount } from '../../../widgets/cart/use-held-count';
 import { TapShield } from '../../../widgets/kit/tap-shield';
 import { HistoryIcon, TrashIcon } from '../../../widgets/shell/icons';
+import { LastTapShield } from '../../../widgets/shell/layers/last-tap';
 import styles from './cart-panel.module.css';
 
 /** Hold or take back, and clear. */
@@ -32,6 +33,7 @@ export const CartActions = observer(function CartActions() {
       </button>
       {/* The second of two taps was meant for what the button did before. */}
       <TapShield of={isEmpty} />
+      {isEmpty && <LastTapShield of within={1000} />}
     </div>
   );
 });

@@ -32,6 +32,10 @@ export const CartLine = observer(function CartLine({ line, number, selected, swi
     event.stopPropagation();
     void stepQuantity(shared(SaleService), line, by);
   };
+  const typeQuantity = (event: MouseEvent) => {
+    event.stopPropagation();
+    void editLine(shared(SaleService), line, 'quantity');
+  };
   const content = (
     <>
       <div className={styles.first}>
@@ -63,7 +67,7 @@ export const CartLine = observer(function CartLine({ line, number, selected, swi
       )}
       <div className={styles.second}>
         <FittedText className={styles.price} text={`¥${Money.format(price)}/${soldUnit(product)}`} />
-        <span className={styles.quantity}>
+        <span className={styles.quantity} onClick={typeQuantity}>
           <button type="button" aria-label="-" onClick={step(-1)}>
             <MinusIcon size={20} />
           </button>

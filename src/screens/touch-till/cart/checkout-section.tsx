@@ -6,6 +6,7 @@ import { PermissionService } from '../../../services/session/permission-service'
 import { setting } from '../../../services/shell/stored-settings';
 import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
+import { lookUpsOf } from '../../../widgets/cart/look-ups';
 import styles from './checkout-section.module.css';
 import { openCheckout } from '../open-checkout';
 
@@ -17,7 +18,7 @@ export const CheckoutSection = observer(function CheckoutSection() {
   const due = Money.display(totals.due);
   return (
     <div className={styles.section}>
-      <button type="button" className={styles.panel} data-allowed={allowed} onClick={() => !isEmpty && void openCheckout()}>
+      <button type="button" className={styles.panel} data-allowed={allowed} onClick={() => void openCheckout()}>
         <span className={styles.counts}>
           <span>{S('cashier.total_items', { count })}</span>
           <span>{S('cashier.discount_amount', { amount: Money.display(totals.saved) })}</span>
@@ -27,7 +28,7 @@ export const CheckoutSection = observer(function CheckoutSection() {
         </span>
       </button>
       {allowed && setting('quick_cash_pay_enabled') && (
-        <button type="button" className={styles.cash} disabled={isEmpty} onClick={() => void openCheckout({ inCash: true })}>
+        <button type="button" className={styles.cash} disabled={isEmpty && !lookUpsOf(shared(SaleService)).isRunning} onClick={() => void openCheckout({ inCash: true })}>
           {S('cashier.quick_cash')}
         </button>
       )}

@@ -9,6 +9,7 @@ import { shared } from '../../../utils/registry';
 import { SmileIcon } from '../../../widgets/cart/cart-icons';
 import { addMemberToSale, leaveMember, selectMemberAtTill } from '../../../widgets/members/choose-member';
 import { showMemberOfSale } from '../../../widgets/members/top-up';
+import { LastTapShield } from '../../../widgets/shell/layers/last-tap';
 import styles from './cart-panel.module.css';
 import { AddPersonIcon } from '../icons';
 
@@ -30,6 +31,7 @@ export const MemberRow = observer(function MemberRow() {
           <SmileIcon size={20} />
           {S('cashier.member_login')}
         </button>
+        <LastTapShield of within={1000} />
       </div>
     );
   }

@@ -26,6 +26,8 @@ import type { TouchTillState } from '../touch-till-state';
 
 /** A name, its price and that of members one below the other, at the usual size of type; larger type takes more. */
 const lowestCard = { height: 112, type: 16 };
+/** So much higher is a card with two lines of a name. */
+const secondLine = 1.25;
 /** More beside each other, or larger type, would cut the prices off on a phone. */
 const phone = { columns: 3, type: 14 };
 /** Rows beyond the edge, to be scrolled to. */
@@ -44,7 +46,8 @@ export const ProductGrid = observer(function ProductGrid({ state }: { state: Tou
   const columns = isPhone ? Math.min(productGridColumns, phone.columns) : productGridColumns;
   const type = isPhone ? Math.min(productCardFontSize, phone.type) : productCardFontSize;
   const gap = Responsive.isCompact ? 6 : 8;
-  const cardHeight = Math.max(lowestCard.height * Math.max(1, type / lowestCard.type), (height - gap * (rows + 1)) / rows);
+  const lowest = lowestCard.height * Math.max(1, type / lowestCard.type);
+  const cardHeight = Math.max(lowest, (height - gap * (rows + 1)) / rows);
   const rowHeight = cardHeight + gap;
   const count = Math.ceil(products.length / columns);
   const { first, last, onScroll } = useRowsInSight(view, { length: count }, rowHeight);
@@ -71,7 +74,7 @@ export const ProductGrid = observer(function ProductGrid({ state }: { state: Tou
     onScroll(event);
   };
   return (
-    <div ref={view} className={styles.view} style={{ '--card-type': `${type / 16}rem` } as object} onScroll={scroll}>
+    <div ref={view} className={styles.view} data-low={cardHeight < lowest * secondLine || undefined} style={{ '--card-type': `${type / 16}rem` } as object} onScroll={scroll}>
       {!products.length && !isRead && (
         <div className={styles.empty}>
           <Wheel size={40} />
@@ -140,7 +143,7 @@ const ProductCard = observer(function ProductCard({ product, terms, withPicture 
       {weighed && <span className={styles.weighed}>{S('cashier.weigh_badge')}</span>}
       <SoldBadge id={product.id} weighed={weighed} />
       <span className={styles.foot}>
-        <span className={styles.name}>{name}</span>
+        <span className={styles.name} data-goods-name>{name}</span>
         <span className={styles.prices}>
           <span className={styles.price}>
             {`¥${Money.format(price)}`}

@@ -52,13 +52,9 @@ export class CustomersState {
     this.filter();
   }
 
-  /** Whom Enter takes: the owner of that card, whose number can be a part of others' phones, or else the first. */
+  /** Whom Enter takes. */
   get match(): Member | null {
-    if (!this.isSearching) return null;
-    const { rows } = this;
-    const cardNo = this.search.trim();
-    const found = Array.from({ length: Math.min(rows.length, 100) }, (_, index) => rows.at(index));
-    return found.find((member) => member?.memberNo === cardNo) ?? found[0] ?? null;
+    return (this.isSearching && this.rows.at(0)) || null;
   }
 
   /** Opens the account of the match, and of nobody where there is none. */

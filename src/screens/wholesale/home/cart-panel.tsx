@@ -15,6 +15,7 @@ import { leaveMember, selectMember } from '../../../widgets/members/choose-membe
 import { topUp } from '../../../widgets/members/top-up';
 import { ScanIcon } from '../../../widgets/payments/payment-look';
 import { HistoryIcon, TrashIcon, UserIcon } from '../../../widgets/shell/icons';
+import { LastTapShield } from '../../../widgets/shell/layers/last-tap';
 import { rechargeCustomer } from '../../../widgets/wholesale/customers/recharge-dialog';
 import { speak } from '../../../widgets/wholesale/voice';
 import { CartRow } from './cart-row';
@@ -139,6 +140,7 @@ const Actions = observer(function Actions({ state: { service } }: { state: HomeS
       </button>
       {/* The second of two taps was meant for what the button did before. */}
       <TapShield of={isEmpty} />
+      {isEmpty && <LastTapShield of within={1000} />}
     </div>
   );
 });

@@ -25,7 +25,7 @@ export const CartRow = observer(function CartRow({ service, line, number, isSele
   return (
     <SwipeOut className={styles.row} data-gift={isGift || undefined} aria-current={isSelected} onClick={() => void editLine(service, line)} onOut={() => takeLinesOut(service, [line])}>
       <span className={styles.number}>{number}</span>
-      <span className={styles.name}>
+      <span className={styles.name} data-goods-name>
         {isGift && <em>{S('cashier.gift')}</em>}
         {product.name}
       </span>

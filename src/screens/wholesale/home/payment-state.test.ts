@@ -104,6 +104,25 @@ test('the balance is offered no longer once the sale is paid otherwise', async (
   expect([navigator().top?.kind, till.lastOrder?.paymentMethod, members.get(id)!.total_balance]).toEqual(['page', 'cash', 500]);
 });
 
+test('a member’s code that is read again right after its sale brings nobody before there are goods', async () => {
+  const { id, phone, till } = await openForMember();
+  const { product } = till.sale.lines[0]!;
+  const offered = () => expect.poll(() => navigator().top?.asked?.Dialog).toBe(MemberPayCodeDialog);
+  const show = () => takeMemberCode({ service: till, openCheckout: async () => undefined }, `66${phone}12345`);
+  const shown = show();
+  await offered();
+  await payInCash(till, till.totals.due);
+  await shown;
+  const again = show();
+  // The next customer's, while the server is asked.
+  sellPiece(till, product);
+  await again;
+  expect(till.sale.member).toBeNull();
+  void show();
+  await offered();
+  expect(till.sale.member?.id).toBe(id);
+});
+
 /** What is tapped while the customer's code is still being verified; then the dialog that opens, or none where cash is taken. */
 const secondTaps: readonly [taps: readonly ('settle' | WholesaleMethod)[], Dialog: unknown][] = [
   [['cash', 'settle', 'cash', 'settle'], null],

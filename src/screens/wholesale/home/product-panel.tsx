@@ -88,7 +88,7 @@ const ProductCard = observer(function ProductCard({ till, product }: { till: Rec
           <SmartImage image={image} />
         </span>
         {isWeighedProduct(product) && <em>{S('cashier.weigh_badge')}</em>}
-        <b>{name}</b>
+        <b data-goods-name>{name}</b>
         <span className={styles.price}>
           <small>{S('cashier.unit_price')}: </small>
           <bdi dir="ltr">{`¥${Money.format(listPriceOf('wholesale', product))}/${soldUnit(product)}`}</bdi>

@@ -44,8 +44,8 @@ export class PricingState {
     return this.productId === null ? null : shared(ProductCatalogue).findById(this.productId);
   }
 
-  choose({ id }: Product): void {
-    this.productId = id;
+  choose(product: Product | null): void {
+    this.productId = product?.id ?? null;
     this.price.clear();
   }
 

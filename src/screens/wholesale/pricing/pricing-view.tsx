@@ -16,7 +16,8 @@ import { SearchField } from '../../../widgets/kit/section-bar';
 import { TouchButton } from '../../../widgets/kit/touch-button';
 import { Wheel } from '../../../widgets/kit/wheel';
 import { BackIcon, BoxIcon } from '../../../widgets/shell/icons';
-import { leaveField } from '../../../widgets/shell/keys/text-field';
+import { useKeys } from '../../../widgets/shell/keys/keyboard';
+import { isTextField, leaveField } from '../../../widgets/shell/keys/text-field';
 import type { PageProps } from '../../../widgets/shell/layers/navigator';
 import { CenteredToast } from '../../../widgets/shell/messages/centered-toast';
 import { Categories, Letters } from '../../../widgets/wholesale/goods/find-goods';
@@ -36,6 +37,14 @@ export const PricingView = observer(function PricingView({ args }: PageProps) {
     if (key !== '←') speak(key);
     else if (goods.search) speak('退格');
   };
+  /** Where it isn't clear which goods are meant, the next price is not for those before. */
+  const search = (): void => {
+    const [only, ...others] = goods.found;
+    if (only && !others.length) choose(state, only);
+    else state.choose(null);
+  };
+  // With the cursor in the search it is not the keypad's.
+  useKeys(({ key, target }) => key === 'Enter' && isTextField(target) && (search(), true));
   return (
     <div className={styles.view}>
       <header>
@@ -46,7 +55,7 @@ export const PricingView = observer(function PricingView({ args }: PageProps) {
         </TouchButton>
       </header>
       <section className={styles.goods}>
-        <SearchField value={goods.search} placeholder={S('traders.pricing_search')} onChange={goods.searchFor} onClear={() => goods.searchFor('')} />
+        <SearchField value={goods.search} placeholder={S('traders.pricing_search')} onChange={goods.searchFor} onSearch={search} onClear={() => goods.searchFor('')} />
         <Categories goods={goods} />
         <Grid state={state} />
         <Letters goods={goods} onPress={say} />
@@ -80,16 +89,17 @@ const Grid = observer(function Grid({ state }: { state: PricingState }) {
   );
 });
 
+function choose(state: PricingState, product: Product): void {
+  leaveField();
+  state.choose(product);
+  speak(`${product.name}，当前价格${Money.format(product.price)}元`);
+}
+
 const Card = observer(function Card({ product, state }: { product: Product; state: PricingState }) {
   const { name, price } = product;
-  const choose = (): void => {
-    leaveField();
-    state.choose(product);
-    speak(`${name}，当前价格${Money.format(price)}元`);
-  };
   return (
-    <button type="button" aria-pressed={product.id === state.product?.id} onClick={choose}>
-      <b>{name}</b>
+    <button type="button" aria-pressed={product.id === state.product?.id} onClick={() => choose(state, product)}>
+      <b data-goods-name>{name}</b>
       <span dir="ltr">
         ¥{Money.format(price)}
         <small>/{soldUnit(product)}</small>
@@ -129,7 +139,7 @@ const PricePanel = observer(function PricePanel({ state }: { state: PricingState
     <section className={styles.price}>
       {product ? (
         <div className={styles.product}>
-          <h3>{product.name}</h3>
+          <h3 data-goods-name>{product.name}</h3>
           <p>
             <Badge>{S('traders.category_of', { name: product.categoryName || S('traders.no_category') })}</Badge> <Badge>{S('traders.unit_of', { name: soldUnit(product) })}</Badge>
           </p>

@@ -63,10 +63,12 @@ export async function readImportRows([heads = [], ...rows]: readonly (readonly s
 
 function readRow(rowNumber: number, text: (field: Field) => string): ImportRow {
   const numbers = { retail_price: readNumber(text('retail_price')), purchase_price: readNumber(text('purchase_price')), plu_code: readNumber(text('plu_code')), stock: readNumber(text('stock')) };
-  const unreadable = (Object.keys(numbers) as (keyof typeof numbers)[]).find((field) => Number.isNaN(numbers[field]) || (field !== 'stock' && numbers[field]! < 0));
+  const barcode = plain(text('barcode'));
+  const wrong = (Object.keys(numbers) as (keyof typeof numbers)[]).find((field) => Number.isNaN(numbers[field]) || (field !== 'stock' && numbers[field]! < 0));
+  const unreadable = lostDigits.test(barcode) ? 'barcode' : wrong;
   return {
     rowNumber,
-    barcode: text('barcode'),
+    barcode,
     name: text('product_name'),
     unit: text('unit') || '个',
     category: text('category'),
@@ -81,11 +83,17 @@ function readRow(rowNumber: number, text: (field: Field) => string): ImportRow {
   };
 }
 
-const labels = { retail_price: 'batch_import.col_retail_price', purchase_price: 'batch_import.col_purchase_price', plu_code: 'batch_import.col_plu', stock: 'batch_import.col_stock' } as const;
+const labels = { barcode: 'batch_import.col_barcode', retail_price: 'batch_import.col_retail_price', purchase_price: 'batch_import.col_purchase_price', plu_code: 'batch_import.col_plu', stock: 'batch_import.col_stock' } as const;
 
-/** Null where nothing stands, NaN where it is no number: "¥1,299.00" is one, "面议" is none. */
+/** A spreadsheet writes a long code as 6.90123E+12 where its column is narrow. */
+const lostDigits = /^\d(\.\d+)?E\+\d+$/i;
+
+/** What was copied from a page or typed by an input method holds gaps, marks that nobody sees, and wide digits. */
+const plain = (text: string): string => text.normalize('NFKC').replaceAll(/[\s\p{C}]/gu, '');
+
+/** Null where nothing stands, NaN where it is no number: "¥1,299.00" is one, "面议" and "12,5" are none. */
 function readNumber(text: string): number | null {
-  const digits = text.replaceAll(/[¥￥$,\s]/g, '');
+  const digits = plain(text).replaceAll(/[¥$]|,(?=\d{3}(?!\d))/g, '');
   if (!digits || digits === '-') return null;
   return /^-?(\d+\.?\d*|\.\d+)$/.test(digits) ? Number(digits) : NaN;
 }

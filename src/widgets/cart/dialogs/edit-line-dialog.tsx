@@ -26,8 +26,8 @@ const modes: readonly { value: EditMode; label: TextKey }[] = [
 
 interface EditLineDialogProps {
   line: CartItem;
-  /** Whether it is the weight of weighed goods that is changed unless something else is chosen; else it is the price. */
-  weighsFirst: boolean;
+  /** What is changed unless something else is chosen. */
+  first: EditMode;
   /** What the till charges for one unit of the product. */
   price: number;
   /** What so much of the line comes to, in yuan; without a quantity, what it comes to now. */
@@ -37,8 +37,8 @@ interface EditLineDialogProps {
 }
 
 /** Changes one thing of a line: price, quantity, amount, discount, or whether it is given away. */
-export const EditLineDialog = observer(function EditLineDialog({ line, weighsFirst, price, costOf, changeForGood, close }: EditLineDialogProps & DialogProps<LineEdit>) {
-  const [state] = useState(() => new EditLineState(line, weighsFirst));
+export const EditLineDialog = observer(function EditLineDialog({ line, first, price, costOf, changeForGood, close }: EditLineDialogProps & DialogProps<LineEdit>) {
+  const [state] = useState(() => new EditLineState(line, first));
   const { mode, entry } = state;
   const scale = useLiveWeight(state.weigh);
   const isStoring = useRef(false);
@@ -101,7 +101,7 @@ function Reference({ line: { quantity }, price, costOf, mode }: Pick<EditLineDia
   return <Row label={S(label)}>{value}</Row>;
 }
 
-const Entry = observer(function Entry({ state: { mode, entry, line, isWeighed }, costOf }: Pick<EditLineDialogProps, 'costOf'> & { state: EditLineState }) {
+const Entry = observer(function Entry({ state: { mode, entry, line, isWeighed, percent }, costOf }: Pick<EditLineDialogProps, 'costOf'> & { state: EditLineState }) {
   const { product } = line;
   const names: Record<EditMode, TextKey> = {
     price: 'cashier.edit_dialog.new_price',
@@ -113,7 +113,7 @@ const Entry = observer(function Entry({ state: { mode, entry, line, isWeighed },
   if (mode !== 'quantity') {
     return (
       <Row label={S(names[mode])} active>
-        {entry.text || '0.00'} {mode === 'discount' ? '%' : S('common.yuan')}
+        {entry.text || '0.00'} {mode !== 'discount' ? S('common.yuan') : percent === entry.value ? '%' : `= ${percent} %`}
       </Row>
     );
   }

@@ -19,16 +19,14 @@ const entryFor = (mode: EditMode): NumberEntry => new NumberEntry('', { decimals
 /** The change of a line while it is typed. */
 export class EditLineState {
   readonly isWeighed: boolean;
-  mode: EditMode;
   entry: NumberEntry;
 
   constructor(
     readonly line: CartItem,
-    weighsFirst: boolean,
+    public mode: EditMode,
   ) {
     this.isWeighed = isWeighedProduct(line.product);
-    this.mode = this.isWeighed && weighsFirst ? 'quantity' : 'price';
-    this.entry = entryFor(this.mode);
+    this.entry = entryFor(mode);
     makeAutoObservable(this, { line: false, isWeighed: false }, { autoBind: true, deep: false });
   }
 
@@ -42,9 +40,16 @@ export class EditLineState {
     if (this.mode === 'quantity' && this.isWeighed) this.entry.propose(kilograms > 0 ? fromKilograms(kilograms, this.line.product.unit).toFixed(3) : '');
   }
 
+  /** What is left of the price. Who types 8 or 8.5 means tenths, and who types 0.8 a part of the whole. */
+  get percent(): number {
+    const { value } = this.entry;
+    return Number((value * (value < 1 ? 100 : value < 10 ? 10 : 1)).toFixed(2));
+  }
+
   /** Null while what is typed makes no sense. */
   get edit(): LineEdit | null {
-    const { value, text } = this.entry;
+    const { text } = this.entry;
+    const value = this.mode === 'discount' ? this.percent : this.entry.value;
     const isSensible = this.mode === 'discount' ? text !== '' && value <= 100 : value > 0;
     return isSensible && (this.mode !== 'permanentPrice' || this.line.product.id) ? { kind: this.mode, value } : null;
   }

@@ -7,6 +7,7 @@ import { Money } from '../../../utils/money';
 import { TouchButton } from '../../kit/touch-button';
 import { confirm } from '../../shell/layers/confirm';
 import { DialogFrame } from '../../shell/layers/dialog-frame';
+import { LastTapShield } from '../../shell/layers/last-tap';
 import { CloseIcon } from '../../shell/icons';
 import type { DialogProps } from '../../shell/layers/navigator';
 import styles from './held-sales-dialog.module.css';
@@ -46,6 +47,7 @@ export const HeldSalesDialog = observer(function HeldSalesDialog({ held, onDelet
   );
   return (
     <DialogFrame title={`${S('cashier.pending_orders_list')} · ${S('cashier.total_orders', { count: left.length })}`} width={620} actions={actions} onClose={() => close()}>
+      <LastTapShield of={String(left.length)} />
       <ol className={styles.list} inert={isRemoving}>
         {left.map((sale, index) => {
           const { lines } = sale.sale;

@@ -4,6 +4,7 @@ import { S } from '../../../l10n/localization-service';
 import { DocumentFrame } from '../../kit/document-frame';
 import { TouchButton } from '../../kit/touch-button';
 import { PlusIcon } from '../../shell/icons';
+import { useKeys } from '../../shell/keys/keyboard';
 import { goToField } from '../../shell/keys/text-field';
 import { confirm } from '../../shell/layers/confirm';
 import type { DocumentForm } from './document-form';
@@ -26,11 +27,13 @@ interface DocumentDialogProps<Head extends object, Line extends FormLine> extend
 
 /** A document of the stock: its fields, and its goods, which are scanned or picked. */
 export const DocumentDialog = observer(function DocumentDialog<Head extends object, Line extends FormLine>({ form, title, icon, headTitle, head, linesTitle, pickLabel = S('wholesale.select_product'), children, onClose, ...lines }: DocumentDialogProps<Head, Line>) {
+  useKeys(() => false, { remember: form.remember });
   const leave = async (): Promise<void> => {
-    if (!form.isUnsaved || (await confirm({ title: S('inventory.unsaved'), content: S('marketing.unsaved_hint'), yes: S('marketing.leave_unsaved'), danger: true }))) onClose();
+    if (!form.isUnsaved || form.keep() || (await confirm({ title: S('inventory.unsaved'), content: S('marketing.unsaved_hint'), yes: S('marketing.leave_unsaved'), danger: true }))) onClose();
   };
   const save = (): Promise<void> => {
-    if (form.lacksTrader) goToField('trader');
+    const field = missingField(form);
+    if (field) goToField(field);
     return form.save();
   };
   return (
@@ -47,3 +50,10 @@ export const DocumentDialog = observer(function DocumentDialog<Head extends obje
     </DocumentFrame>
   );
 }) as <Head extends object, Line extends FormLine>(props: DocumentDialogProps<Head, Line>) => ReactNode;
+
+/** The name of a field without which it isn't saved: a supplier or a customer whom nobody has chosen, or why goods were lost. */
+function missingField({ head, lines, rule }: DocumentForm<object, FormLine>): string | null {
+  const { supplier, customer, reason } = head as { supplier?: object | null; customer?: object | null; reason?: string };
+  if (supplier === null || customer === null) return 'trader';
+  return rule.type === 'inventory_loss' && lines.length > 0 && !reason?.trim() ? 'reason' : null;
+}

@@ -5,6 +5,7 @@ import { download, openShop, upload } from '../../../../test/shop';
 import { database } from '../../../database/database-helper';
 import type { JsonRecord } from '../../../models/read-json';
 import { documentKinds, linesOf } from '../../../services/inventory/document-kinds';
+import { inStoreCode } from '../../../services/cart/in-store-code';
 import { handOut } from '../../../services/orders/hand-out';
 import { ProductCatalogue } from '../../../services/products/search/product-catalogue';
 import { AuthService } from '../../../services/session/auth-service';
@@ -17,7 +18,7 @@ import { navigator } from '../../shell/layers/navigator';
 import { lossRule } from '../losses/loss-form';
 import { inboundRule, SupplierPrices } from '../purchasing/inbound-form';
 import { chooseSupplier, linesOfInbound, returnRule } from '../purchasing/return-form';
-import { checkRule, Counts, fetchBooks } from '../stocktakes/check-form';
+import { checkRule, fetchBooks } from '../stocktakes/check-form';
 import { orderRule } from '../wholesale/order-form';
 import { returnRule as customerReturnRule } from '../wholesale/return-form';
 import { DocumentForm } from './document-form';
@@ -52,7 +53,7 @@ test('scans in a hurry count one line up, and what is typed outlasts a refusal',
   form.setLine(form.lines[0]!.key, { quantity: '0.118' });
   await form.takeCode(String(barcode));
   expect(form.lines).toMatchObject([{ quantity: '1.118' }]);
-  expect(form.isUnsaved).toBe(true);
+  expect([form.isUnsaved, form.keep()]).toEqual([true, false]);
 
   form.set({ reason: '烂' });
   // Neither is a figure; Tab has left the code there.
@@ -66,6 +67,8 @@ test('scans in a hurry count one line up, and what is typed outlasts a refusal',
   server.fail({ status: 503, body: { success: false, message: '繁忙' } }, { action: 'addInventoryLoss', times: 1 });
   await form.save();
   expect([losses().size, closed, form.isBusy]).toEqual([0, 0, false]);
+  // Its writer has to leave for a customer.
+  expect([form.keep(), shared(Notices).current]).toMatchObject([true, [{ message: expect.stringContaining('繁忙'), action: {} }]]);
   await Promise.all([form.save(), form.save()]);
   expect([losses().size, closed, form.isUnsaved]).toEqual([1, 1, false]);
   expect(losses().get(1)).toMatchObject({ loss_reason: '烂', details: [{ loss_quantity: 2.5 }] });
@@ -133,7 +136,7 @@ test('goods that another till has sold meanwhile neither come back with a delive
   await count.takeCode(String(pear.barcode));
   // Counted, and found to be what the old books said.
   const { key, quantity } = count.lines[1]!;
-  count.setLine(key, { quantity, isTyped: true });
+  count.writeQuantity(key, quantity);
   server.shop().records('products').change(pear, { current_stock: 7 });
   await fetching;
   expect(count.lines).toMatchObject([{ formerQuantity: 50, quantity: '50' }, { formerQuantity: 7, quantity }]);
@@ -159,23 +162,63 @@ test('a count stands beside the stock of its moment, in a stored stocktake too, 
   const stored = new DocumentForm(checkRule, server.shop().records('inventory_checks').get(1)!, place);
   await expect.poll(() => stored.lines.length).toBe(1);
   const { key } = stored.lines[0]!;
-  const counts = new Counts(stored);
   /** The keys of a scanner, and how the keyboard takes them out again. */
   const scanInto = (count: string): void => {
-    const putBack = counts.remember();
-    for (const quantity of [`${count}6`, `${count}69`, count]) counts.setLine(key, { quantity, isTyped: true });
+    const putBack = stored.remember();
+    for (const quantity of [`${count}6`, `${count}69`, count]) stored.writeQuantity(key, quantity);
     putBack();
   };
   scanInto('100');
   await fetchBooks(stored);
   expect([stored.isUnsaved, stored.lines]).toMatchObject([false, [{ formerQuantity: 100, quantity: '100' }]]);
-  counts.setLine(key, { quantity: '80', isTyped: true });
+  stored.writeQuantity(key, '80');
   await stock(75);
   scanInto('80');
   expect(stored.lines).toMatchObject([{ formerQuantity: 80, quantity: '80' }]);
   stored.set({ status: 'approved' });
   await stored.save();
   expect(apple().current_stock).toBe(75);
+});
+
+test.each([
+  ['inventory_check', checkRule, true, '12 + 7 = 19', 19],
+  ['inventory_loss', lossRule, false, '12 + 7 = 19', 7],
+] as const)('%s: of goods that were counted in two places, or weighed in two crates, somebody says whether both count', async (type, rule, isSum, text, stored) => {
+  await shared(ProductCatalogue).load();
+  navigator().replaceAll('/inventory');
+  const form = new DocumentForm(rule as unknown as typeof lossRule, null, place);
+  form.set({ reason: '烂' });
+  for (const quantity of ['0', '12', '7']) {
+    await form.takeCode(String(apple().barcode));
+    const { key } = form.lines[0]!;
+    const putBack = form.remember();
+    form.writeQuantity(key, '69');
+    putBack();
+    form.writeQuantity(key, quantity);
+  }
+  const saving = form.save();
+  await expect.poll(() => navigator().top?.asked?.props).toMatchObject({ sums: [{ text: `${String(apple().product_name)}: ${text}` }] });
+  navigator().top!.close(isSum);
+  await saving;
+  const kind = documentKinds[type];
+  expect(server.shop().records(type === 'inventory_loss' ? 'inventory_losses' : 'inventory_checks').all().flatMap((record) => linesOf(kind, record))).toMatchObject([{ quantity: stored }]);
+});
+
+test('the labels of packs add up, and part of a name that is typed for a code searches for its goods', async () => {
+  server.shop().records('products').change(apple(), { product_name: '苹果（大）' });
+  await download();
+  await shared(ProductCatalogue).load();
+  navigator().replaceAll('/inventory');
+  const form = new DocumentForm(lossRule, null, place);
+  const { id, plu_code, retail_price, product_name } = apple();
+  const label = inStoreCode(String(plu_code), Number(retail_price) / 2)!;
+  for (const code of [label, label]) await form.takeCode(code);
+  expect(form.lines).toMatchObject([{ productId: id, quantity: '1' }]);
+  const typing = form.takeTyped('果(大)');
+  await expect.poll(() => navigator().top?.asked?.props).toMatchObject({ search: '果（大）', chosen: [] });
+  // Another crate of them.
+  navigator().top!.close([{ productId: id, name: product_name, barcode: '', code: '', unit: '斤', price: 5, wholesalePrice: 0, retailPrice: 5, costPrice: 0, stock: 8 }]);
+  expect([await typing, form.lines]).toMatchObject([form.lines[0]!.key, [{ quantity: '2' }]]);
 });
 
 test('a second code stands for its main product, in the unit of that, and both make one line; a delivery names each', async () => {
@@ -228,7 +271,7 @@ test('goods that are picked for a stocktake have this till learn of a stock that
   await pick(form);
   await pick(form, [{ productId: id, name, barcode, code: '', unit, price: 5, wholesalePrice: 0, retailPrice: 5, costPrice: 0, stock: 80 }]);
   await expect.poll(() => shared(ProductCatalogue).findById(id)?.stock, { timeout: 10_000 }).toBe(80);
-  new Counts(form).setLine(form.lines[0]!.key, { quantity: '80', isTyped: true });
+  form.writeQuantity(form.lines[0]!.key, '80');
   expect(form.lines).toMatchObject([{ formerQuantity: 80, quantity: '80' }]);
   // The whole shop is listed without a search.
   expect(server.requests.slice(asked).filter(({ path, query }) => path.endsWith('products.php') && !query.search)).toEqual([]);
@@ -269,7 +312,10 @@ test('what others have written on a stored document meanwhile is not written ove
   void reopenDocument(change!);
   await expect.poll(() => navigator().top?.kind, { timeout: 10_000 }).toBe('dialog');
   const { sent, opened } = navigator().top!.asked!.props as Partial<DocumentProps>;
-  expect(await save(await open({ sent, opened }), '3')).toEqual([true, 4]);
+  server.fail({ status: 503 });
+  const again = await open({ sent, opened });
+  server.heal();
+  expect(await save(again, '3')).toEqual([true, 4]);
   // Whoever has seen it may change it.
   expect(await save(await open(), '2')).toEqual([false, 2]);
 });
@@ -296,6 +342,7 @@ test('a document that waits for the data sync does not reach the shop that logs 
   let end!: () => void;
   const exchange = shared(SyncManager).exclusive('full', () => new Promise<void>((resolve) => (end = resolve))).catch(() => undefined);
   const saving = form.save();
+  await expect.poll(() => form.isBusy).toBe(true);
   form.dispose();
   await shared(AuthService).logout();
   expect(await shared(AuthService).loginWithPhone(neighbour.phone, neighbour.password)).toMatchObject({ success: true });
@@ -323,10 +370,13 @@ test('what the shop knows counts at once, however long another code is looked up
   navigator().top!.close('冻干草莓');
   await looking;
   expect([form.lines.map(({ name }) => name), form.sought]).toEqual([[apple().product_name, '冻干草莓'], []]);
-  // Whoever has left the document may sell by then.
+  // Whoever has left the document may sell by then, and finds it as it was.
+  form.set({ customer: { id: 1, name: '小饭馆' } });
+  form.setLine(form.lines[1]!.key, { price: '9' });
   const late = form.takeCode('6921000177811');
+  const saving = form.save();
   form.dispose();
-  await late;
+  await Promise.all([late, saving]);
   expect(navigator().top?.kind).not.toBe('dialog');
 });
 
@@ -334,7 +384,7 @@ test('a stocktake that is saved with an expired login comes back as it was count
   navigator().replaceAll('/inventory');
   const form = new DocumentForm(checkRule, null, place);
   await form.takeCode(String(apple().barcode));
-  form.setLine(form.lines[0]!.key, { quantity: '41.5', isTyped: true });
+  form.writeQuantity(form.lines[0]!.key, '41.5');
   form.set({ remark: '冷库' });
   server.expireTokens();
   void form.save();

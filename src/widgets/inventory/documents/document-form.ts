@@ -3,7 +3,7 @@ import { currentId, database } from '../../../database/database-helper';
 import { S } from '../../../l10n/localization-service';
 import type { JsonRecord } from '../../../models/read-json';
 import type { Product } from '../../../models/product';
-import { approveDocument, saveDocument, type StoredDocument } from '../../../services/inventory/document-changes';
+import { approveDocument, type DocumentData, saveDocument, type StoredDocument } from '../../../services/inventory/document-changes';
 import { approvedText, calledOf, type DocumentKind, documentKinds, type DocumentLine, type DocumentType, facts, hasLines, idOf, linesOf, statusOf } from '../../../services/inventory/document-kinds';
 import { InventoryService, unreadable } from '../../../services/inventory/inventory-service';
 import { ServerStock } from '../../../services/inventory/server-stock';
@@ -17,8 +17,10 @@ import { objectsOf } from '../../../utils/json';
 import { shared } from '../../../utils/registry';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import { type PickedProduct, selectProducts } from '../product-select-dialog';
-import { figureText, type FormLine, isCode, isMistyped, type Keyed, soFar } from './form-line';
+import { askSums } from './ask-sums';
+import { type FormLine, isCode, isMistyped, type Keyed, packedLine, partOfName, soFar, typedQuantity, whenAgain } from './form-line';
 import { logInAgain } from './log-in-again';
+import { readPack } from './pack-label';
 import { reopenDocument } from './reopen-document';
 
 /** What one kind of document makes of the form that all of them share. */
@@ -35,6 +37,10 @@ export interface FormRule<Head extends object, Line extends FormLine> {
   ofUnknown(code: string, isOpen: () => boolean): Promise<Line | null> | Line | null;
   /** Why a code that has its line already doesn't count once more; it does when absent. */
   again?: string;
+  /** Where the labels of this shop's packs say nothing of the quantity. */
+  ignoresLabels?: boolean;
+  /** What else changes with a quantity that somebody types. */
+  typed?(line: Line): Partial<FormLine>;
   /** Title of the picker. */
   picking: string;
   /** Why it cannot be saved as it stands; numbers are looked at by the form. */
@@ -84,6 +90,10 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   private lastKey = 0;
   private isClosed = false;
   private isSaving = false;
+  /** The line into which keys have written since `remember`, as it stood before. */
+  private typedInto: Keyed<Line> | undefined;
+  /** Why it could not be saved the last time. */
+  private refusal: string | null = null;
   /** It is at the server, or on its way there for good: its dialog goes. */
   private isSent = false;
 
@@ -97,9 +107,9 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
     this.opened = place.opened;
     this.head = rule.head(null);
     this.before = this.written;
-    makeAutoObservable<this, 'kind' | 'before' | 'opened' | 'codes' | 'lastKey' | 'isClosed' | 'isSaving' | 'isSent' | 'record' | 'place'>(
+    makeAutoObservable<this, 'kind' | 'before' | 'opened' | 'codes' | 'lastKey' | 'isClosed' | 'isSaving' | 'isSent' | 'typedInto' | 'refusal' | 'record' | 'place'>(
       this,
-      { head: observableRef, lines: observableRef, error: observableRef, sought: observableRef, kind: false, before: false, opened: false, codes: false, lastKey: false, isClosed: false, isSaving: false, isSent: false, record: false, place: false, rule: false },
+      { head: observableRef, lines: observableRef, error: observableRef, sought: observableRef, kind: false, before: false, opened: false, codes: false, lastKey: false, isClosed: false, isSaving: false, isSent: false, typedInto: false, refusal: false, record: false, place: false, rule: false },
       { deep: false, autoBind: true },
     );
     if (record || place.sent) void this.load();
@@ -111,13 +121,7 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   }
 
   private get written(): string {
-    return JSON.stringify([this.head, this.lines.map((line) => ({ ...line, key: undefined, isTyped: undefined }))]);
-  }
-
-  /** Whether it has a supplier or a customer, and nobody has chosen one. */
-  get lacksTrader(): boolean {
-    const { supplier, customer } = this.head as { supplier?: object | null; customer?: object | null };
-    return supplier === null || customer === null;
+    return JSON.stringify([this.head, this.lines.map((line) => ({ ...line, key: undefined, writtenBy: undefined, stood: undefined }))]);
   }
 
   get isNew(): boolean {
@@ -141,9 +145,10 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
     this.isBusy = true;
     this.error = null;
     try {
-      const stored = this.record && (await this.read(this.record));
-      if (stored && statusOf(this.kind, stored) === 'approved') return this.refuse(approvedText(this.kind, 'edit'));
-      const record = this.place.sent ?? stored!;
+      // What did not arrive waits for no server: that may still be out of reach. Approved by now, it is refused when it is saved.
+      const { sent } = this.place;
+      const record = sent ?? (await this.read(this.record!));
+      if (!sent && statusOf(this.kind, record) === 'approved') return this.refuse(approvedText(this.kind, 'edit'));
       // Shown as an empty one, it would lose its goods to the next that is added.
       if (!hasLines(record)) throw new Error(unreadable);
       const lines = linesOf(this.kind, record).map((line) => this.rule.ofStored(line, record));
@@ -152,7 +157,7 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
         this.head = this.rule.head(record);
         this.lines = complete.map(this.keyed);
         // What did not arrive is stored nowhere.
-        if (this.place.sent) return;
+        if (sent) return;
         this.before = this.written;
         this.opened = linesOf(this.kind, record);
       });
@@ -176,6 +181,19 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
 
   setLine(key: number, changes: Partial<Line>): void {
     this.lines = this.lines.map((line) => (line.key === key ? { ...line, ...changes } : line));
+  }
+
+  /** What somebody types, or enters elsewhere for the line. */
+  writeQuantity(key: number, quantity: string): void {
+    const line = this.lines.find((other) => other.key === key)!;
+    this.typedInto ??= line;
+    this.setLine(key, { ...typedQuantity(line, quantity), ...this.rule.typed?.(line) } as Partial<Line>);
+  }
+
+  /** Answers how to bring back the quantity that stands where keys write next: a code that is scanned into its field is none. */
+  remember(): () => void {
+    this.typedInto = undefined;
+    return () => this.typedInto && this.putBack(this.typedInto);
   }
 
   remove(key: number): void {
@@ -215,19 +233,34 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   endFigure(text: string, before: Keyed<Line>): void {
     const code = text.trim();
     if (!isCode(code) || this.lines.includes(before)) return;
-    this.lines = this.lines.map((line) => (line.key === before.key ? before : line));
+    this.putBack(before);
     void this.takeCode(code);
   }
 
+  /** What was typed into the field for codes: part of a name searches for its goods, and answers the key of the first that is chosen. */
+  async takeTyped(text: string): Promise<number | undefined> {
+    const part = partOfName(text);
+    if (part !== null) return this.choose(part);
+    void this.takeCode(text);
+    return undefined;
+  }
+
   async pick(): Promise<void> {
-    const picked = await selectProducts({ title: this.rule.picking, chosen: this.productIds });
-    const known = new Set(this.productIds);
+    await this.choose();
+  }
+
+  /** Goods that stand there already are ticked, except where somebody has typed a name: there is more of them, as when their code comes again. */
+  private async choose(search?: string): Promise<number | undefined> {
+    const chosen = (): readonly number[] => (search === undefined ? this.productIds : []);
+    const picked = await selectProducts({ title: this.rule.picking, chosen: chosen(), search });
+    const known = new Set(chosen());
     const lines = (picked ?? []).filter(({ productId }) => !known.has(productId)).map(this.rule.ofPicked);
     // Several codes can be one product here.
     const added = lines.filter(({ productId }) => !known.has(productId!) && known.add(productId!));
-    this.add(...added);
+    const [first] = runInAction(() => added.map((line) => this.take(line)));
     // Counts stand beside this till's own stock, which can be older than what the list shows.
     if (this.rule.type === 'inventory_check' && added.length) shared(ServerStock).moved(added.map(({ productId }) => productId!));
+    return first;
   }
 
   /** A second tap asks and sends nothing. */
@@ -235,6 +268,13 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
     if (this.isSaving || this.isSent) return;
     this.isSaving = true;
     await this.saveOnce().finally(() => (this.isSaving = false));
+  }
+
+  /** Whoever leaves what could not be saved finds it again, as it was typed; false where it would be lost. */
+  keep(): boolean {
+    if (this.refusal === null || this.fault !== null || this.lines.some(({ typedOver }) => typedOver)) return false;
+    this.offerAgain(this.refusal, database().currentMerchantIdStr);
+    return true;
   }
 
   open(): void {
@@ -259,9 +299,10 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   private async saveOnce(): Promise<void> {
     // What was scanned a moment ago belongs to it.
     await this.codes;
-    if (this.isBusy || this.error !== null) return;
-    const fault = this.rule.fault(this) ?? this.unreadable();
+    if (this.isClosed || this.isBusy || this.error !== null) return;
+    const { fault } = this;
     if (fault !== null) return ToastUtils.error(fault);
+    if (!(await askSums(this))) return;
     if (this.rule.ask && !(await this.rule.ask(this))) return;
     runInAction(() => (this.isBusy = true));
     const { currentMerchantIdStr: shop } = database();
@@ -271,15 +312,23 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
 
   /** Whom the server no longer knows can log in from here: what was typed comes back. So does a form that was closed by then, for the shop that wrote it. */
   private async tellRefusal(why: string, shop: string | null): Promise<void> {
-    const { isClosed } = this;
-    if (!isClosed && !shared(StorageService).needsLogin) return ToastUtils.error(why);
+    this.refusal = why;
+    if (this.isClosed) return this.offerAgain(why, shop);
+    if (shared(StorageService).needsLogin) return logInAgain(this.asTyped);
+    ToastUtils.error(why);
+  }
+
+  private offerAgain(why: string, shop: string | null): void {
+    const data = this.asTyped;
+    const action = { text: S('inventory.reopen'), run: () => reopenDocument({ data }, this.place.onSaved) };
+    when(() => database().currentMerchantIdStr === shop, () => void tell(`${calledOf(data.type)}: ${why}`, { kind: 'error', topic: `document ${crypto.randomUUID()}`, action }));
+  }
+
+  private get asTyped(): DocumentData {
     const { type } = this.rule;
     const body = this.rule.body(this);
     const products = objectsOf(body.products).map((line, index) => ({ ...line, unit: this.lines[index]!.unit }));
-    const data = { type, stored: this.stored, body: { ...body, products }, here: this.rule.here?.(this) ?? {} };
-    if (!isClosed) return logInAgain(data);
-    const action = { text: S('inventory.reopen'), run: () => reopenDocument({ data }, this.place.onSaved) };
-    when(() => database().currentMerchantIdStr === shop, () => void tell(`${calledOf(type)}: ${why}`, { kind: 'error', topic: `document ${crypto.randomUUID()}`, action }));
+    return { type, stored: this.stored, body: { ...body, products }, here: this.rule.here?.(this) ?? {} };
   }
 
   private get stored(): StoredDocument | null {
@@ -332,7 +381,10 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
     this.place.close();
   }
 
-  private unreadable(): string | null {
+  /** Why it cannot be saved as it stands. */
+  private get fault(): string | null {
+    const fault = this.rule.fault(this);
+    if (fault !== null) return fault;
     const isWrong = ({ quantity, price }: Line): boolean => (quantity.trim() ? isMistyped(quantity) : this.rule.emptyQuantity === null) || isMistyped(price);
     const line = this.lines.find(isWrong);
     return line ? S('inventory.line_unreadable', { name: line.name || line.barcode }) : null;
@@ -342,6 +394,8 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   private async lookUp(code: string): Promise<number | undefined> {
     const known = this.takeKnown(code, await getProductByBarcode(code));
     if (known !== undefined) return known;
+    const pack = this.rule.ignoresLabels ? null : await readPack(code);
+    if (pack) return this.take(packedLine(this.rule.ofProduct(pack.product, pack.product.barcode ?? ''), pack.product, pack.quantity));
     const added = await this.rule.ofUnknown(code, () => !this.isClosed);
     return added ? this.take(added) : undefined;
   }
@@ -356,18 +410,21 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   private take(line: Line): number {
     const id = currentId('products', line.productId);
     const there = id !== null && this.lines.find(({ productId }) => currentId('products', productId) === id);
-    if (there) return this.countAgain(there);
+    if (there) return this.countAgain(there, line);
     this.add(line);
     return this.lastKey;
   }
 
-  private countAgain({ key, quantity }: Keyed<Line>): number {
-    if (this.rule.again) ToastUtils.info(this.rule.again);
-    else {
-      this.setLine(key, { quantity: figureText(soFar(quantity) + 1) } as Partial<Line>);
-      ToastUtils.success(S('inventory.quantity_plus_one'));
-    }
-    return key;
+  private countAgain(line: Keyed<Line>, added: Pick<FormLine, 'quantity' | 'writtenBy'> = { quantity: '1', writtenBy: 'scan' }): number {
+    const { again } = this.rule;
+    this.setLine(line.key, whenAgain(line, again ? null : added) as Partial<Line>);
+    if (again) ToastUtils.info(again);
+    else ToastUtils.success(S('inventory.quantity_plus_one', { count: added.quantity }));
+    return line.key;
+  }
+
+  private putBack(before: Keyed<Line>): void {
+    this.lines = this.lines.map((line) => (line.key === before.key ? before : line));
   }
 
   private keyed(line: Line): Keyed<Line> {

@@ -55,7 +55,7 @@ export const LinesHead = ({ title, children }: { title: string; children?: React
 /** Whoever holds the lines. */
 interface LineOwner {
   line: FormLine & { key: number };
-  form: { setLine: (key: number, changes: Partial<FormLine>) => void };
+  form: { setLine: (key: number, changes: Partial<FormLine>) => void; writeQuantity: (key: number, quantity: string) => void };
 }
 
 interface QuantityProps extends LineOwner {
@@ -66,7 +66,7 @@ interface QuantityProps extends LineOwner {
 
 /** How much of it; red while no number stands there. */
 export const QuantityField = ({ label, line: { key, quantity }, form, isRequired = false }: QuantityProps) => (
-  <LineField isFigure name="quantity" label={label} value={quantity} isWrong={isMistyped(quantity) || (isRequired && !quantity.trim())} onChange={(typed) => form.setLine(key, { quantity: typed, isTyped: true })} />
+  <LineField isFigure name="quantity" label={label} value={quantity} isWrong={isMistyped(quantity) || (isRequired && !quantity.trim())} onChange={(typed) => form.writeQuantity(key, typed)} />
 );
 
 export const PriceField = ({ label, line: { key, price }, form }: LineOwner & { label: string }) => (

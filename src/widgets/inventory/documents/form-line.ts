@@ -1,10 +1,12 @@
 import type { Product } from '../../../models/product';
 import type { DocumentLine } from '../../../services/inventory/document-kinds';
+import { isWeighedProduct } from '../../../services/cart/add-product';
 import { ProductCatalogue } from '../../../services/products/search/product-catalogue';
 import { Money } from '../../../utils/money';
 import { shortNumber } from '../../../utils/real-text';
 import { shared } from '../../../utils/registry';
 import { inOtherUnit, type SoldIn } from '../../../utils/weight-units';
+import { toPlain } from '../../shell/keys/marked-fields';
 import type { PickedProduct } from '../product-select-dialog';
 
 /** A line as it is written: figures stand as they were typed. */
@@ -15,8 +17,12 @@ export interface FormLine {
   code: string;
   unit: string;
   quantity: string;
-  /** Somebody has typed the quantity, be it the one that stood there: nothing corrects it any more. */
-  isTyped?: boolean;
+  /** Who wrote the quantity: what a scan has proposed counts for nothing once somebody types. Absent where a stored document or a pack's label told it. */
+  writtenBy?: 'scan' | 'keys';
+  /** What was counted or weighed when its code came again, until another figure is typed. */
+  stood?: string;
+  /** Such figures that were typed over since: of another shelf, of another crate, or mistakes. */
+  typedOver?: readonly string[];
   /** Of one unit, in yuan. */
   price: string;
   /** Of a stocktake: what the books say; of a loss: what lies there; of a return: what was once bought. */
@@ -40,11 +46,11 @@ export const storedLine = ({ productId, name, barcode, code, unit, quantity, pri
 
 /** One of it, under its own code: so a delivery names it. */
 export const ownLine = ({ id, name, pluCode, unit, stock }: Product, barcode: string, price: number): FormLine => ({
-  productId: id, name, barcode, code: pluCode ?? '', unit: unit || '件', quantity: '1', price: priceText(price), formerQuantity: stock, isNew: false,
+  productId: id, name, barcode, code: pluCode ?? '', unit: unit || '件', quantity: '1', writtenBy: 'scan', price: priceText(price), formerQuantity: stock, isNew: false,
 });
 
 export const ownPickedLine = ({ productId, name, barcode, code, unit, stock }: PickedProduct, price: number): FormLine => ({
-  productId, name, barcode, code, unit, quantity: '1', price: priceText(price), formerQuantity: stock, isNew: false,
+  productId, name, barcode, code, unit, quantity: '1', writtenBy: 'scan', price: priceText(price), formerQuantity: stock, isNew: false,
 });
 
 const soldIn = ({ unit, isWeighed }: Product): SoldIn => ({ unit, isWeighed: isWeighed === 1 });
@@ -81,13 +87,48 @@ export const productLine = (product: Product, barcode: string, price: number): F
 
 export const pickedLine = (product: PickedProduct, price: number): FormLine => ({ ...inStock(ownPickedLine(product, price)), quantity: '1' });
 
+/** One pack of it: its label tells how much that is. */
+export function packedLine<Line extends FormLine>(line: Line, product: Product, quantity: number): Line {
+  const packed = inStock({ ...ownLine(product, line.barcode, 0), quantity: figureText(quantity) }, product);
+  return { ...line, quantity: packed.quantity, writtenBy: undefined };
+}
+
+const isWeighed = ({ productId, unit }: FormLine): boolean => isWeighedProduct({ unit, isWeighed: shared(ProductCatalogue).findById(productId ?? 0)?.isWeighed ?? null });
+
+/** What changes when its code comes again: it adds something, unless all of it is counted. Of counted goods, each scan has added its own. */
+export function whenAgain(line: FormLine, added: Pick<FormLine, 'quantity' | 'writtenBy'> | null): Partial<FormLine> {
+  const stood = line.writtenBy === 'scan' ? line.stood : line.quantity;
+  if (!added) return { stood };
+  return { quantity: figureText(soFar(line.quantity) + soFar(added.quantity)), writtenBy: added.writtenBy, stood: isWeighed(line) ? stood : undefined };
+}
+
+/** What changes with a quantity that somebody types, be it the one that stood there. */
+export const typedQuantity = ({ stood, typedOver = [] }: FormLine, quantity: string) => ({
+  quantity,
+  writtenBy: 'keys' as const,
+  stood: undefined,
+  ...(stood !== undefined && !isMistyped(stood) && soFar(stood) !== 0 && { typedOver: [...typedOver, stood] }),
+});
+
 /** What was typed, as a number; NaN where it is none. Some figures may be below zero. */
 export const figure = (text: string): number => (/^\s*-?(\d+\.?\d*|\.\d+)\s*$/.test(text) ? Number(text) : NaN);
 
 /** What nobody means as a figure. */
 const codeAlone = /^(\d{8,}|0\d{3,})$/;
 
-export const isCode = (text: string): boolean => codeAlone.test(text) || (/^\d{5,}$/.test(text) && shared(ProductCatalogue).findByBarcode(text) !== null);
+export const isCode = (text: string): boolean => codeAlone.test(text) || (/^\d{5,}$|[a-z]/i.test(text) && shared(ProductCatalogue).findByBarcode(text) !== null);
+
+/** What somebody has typed to search for goods, as these write it: a field for codes makes the wide signs of an input method plain. Null where none are called so. */
+export function partOfName(text: string): string | null {
+  const { products, findByBarcode } = shared(ProductCatalogue);
+  if (/^\d+$/.test(text) || findByBarcode(text)) return null;
+  const part = text.toLowerCase();
+  for (const { name } of products) {
+    const place = toPlain(name).toLowerCase().indexOf(part);
+    if (place >= 0) return name.slice(place, place + part.length);
+  }
+  return null;
+}
 
 /** Whether something else than a figure stands there: also a code that was left in its place. */
 export const isMistyped = (text: string): boolean => text.trim() !== '' && (codeAlone.test(text.trim()) || Number.isNaN(figure(text)));

@@ -23,6 +23,7 @@ export const FormLines = observer(function FormLines<Head extends object, Line e
       empty={empty}
       onRemove={({ key }) => form.remove(key)}
       onCode={form.takeCode}
+      onTyped={form.takeTyped}
       onFigure={form.endFigure}
       onPick={form.pick}
       columns={columns}

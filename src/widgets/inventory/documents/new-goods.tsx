@@ -24,7 +24,7 @@ export async function newGoods(barcode: string, foundText: string, isOpen: () =>
   const name = known ? (known.product_name ?? '') : await ask(NameDialog, { barcode });
   if (name === undefined) return null;
   if (known) ToastUtils.info(foundText);
-  return { productId: null, name, barcode, code: '', unit: known?.unit_name || '件', quantity: '1', price: '0.00', formerQuantity: 0, isNew: true, knownPrice: real(known?.retail_price) ?? 0 };
+  return { productId: null, name, barcode, code: '', unit: known?.unit_name || '件', quantity: '1', writtenBy: 'scan', price: '0.00', formerQuantity: 0, isNew: true, knownPrice: real(known?.retail_price) ?? 0 };
 }
 
 function NameDialog({ barcode, close }: { barcode: string } & DialogProps<string>) {

@@ -59,7 +59,7 @@ const InventoryLossDialog = observer(function InventoryLossDialog(props: Documen
       onClose={close}
     >
       <HeadRow>
-        <TextField isRequired label={S('documents.loss.reason')} placeholder={S('documents.loss.reason_hint')} value={head.reason} onChange={(reason) => set({ reason })} />
+        <TextField isRequired name="reason" label={S('documents.loss.reason')} placeholder={S('documents.loss.reason_hint')} value={head.reason} onChange={(reason) => set({ reason })} />
         <TextField label={S('documents.remark')} placeholder={S('wholesale.remark_hint')} value={head.remark} onChange={(remark) => set({ remark })} />
       </HeadRow>
     </DocumentDialog>

@@ -83,6 +83,8 @@ export const inboundRule = (prices: SupplierPrices): FormRule<InboundHead, Inbou
     get picking() {
       return S('documents.inbound.pick');
     },
+    // A supplier's labels have his own numbers.
+    ignoresLabels: true,
     emptyQuantity: 0,
     fault({ head, lines }) {
       if (!head.supplier?.name) return S('documents.supplier_missing');

@@ -28,7 +28,7 @@ export const linesOfInbound = (inbound: JsonRecord): ReturnLine[] =>
   linesOf(documentKinds.purchase_inbound, inbound).map((line) => {
     const goods = inStock(storedLine(line));
     const formerQuantity = soFar(goods.quantity);
-    return returned({ ...goods, formerQuantity, ...(formerQuantity ? {} : { quantity: '1' }) });
+    return returned({ ...goods, writtenBy: 'scan', formerQuantity, ...(formerQuantity ? {} : { quantity: '1' }) });
   });
 
 export const supplierOf = (record: JsonRecord | null): Trader | null => {

@@ -32,40 +32,19 @@ const counted = (line: FormLine): FormLine => ({
   quantity: figureText(line.formerQuantity),
 });
 
-/** What somebody counts stands beside what the books say at that moment: what is sold before or afterwards is not missing. */
-export class Counts {
-  /** The line into which keys have written since `remember`, as it stood before. */
-  private before: CheckForm['lines'][number] | undefined;
-
-  constructor(private readonly form: CheckForm) {}
-
-  setLine = (key: number, changes: Partial<FormLine>): void => {
-    const line = this.form.lines.find((other) => other.key === key)!;
-    this.before ??= line;
-    const stock = shared(ProductCatalogue).findById(line.productId ?? 0)?.stock ?? line.formerQuantity;
-    this.form.setLine(key, { ...changes, formerQuantity: toThousandths(stock) });
-  };
-
-  /** Answers how to bring back the count that stands there now: a code that is scanned into its field is none. */
-  remember = (): (() => void) => {
-    this.before = undefined;
-    return () => this.before && this.form.setLine(this.before.key, { isTyped: false, ...this.before });
-  };
-}
-
 /**
- * What other tills have sold by now is fetched while the first goods are counted, and corrects what the books say of those.
- * In a new stocktake that holds for what nobody has counted, too.
+ * What other tills have sold by now is fetched while the first goods are counted, and corrects what the books say of those
+ * that were scanned or counted here.
  */
-export async function fetchBooks(form: CheckForm, isNew = form.isNew): Promise<void> {
+export async function fetchBooks(form: CheckForm): Promise<void> {
   if (!(await shared(ServerStock).fetch())) return;
   const ids = form.lines.flatMap(({ productId }) => currentId('products', productId) ?? []);
   const products = await database().query<{ id: number; stock: number }>(`SELECT id, COALESCE(current_stock, 0) AS stock FROM products WHERE id IN (${places(ids)})`, ids);
   const stocks = new Map(products.map(({ id, stock }) => [id, stock]));
-  for (const { key, productId, isTyped, formerQuantity } of form.lines) {
-    if (!isTyped && !isNew) continue;
+  for (const { key, productId, writtenBy, formerQuantity } of form.lines) {
+    if (!writtenBy) continue;
     const stock = toThousandths(stocks.get(currentId('products', productId)!) ?? formerQuantity);
-    form.setLine(key, { formerQuantity: stock, ...(!isTyped && { quantity: figureText(stock) }) });
+    form.setLine(key, { formerQuantity: stock, ...(writtenBy === 'scan' && { quantity: figureText(stock) }) });
   }
 }
 
@@ -94,6 +73,9 @@ export const checkRule: FormRule<CheckHead, FormLine> = {
   get picking() {
     return S('documents.check.pick');
   },
+  ignoresLabels: true,
+  // What somebody counts stands beside what the books say at that moment: what is sold before or afterwards is not missing.
+  typed: ({ productId, formerQuantity }) => ({ formerQuantity: toThousandths(shared(ProductCatalogue).findById(productId ?? 0)?.stock ?? formerQuantity) }),
   emptyQuantity: null,
   fault: ({ lines }) => (lines.length ? null : S('documents.check.missing')),
   body: ({ id, head, lines }): JsonRecord => ({

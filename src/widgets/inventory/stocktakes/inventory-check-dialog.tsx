@@ -1,18 +1,17 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { S } from '../../../l10n/localization-service';
 import { Money } from '../../../utils/money';
 import { Dropdown } from '../../kit/dropdown';
 import { Field, TextField } from '../../kit/fields';
 import type { LineColumn } from '../../kit/line-table';
 import { CheckCircleIcon } from '../../shell/icons';
-import { useKeys } from '../../shell/keys/keyboard';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { DocumentDialog } from '../documents/document-dialog';
 import { figureText, soFar } from '../documents/form-line';
 import { ApprovalField, barcodeColumn, DayField, HeadRow, QuantityField } from '../documents/document-head';
 import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
-import { type CheckForm, checkRule, Counts, difference, fetchBooks } from './check-form';
+import { type CheckForm, checkRule, difference, fetchBooks } from './check-form';
 import { Difference, DifferenceAmount } from './difference';
 
 export const editCheck = (props: DocumentProps): Promise<void> => ask(InventoryCheckDialog, props, { dismissible: false });
@@ -24,26 +23,22 @@ export const checkTypes = () => [
 
 type Line = CheckForm['lines'][number];
 
-const columnsOf = (counts: Counts): readonly LineColumn<Line>[] => [
+const columnsOf = (form: CheckForm): readonly LineColumn<Line>[] => [
   { key: 'place', title: '#', width: '32px', cell: (_line, index) => index + 1 },
   barcodeColumn(),
   { key: 'name', title: S('inventory.product_name'), width: '1fr', cell: ({ name }) => name || '-' },
   { key: 'unit', title: S('inventory.unit'), width: '48px', cell: ({ unit }) => unit },
   { key: 'book', title: S('documents.check.book_quantity'), width: '80px', align: 'end', cell: ({ formerQuantity }) => figureText(formerQuantity) },
-  { key: 'quantity', title: S('documents.check.counted_quantity'), width: '92px', align: 'end', cell: (line) => <QuantityField label={S('documents.check.counted_quantity')} isRequired line={line} form={counts} /> },
+  { key: 'quantity', title: S('documents.check.counted_quantity'), width: '92px', align: 'end', cell: (line) => <QuantityField label={S('documents.check.counted_quantity')} isRequired line={line} form={form} /> },
   { key: 'difference', title: S('documents.check.difference_quantity'), width: '80px', align: 'end', cell: (line) => <Difference value={difference(line)} /> },
   { key: 'price', title: S('inventory.retail_price'), width: '80px', align: 'end', cell: ({ price }) => `¥${Money.format(soFar(price))}` },
   { key: 'amount', title: S('documents.check.difference_amount'), width: '112px', align: 'end', cell: (line) => <DifferenceAmount value={difference(line) * soFar(line.price)} /> },
 ];
 
 const InventoryCheckDialog = observer(function InventoryCheckDialog(props: DocumentProps & DialogProps<void>) {
-  const { record, sent, close } = props;
+  const { record, close } = props;
   const form = useDocumentForm(checkRule, props);
-  const [counts] = useState(() => new Counts(form));
-  useKeys(() => false, { remember: counts.remember });
-  useEffect(() => {
-    void fetchBooks(form, form.isNew && !sent).catch(() => undefined);
-  }, [form, sent]);
+  useEffect(() => void fetchBooks(form).catch(() => undefined), [form]);
   const { head, set } = form;
   return (
     <DocumentDialog
@@ -62,7 +57,7 @@ const InventoryCheckDialog = observer(function InventoryCheckDialog(props: Docum
         </HeadRow>
       }
       linesTitle={S('documents.check.goods')}
-      columnsOf={() => columnsOf(counts)}
+      columnsOf={columnsOf}
       empty={S('documents.check.none')}
       totals={figuresOf}
       onClose={close}

@@ -31,7 +31,7 @@ const lineOf = (line: FormLine, formerQuantity: number): ReturnLine => returned(
 const ofProduct = (product: Product, code: string): ReturnLine => lineOf(productLine(product, code, tradePrice(product)), 0);
 
 /** What a customer once took, for somebody to say how much of it comes back. */
-export const linesOfOrder = (order: JsonRecord): ReturnLine[] => linesOf(documentKinds.wholesale_order, order).map((line) => lineOf({ ...storedLine(line), quantity: '0' }, line.quantity));
+export const linesOfOrder = (order: JsonRecord): ReturnLine[] => linesOf(documentKinds.wholesale_order, order).map((line) => lineOf({ ...storedLine(line), quantity: '0', writtenBy: 'scan' }, line.quantity));
 
 /** Goods that a wholesale customer gives back. */
 export const returnRule: FormRule<ReturnHead, ReturnLine> = {

@@ -46,6 +46,8 @@ export const MemberDetailDialog = observer(function MemberDetailDialog({ member:
             recharge.leaveBox();
             profile.type(field);
           }}
+          // Somebody may have gone on to an amount meanwhile.
+          onSaved={() => recharge.box ?? recharge.turnTo('amount')}
           onCancelled={close}
         />
         <MemberRecordsPanel member={given} />

@@ -9,7 +9,8 @@ import { MemberProfile } from './member-profile';
 test('what is typed about a member outlasts a change of the balance, is checked, and alone reaches the server', async () => {
   const control = await openShop();
   const members = control.shop().records('members');
-  const [one, other] = members.all();
+  const [one, other, replaced] = members.all();
+  members.change(replaced!, { phone: '13700000001', status: 0 });
   members.change(one!, { remarks: '送货', address: '和平路' });
   await download();
   await shared(NetworkManager).checkConnection();

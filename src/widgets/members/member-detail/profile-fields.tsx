@@ -13,8 +13,9 @@ import { shared } from '../../../utils/registry';
 import { tillMessages } from '../../cart/till-messages';
 import { DayPicker } from '../../kit/day-picker';
 import { TouchButton } from '../../kit/touch-button';
+import { useKeys } from '../../shell/keys/keyboard';
 import { allowSystemKeyboard } from '../../shell/keys/system-keyboard-gate';
-import { goToField } from '../../shell/keys/text-field';
+import { goToField, isTextField, leaveField } from '../../shell/keys/text-field';
 import { confirm } from '../../shell/layers/confirm';
 import { CenteredToast } from '../../shell/messages/centered-toast';
 import styles from './member-detail-dialog.module.css';
@@ -24,6 +25,7 @@ interface ProfileFieldsProps {
   profile: MemberProfile;
   /** The keys of the dialog type into this field from now on. */
   onSelect: (field: TypedText) => void;
+  onSaved: () => void;
   /** The card is cancelled: there is nothing left to show. */
   onCancelled: () => void;
 }
@@ -36,16 +38,20 @@ const terms = [
 ] as const;
 
 /** What is known of a member, and changed here; nothing is stored before it is saved. */
-export const ProfileFields = observer(function ProfileFields({ profile, onSelect, onCancelled }: ProfileFieldsProps) {
+export const ProfileFields = observer(function ProfileFields({ profile, onSelect, onSaved, onCancelled }: ProfileFieldsProps) {
   const { member, form } = profile;
   const { entry, fault, isSaving, set } = form;
   const save = async () => {
     if (!mayEdit()) return;
+    leaveField();
     const refused = await profile.save();
-    if (refused === null) return CenteredToast.success(S('member_management.saved'));
-    if (form.fault) goToField(form.fault.field);
+    if (refused === null) return onSaved(), CenteredToast.success(S('member_management.saved'));
+    const field = form.fault?.field ?? profile.typed;
+    if (field) goToField(field);
     CenteredToast.error(refused);
   };
+  // A payment code is typed in the same dialog.
+  useKeys(({ key, target }) => key === 'Enter' && isTextField(target) && target.name === profile.typed && (void save(), true));
   const switchPassword = (hasPassword: boolean): void => {
     set({ hasPassword, password: '' });
     if (hasPassword) goToField('password');

@@ -60,8 +60,8 @@ const CouponDistributeDialog = observer(function CouponDistributeDialog({ templa
   };
   const name = template.templateName;
   return (
-    // Whoever chooses members ends each search with Enter.
-    <FormDialog title={S('member_management.distribute_coupon_title', { name })} width={880} isSaving={form.isSaving || job.isRunning} danger={type === 'specifiedMembers'} saveLabel={S('member_management.confirm_distribute')} onSave={giveOut} onClose={() => close()}>
+    // The number of coupons is typed before anybody is chosen, and each search for members ends with Enter.
+    <FormDialog title={S('member_management.distribute_coupon_title', { name })} width={880} isSaving={form.isSaving || job.isRunning} danger saveLabel={S('member_management.confirm_distribute')} onSave={giveOut} onClose={() => close()}>
       {job.isRunning && <JobProgress job={job} title={S('member_management.distributing')} />}
       <p className={styles.facts}>
         <b>{couponValue(template)}</b>

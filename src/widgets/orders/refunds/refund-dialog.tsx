@@ -77,15 +77,15 @@ const AmountBox = observer(function AmountBox({ form }: { form: RefundForm }) {
   }
   const { item, left } = edited;
   const text = form.entry.text || '0';
-  const isWeight = form.editedPart === 'quantity';
+  const isQuantity = form.editedPart === 'quantity';
   return (
     <div className={styles.amount} data-editing>
-      {S(isWeight ? 'refund_dialog.edit_item_weight' : 'refund_dialog.edit_item_amount')}
-      <strong data-proposed={form.entry.isProposed || undefined}>{isWeight ? `${text} ${item.unit ?? ''}` : `¥${text}`}</strong>
+      {S(isQuantity ? 'refund_dialog.edit_item_quantity' : 'refund_dialog.edit_item_amount')}
+      <strong data-proposed={form.entry.isProposed || undefined}>{isQuantity ? `${text} ${item.unit ?? ''}` : `¥${text}`}</strong>
       <span>
         {item.productName}
         <br />
-        {isWeight ? S('refund_dialog.at_most_weight', { weight: `${shortNumber(left)} ${item.unit ?? ''}` }) : S('refund_dialog.at_most', { amount: Money.format(form.worthOf(edited)) })}
+        {isQuantity ? S('refund_dialog.at_most_weight', { weight: `${shortNumber(left)} ${item.unit ?? ''}` }) : S('refund_dialog.at_most', { amount: Money.format(form.worthOf(edited)) })}
       </span>
       <TouchButton size="small" onClick={form.finishEditing}>
         {S('refund_dialog.finish_editing')}

@@ -68,8 +68,8 @@ const Line = observer(function Line({ form, line, image }: { form: RefundForm; l
         </button>
       )}
       <SmartImage image={image} width={44} height={44} radius={8} />
-      <div className={styles.what} onClick={() => isPartial && !isGone && form.toggle(line)}>
-        <b>{item.productName}</b>
+      <div className={styles.what} aria-selected={isChosen} onClick={() => isPartial && !isGone && form.toggle(line)}>
+        <b data-goods-name>{item.productName}</b>
         <p>
           {!isGone && item.promotionName && <i data-tag="promotion">{item.promotionName}</i>}
           {!isGone && price - worth > 1 && (
@@ -107,14 +107,14 @@ const Line = observer(function Line({ form, line, image }: { form: RefundForm; l
   );
 });
 
-/** A weight is typed: nobody gets to 0.35 by whole steps. */
+/** Nobody gets to 0.35 by whole steps, nor to 20 of 50. */
 const Quantity = observer(function Quantity({ form, line }: { form: RefundForm; line: RefundLine }) {
   const { item, quantity } = line;
-  const isTyped = isWeightUnit(item.unit ?? '') || !Number.isInteger(item.quantity);
+  const isTyped = item.quantity >= 10 || !Number.isInteger(item.quantity) || isWeightUnit(item.unit ?? '');
   if (!isTyped || form.isOnlyWhole) return <output>{shortNumber(quantity)}</output>;
   const isEdited = form.editedId === item.id && form.editedPart === 'quantity';
   return (
-    <button type="button" className={styles.typed} data-editing={isEdited || undefined} aria-label={`${S('refund_dialog.edit_item_weight')} ${shortNumber(quantity)}`} onClick={() => form.edit(line, 'quantity')}>
+    <button type="button" className={styles.typed} data-editing={isEdited || undefined} aria-label={`${S('refund_dialog.edit_item_quantity')} ${shortNumber(quantity)}`} onClick={() => form.edit(line, 'quantity')}>
       {shortNumber(quantity)}
     </button>
   );

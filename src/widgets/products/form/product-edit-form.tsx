@@ -6,6 +6,7 @@ import { FieldKeypad } from '../../kit/field-keypad';
 import { TouchButton } from '../../kit/touch-button';
 import { useLayerRules } from '../../shell/keys/keyboard';
 import { goToField } from '../../shell/keys/text-field';
+import { LastTapShield } from '../../shell/layers/last-tap';
 import { CenteredToast } from '../../shell/messages/centered-toast';
 import { ProductBasics } from './product-basics';
 import { ProductDraft } from './product-draft';
@@ -76,6 +77,7 @@ export const ProductEditForm = observer(function ProductEditForm({ product, onCa
         <TouchButton kind="primary" disabled={draft.isSaving} onClick={() => save(false)}>
           {S('common.save')}
         </TouchButton>
+        <LastTapShield of={draft.isSaving} within={1000} />
       </footer>
     </div>
   );

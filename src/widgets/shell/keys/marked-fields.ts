@@ -3,7 +3,7 @@ import { KeyPace } from './key-pace';
 import { isTextField, writeField } from './text-field';
 
 /** An input method writes `３．９` or `3。9`. */
-const toPlain = (text: string): string => text.replace(/[！-～]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 0xfee0)).replaceAll('。', '.');
+export const toPlain = (text: string): string => text.replace(/[！-～]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 0xfee0)).replaceAll('。', '.');
 
 const isWithin = (target: EventTarget | null, places: string): target is HTMLInputElement => target instanceof HTMLInputElement && isTextField(target) && target.closest(places) !== null;
 const isFigure = (target: EventTarget | null) => isWithin(target, '[data-figure]');

@@ -4,7 +4,7 @@ import { CatchError } from './catch-error';
 import { DialogError, ErrorScreen } from './error-screen';
 import { shared } from '../../../utils/registry';
 import { KeyboardRouter, LayerContext } from '../keys/keyboard';
-import { LastTapShield, noteTap } from './last-tap';
+import { LastTapShield, noteTap, refuseSecondClick } from './last-tap';
 import styles from './layers.module.css';
 import { type Layer, navigator } from './navigator';
 import { PageShownContext } from './page-shown';
@@ -19,6 +19,7 @@ export const Layers = observer(function Layers() {
     const ended = new AbortController();
     for (const press of ['pointerdown', 'keydown']) window.addEventListener(press, navigator().notePress, { capture: true, signal: ended.signal });
     window.addEventListener('pointerdown', noteTap, { capture: true, signal: ended.signal });
+    window.addEventListener('click', refuseSecondClick, { capture: true, signal: ended.signal });
     return () => ended.abort();
   }, []);
   return (
