@@ -1,5 +1,5 @@
 import type { Bindable } from '../../database/executor';
-import { containing } from '../../database/like';
+import { endingIn } from '../../database/like';
 import type { Member } from '../../models/member';
 
 /**
@@ -19,5 +19,5 @@ export function meantFirst(members: readonly Member[], text: string): Member[] {
 export function meantOrder(text: string): { order: string; args: readonly Bindable[] } {
   const newest = 'm.created_at DESC, m.id DESC';
   if (!text) return { order: newest, args: [] };
-  return { order: `m.member_no IS ? DESC, m.member_name IS ? DESC, (m.phone LIKE ? ESCAPE '\\') IS TRUE DESC, ${newest}`, args: [text, text, containing(text).slice(0, -1)] };
+  return { order: `m.member_no IS ? DESC, m.member_name IS ? DESC, (m.phone LIKE ? ESCAPE '\\') IS TRUE DESC, ${newest}`, args: [text, text, endingIn(text)] };
 }

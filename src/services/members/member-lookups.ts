@@ -1,6 +1,6 @@
 import { currentId, database } from '../../database/database-helper';
 import { type Bindable, places, type Row } from '../../database/executor';
-import { containing } from '../../database/like';
+import { containing, endingIn } from '../../database/like';
 import { Member } from '../../models/member';
 import { MemberCoupon } from '../../models/member-coupon';
 import { readList } from '../../models/read-json';
@@ -66,10 +66,7 @@ export function searchMembers(keyword: string): Promise<Member[]> {
 }
 
 export function searchMembersByPhoneSuffix(digits: string): Promise<Member[]> {
-  return attempt('按手机尾号查询会员失败', [], async () => {
-    const ending = containing(digits).slice(0, -1);
-    return read(await database().query(`${joined} WHERE m.status = 1 AND m.phone LIKE ? ESCAPE '\\' ORDER BY m.created_at DESC LIMIT 10`, [ending]));
-  });
+  return attempt('按手机尾号查询会员失败', [], async () => read(await database().query(`${joined} WHERE m.status = 1 AND m.phone LIKE ? ESCAPE '\\' ORDER BY m.created_at DESC LIMIT 10`, [endingIn(digits)])));
 }
 
 export const getMemberByCardNo = (cardNo: string): Promise<Member | null> => findOne('m.member_no = ?', cardNo);
