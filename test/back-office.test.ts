@@ -68,12 +68,16 @@ browserTest('what is typed after a scan is how much of it there is: a stocktake 
   await page.keyboard.press('Enter');
   await type(pear!.barcode);
   await page.keyboard.press('Enter');
-  await rows.nth(1).getByRole('button', { name: '录入批次' }).click();
-  await page.getByLabel('生产日期').click();
-  await page.locator('td button:enabled').first().click();
-  await page.getByLabel('入库数量').fill('6');
-  await page.getByLabel('进货价').fill('2.5');
-  await page.getByRole('button', { name: '保存批次' }).click();
+  const enterBatch = async (line: number, fields: Record<string, string>): Promise<void> => {
+    await rows.nth(line).getByRole('button', { name: '录入批次' }).click();
+    await page.getByLabel('生产日期').click();
+    await page.locator('td button:enabled').first().click();
+    for (const [label, text] of Object.entries(fields)) await page.getByLabel(label).fill(text);
+    await page.getByRole('button', { name: '保存批次' }).click();
+  };
+  await enterBatch(1, { 入库数量: '6', 进货价: '2.5' });
+  // Part of the 12 that were counted.
+  await enterBatch(0, { 入库数量: '5' });
   // Nobody has said yet who brought it.
   await dialog.getByRole('button', { name: '保存' }).click();
   await page.getByRole('option').nth(others.length + 1).waitFor();

@@ -147,6 +147,15 @@ browserTest('of goods that are scanned as the last customer’s payment ends, no
   await sees('¥8.00');
 });
 
+/** Keys of a hand during the last second, of which a busy page learns all at once. */
+function learnLate(keys: readonly string[]): void {
+  for (const [index, key] of keys.entries()) {
+    const event = new KeyboardEvent('keydown', { key, bubbles: true });
+    Object.defineProperty(event, 'timeStamp', { value: performance.now() - 200 * (keys.length - index) });
+    document.body.dispatchEvent(event);
+  }
+}
+
 browserTest('what a hand types on the way to the checkout is done and sold nowhere, and stays nowhere; scans count on', async () => {
   const { page, demo, press, scan, sees } = await openKeyboardTill();
   const [first, second] = piecesOf({ demo });
@@ -162,6 +171,14 @@ browserTest('what a hand types on the way to the checkout is done and sold nowhe
   await press('Escape', '8', 'Enter');
   await sees('临时商品');
   await sees(`¥${(Number(first!.retail_price) + Number(second!.retail_price) + 8).toFixed(2)}`);
+
+  for (const [keys, title] of [[['1', '7', '*', 'Enter'], '数量 - 临时商品'], [['+', 'Enter'], '现金']] as const) {
+    await page.waitForTimeout(1000);
+    await page.evaluate(learnLate, keys);
+    await page.getByRole('dialog').getByText(title).first().waitFor();
+    expect(await page.getByRole('dialog').count()).toBe(1);
+    await press('Escape');
+  }
 });
 
 /** It was meant for the page below. In the page, since no hand of a test is so quick. */

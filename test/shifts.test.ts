@@ -24,7 +24,12 @@ browserTest('what was sold stands in the figures of the day, and is handed over 
   // A scanned code must not end the day.
   await scanCode(page, '6901234567892');
   await page.getByText('扫码未录入').waitFor();
-  expect(await dialog.count()).toBe(1);
+  await cashierAt(page).press('Enter');
+  await page.waitForTimeout(500);
+  expect([await dialog.count(), demo.control.shop().records('shift_records').size]).toEqual([1, 0]);
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: '关闭' }).click();
+  await dialog.getByText('应交现金').waitFor();
   await cashierAt(page).press('Enter');
   await page.getByText('可以关闭此窗口').waitFor();
   expect(demo.control.shop().records('shift_records').all()).toMatchObject([{ order_count: 1, cash_amount: Number(price), actual_cash: Number(price), status: 'normal' }]);

@@ -93,4 +93,11 @@ browserTest('the next price of the day is for the goods that were scanned or sea
   await page.getByPlaceholder('输入助记码/条码/PLU搜索').fill(String(searched!.product_name));
   await press('Enter', '8', 'Enter');
   await expect.poll(prices).toEqual([7, 8]);
+
+  // The number of loose goods stands in the codes of others too.
+  const all = demo.control.shop().records('products').all();
+  const loose = all.find(({ plu_code }) => plu_code && all.some(({ barcode }) => String(barcode).length === 13 && String(barcode).includes(String(plu_code))))!;
+  await page.getByPlaceholder('输入助记码/条码/PLU搜索').fill(String(loose.plu_code));
+  await press('Enter', '9', 'Enter');
+  await expect.poll(() => demo.control.shop().records('products').get(loose.id)!.retail_price).toBe(9);
 });

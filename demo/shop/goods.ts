@@ -110,7 +110,7 @@ export function barcode(index: number): string {
 
 const letters = 'ABCDEFGHJKLMNOPQRSTWXYZ';
 /** The first character of each letter, in the order of their sounds. */
-const firstOfLetter = [...'阿八嚓哒妸发旮哈讥咔垃痳拏噢妑七呥仨他屲夕丫帀'];
+const firstOfLetter = [...'阿八嚓哒妸发旮哈讥咔垃妈拏噢妑七呥仨他屲夕丫帀'];
 const bySound = new Intl.Collator('zh-CN');
 const known = new Map<string, string>();
 

@@ -62,9 +62,9 @@ test('a typed letter does its work 80 ms later, a key that no scanner begins wit
   expect([done.at(-1), scan.text]).toEqual(['12.5', '']);
 });
 
-test('an Enter behind a typed letter is meant for what that does, however late a busy page learns of both', () => {
+test('an Enter behind a typed letter comes after what that does, however late a busy page learns of both', () => {
   const { done, press } = cashier();
   press(['s'], 200);
   press(['Enter'], 0, { timeStamp: 350 });
-  expect(done).toEqual(['gift']);
+  expect(done).toEqual(['gift', '']);
 });

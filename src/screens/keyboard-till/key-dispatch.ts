@@ -48,10 +48,7 @@ export class KeyDispatch {
     if (repeat) return key !== 'Backspace' || scan.type(event);
     if (ctrlKey || altKey || metaKey || isModifier(key)) return false;
     const isBurst = shared(KeyPace).isQuick;
-    const isWaiting = this.held !== null;
     this.release(isBurst);
-    // On a busy page it comes before the dialog that it was meant for.
-    if (isWaiting && !isBurst && key === 'Enter') return true;
 
     const fixed = isBurst ? null : fixedAction(event);
     if (fixed) this.take(event, fixed);

@@ -56,8 +56,10 @@ function keysOf(state: KeyboardTillState): KeyDispatch {
   const { scan, select } = state;
   const enter = (): void => {
     const code = scan.take();
-    if (code) void told(() => state.ready.then(() => takeCode(counterOf(state), code)));
-    else void told(() => state.ready.then(() => openCheckout(state)));
+    if (code) return void told(() => state.ready.then(() => takeCode(counterOf(state), code)));
+    const { top } = navigator();
+    // On a busy page this Enter comes before the dialog that it was meant for.
+    void told(() => state.ready.then(() => (navigator().top === top ? openCheckout(state) : undefined)));
   };
   const run = async (action: string): Promise<void> => {
     // At once: the next key can begin a code.

@@ -158,8 +158,8 @@ Object.assign(changeRules, {
     ...common,
     look: detailOf,
     obstacle(before, change) {
-      if (statusOf(kindOf(change), before) === 'approved') return { refusal: approvedText(kindOf(change), 'edit') };
-      if (isChangedElsewhere(change, before)) return { refusal: S('inventory.changed_elsewhere', { name: calledOf(dataOf(change).type) }) };
+      if (statusOf(kindOf(change), before) === 'approved') return { refusal: approvedText(kindOf(change), 'edit'), isOutdated: true };
+      if (isChangedElsewhere(change, before)) return { refusal: S('inventory.changed_elsewhere', { name: calledOf(dataOf(change).type) }), isOutdated: true };
       return stockAwaited(change, dataOf(change).body);
     },
     send: (change) => shared(InventoryService).post(kindOf(change).update, dataOf(change).body, change.no),

@@ -13,7 +13,7 @@ export interface ServerChange {
 }
 
 /** What keeps a change from being sent, as the server shows it: it is done already, or it cannot be done any more. */
-export type Obstacle = { isDone: true } | { refusal: string };
+export type Obstacle = { isDone: true } | { refusal: string; /** Others have changed the thing itself: it would be refused each time. */ isOutdated?: true };
 
 /** How a kind of change is sent, and how anybody finds out whether it has happened. */
 export interface ChangeRule {

@@ -13,7 +13,7 @@ import type { ServerAnswer } from './server-client';
 /** `done`: it has happened, and what follows here is stored. `refused`: it has not, and may be sent again. `unknown`: nobody can say yet. */
 export type ChangeOutcome =
   | { state: 'done'; data: JsonObject; /** An earlier try of the same had succeeded after all. */ isEarlier?: true }
-  | { state: 'refused' | 'unknown'; message: string };
+  | { state: 'refused' | 'unknown'; message: string; /** As its `Obstacle` says. */ isOutdated?: true };
 
 /** Whether a request that nobody answered is no longer on its way. A clock that was set back must not keep it there. */
 export const isLost = (sentAt: number, after = 20_000): boolean => Math.abs(Date.now() - sentAt) >= after;
@@ -64,7 +64,7 @@ async function carryOut(books: DatabaseConnection, change: ServerChange): Promis
   }
   if (!books.isOpen) return { state: 'refused', message: inOwnWords('登录已变更') };
   const obstacle = await rule.obstacle?.(seen, change);
-  if (obstacle && 'refusal' in obstacle) return { state: 'refused', message: obstacle.refusal };
+  if (obstacle && 'refusal' in obstacle) return { state: 'refused', message: obstacle.refusal, isOutdated: obstacle.isOutdated };
   if (obstacle) return { state: 'done', data: seen };
 
   const sent: SentChange = { change_no: change.no, kind: change.kind, data: JSON.stringify(change.data), seen: JSON.stringify(seen), sent_at: Date.now() };

@@ -9,6 +9,7 @@ import { addPiece } from '../../services/cart/cart-lines';
 import { SaleService } from '../../services/cart/sale-service';
 import { payInCash } from '../../services/checkout/pay-sale';
 import { OrderService } from '../../services/orders/order-service';
+import { tell } from '../../services/shell/notices';
 import { NetworkManager } from '../../services/sync/network-manager';
 import { closeFormerShift } from '../../services/shifts/shift';
 import { shared } from '../../utils/registry';
@@ -75,6 +76,15 @@ test('without server and paper the shift is over all the same; the sheet can be 
   expect(await done).toBe(true);
   expect(printer.slips).toHaveLength(1);
   expect(await database().query('SELECT is_synced, (SELECT COUNT(*) FROM sync_queue WHERE table_name = ?) AS waiting FROM shift_records', ['shift_records'])).toEqual([{ is_synced: 0, waiting: 1 }]);
+});
+
+test('a document that waits to be opened again goes with the program only if its cashier says so', async () => {
+  await openShop();
+  const state = await openDialog();
+  tell('采购入库单: 繁忙', { topic: 'document 1', action: { text: '重新打开', run: () => undefined } });
+  const done = state.handOver();
+  await answer('ConfirmDialog', false);
+  expect([await done, await database().query('SELECT shift_no FROM shift_records')]).toEqual([false, []]);
 });
 
 test('whoever begins a new shift hears what cash the former one owes, and gets its sheet', async () => {

@@ -4,6 +4,7 @@ import { S } from '../../l10n/localization-service';
 import { printSheet, sendOrders, sendShift } from '../../services/shifts/after-handover';
 import { type ClosedShift, closeShift, type Shift } from '../../services/shifts/shift';
 import { shiftSheet } from '../../services/shifts/shift-sheet';
+import { Notices } from '../../services/shell/notices';
 import { NetworkManager } from '../../services/sync/network-manager';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
@@ -11,6 +12,7 @@ import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
+import { mayBeLost } from '../inventory/documents/may-be-lost';
 import { confirm } from '../shell/layers/confirm';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import { WarningIcon } from '../shell/icons';
@@ -39,6 +41,8 @@ class Progress {
  * the cashier leaves with the shift open.
  */
 export async function handOver({ shiftNo }: Shift, { prints }: { prints: boolean }): Promise<boolean> {
+  // One that was refused waits in memory only, until it is opened again.
+  if (shared(Notices).current.some(({ topic }) => topic.startsWith('document ')) && !(await mayBeLost())) return false;
   const progress = new Progress();
   const dialog = navigator().openDialog(ProgressDialog, { progress }, { dismissible: false });
   try {

@@ -7,6 +7,7 @@ import type { Shift } from '../../services/shifts/shift';
 import { errorText } from '../../utils/error-text';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
+import { useKeys } from '../shell/keys/keyboard';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import { LockIcon, PrinterIcon, ReceiptIcon, RefreshIcon } from '../shell/icons';
 import { ask, type DialogProps } from '../shell/layers/navigator';
@@ -18,11 +19,17 @@ import { ShiftSummary } from './shift-summary';
 const Dialog = observer(function ShiftHandoverDialog({ close }: DialogProps<'exit' | 'lock'>) {
   const [state] = useState(() => new ShiftHandoverState());
   useEffect(() => void state.load(), [state]);
+  // Whoever scans the next customer's goods, or types a price, has not seen that the day ends here: only the button does it then.
+  const [isTypedInto, setTypedInto] = useState(false);
+  useKeys(({ key }) => {
+    if (/^\d$/.test(key)) setTypedInto(true);
+    return false;
+  });
   const handOver = async (): Promise<void> => {
     if (await state.handOver()) close('exit');
   };
   return (
-    <DialogFrame title={S('shift_handover.title')} width={900} height={650} onConfirm={() => void handOver()} onClose={() => close()}>
+    <DialogFrame title={S('shift_handover.title')} width={900} height={650} onConfirm={() => void handOver()} danger={isTypedInto} onClose={() => close()}>
       {state.shift ? <OpenShift state={state} shift={state.shift} handOver={handOver} lock={() => close('lock')} /> : <Coming state={state} lock={() => close('lock')} />}
     </DialogFrame>
   );

@@ -37,10 +37,13 @@ export const PricingView = observer(function PricingView({ args }: PageProps) {
     if (key !== '←') speak(key);
     else if (goods.search) speak('退格');
   };
-  /** Where it isn't clear which goods are meant, the next price is not for those before. */
+  /** A whole code or number names its goods, though it stands in those of others too. Where it isn't clear which are meant, the next price is not for those before. */
   const search = (): void => {
-    const [only, ...others] = goods.found;
-    if (only && !others.length) choose(state, only);
+    const { found } = goods;
+    const typed = goods.search.trim();
+    const { findByBarcode, findByPlu } = shared(ProductCatalogue);
+    const meant = [findByBarcode(typed), findByPlu(typed), found.length === 1 ? found[0] : null].find((product) => product && found.includes(product));
+    if (meant) choose(state, meant);
     else state.choose(null);
   };
   // With the cursor in the search it is not the keypad's.

@@ -6,11 +6,11 @@ import { TouchButton } from '../../kit/touch-button';
 import { PlusIcon } from '../../shell/icons';
 import { useKeys } from '../../shell/keys/keyboard';
 import { goToField } from '../../shell/keys/text-field';
-import { confirm } from '../../shell/layers/confirm';
 import type { DocumentForm } from './document-form';
 import type { FormLine } from './form-line';
 import { LinesHead } from './document-head';
 import { FormLines, type FormLinesProps } from './form-lines';
+import { mayBeLost } from './may-be-lost';
 
 interface DocumentDialogProps<Head extends object, Line extends FormLine> extends FormLinesProps<DocumentForm<Head, Line>> {
   title: string;
@@ -29,7 +29,7 @@ interface DocumentDialogProps<Head extends object, Line extends FormLine> extend
 export const DocumentDialog = observer(function DocumentDialog<Head extends object, Line extends FormLine>({ form, title, icon, headTitle, head, linesTitle, pickLabel = S('wholesale.select_product'), children, onClose, ...lines }: DocumentDialogProps<Head, Line>) {
   useKeys(() => false, { remember: form.remember });
   const leave = async (): Promise<void> => {
-    if (!form.isUnsaved || form.keep() || (await confirm({ title: S('inventory.unsaved'), content: S('marketing.unsaved_hint'), yes: S('marketing.leave_unsaved'), danger: true }))) onClose();
+    if (!form.isUnsaved || form.keep() || (await mayBeLost())) onClose();
   };
   const save = (): Promise<void> => {
     const field = missingField(form);

@@ -9,11 +9,12 @@ import { inStoreCode } from '../../../services/cart/in-store-code';
 import { handOut } from '../../../services/orders/hand-out';
 import { ProductCatalogue } from '../../../services/products/search/product-catalogue';
 import { AuthService } from '../../../services/session/auth-service';
+import { PermissionService } from '../../../services/session/permission-service';
 import { Notices } from '../../../services/shell/notices';
 import { changeRules } from '../../../services/sync/change-rules';
 import { decideChange, settleChanges } from '../../../services/sync/send-change';
 import { SyncManager } from '../../../services/sync/sync-manager';
-import { shared } from '../../../utils/registry';
+import { registerShared, shared } from '../../../utils/registry';
 import { navigator } from '../../shell/layers/navigator';
 import { lossRule } from '../losses/loss-form';
 import { inboundRule, SupplierPrices } from '../purchasing/inbound-form';
@@ -68,7 +69,13 @@ test('scans in a hurry count one line up, and what is typed outlasts a refusal',
   await form.save();
   expect([losses().size, closed, form.isBusy]).toEqual([0, 0, false]);
   // Its writer has to leave for a customer.
-  expect([form.keep(), shared(Notices).current]).toMatchObject([true, [{ message: expect.stringContaining('繁忙'), action: {} }]]);
+  expect(form.keep()).toBe(true);
+  // Another cashier takes the till, who may not see what things cost.
+  const rights = { hasPosPermission: () => false };
+  registerShared(PermissionService, rights as unknown as PermissionService);
+  shared(Notices).answer(shared(Notices).current[0]!);
+  expect(shared(Notices).current).toMatchObject([{ message: expect.stringContaining('繁忙'), action: {} }]);
+  rights.hasPosPermission = () => true;
   await Promise.all([form.save(), form.save()]);
   expect([losses().size, closed, form.isUnsaved]).toEqual([1, 1, false]);
   expect(losses().get(1)).toMatchObject({ loss_reason: '烂', details: [{ loss_quantity: 2.5 }] });
@@ -171,6 +178,8 @@ test('a count stands beside the stock of its moment, in a stored stocktake too, 
   scanInto('100');
   await fetchBooks(stored);
   expect([stored.isUnsaved, stored.lines]).toMatchObject([false, [{ formerQuantity: 100, quantity: '100' }]]);
+  // Prepared yesterday: what the books said is no count.
+  await stored.takeCode(String(apple().barcode));
   stored.writeQuantity(key, '80');
   await stock(75);
   scanInto('80');
@@ -181,15 +190,17 @@ test('a count stands beside the stock of its moment, in a stored stocktake too, 
 });
 
 test.each([
-  ['inventory_check', checkRule, true, '12 + 7 = 19', 19],
-  ['inventory_loss', lossRule, false, '12 + 7 = 19', 7],
-] as const)('%s: of goods that were counted in two places, or weighed in two crates, somebody says whether both count', async (type, rule, isSum, text, stored) => {
+  ['inventory_check', 'weight', checkRule, true, 19],
+  ['inventory_loss', 'weight', lossRule, false, 7],
+  ['inventory_loss', 'normal', lossRule, true, 19],
+] as const)('%s, goods of the type %s: of what lay in two places, or came in two boxes, somebody says whether both count', async (type, product_type, rule, isSum, stored) => {
   await shared(ProductCatalogue).load();
   navigator().replaceAll('/inventory');
   const form = new DocumentForm(rule as unknown as typeof lossRule, null, place);
   form.set({ reason: '烂' });
+  const { barcode, product_name } = server.shop().records('products').find({ product_type })!;
   for (const quantity of ['0', '12', '7']) {
-    await form.takeCode(String(apple().barcode));
+    await form.takeCode(String(barcode));
     const { key } = form.lines[0]!;
     const putBack = form.remember();
     form.writeQuantity(key, '69');
@@ -197,7 +208,7 @@ test.each([
     form.writeQuantity(key, quantity);
   }
   const saving = form.save();
-  await expect.poll(() => navigator().top?.asked?.props).toMatchObject({ sums: [{ text: `${String(apple().product_name)}: ${text}` }] });
+  await expect.poll(() => navigator().top?.asked?.props).toMatchObject({ sums: [{ text: `${String(product_name)}: 12 + 7 = 19` }] });
   navigator().top!.close(isSum);
   await saving;
   const kind = documentKinds[type];
@@ -307,7 +318,7 @@ test('what others have written on a stored document meanwhile is not written ove
   const change = await decideChange(undecided!.no, false);
 
   expect(await save(there, '4')).toEqual([false, 4]);
-  expect(await save(here, '2')).toEqual([true, 4]);
+  expect([await save(here, '2'), here.keep()]).toEqual([[true, 4], false]);
   navigator().replaceAll('/inventory');
   void reopenDocument(change!);
   await expect.poll(() => navigator().top?.kind, { timeout: 10_000 }).toBe('dialog');

@@ -18,6 +18,7 @@ import { shared } from '../../../utils/registry';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import { type PickedProduct, selectProducts } from '../product-select-dialog';
 import { askSums } from './ask-sums';
+import { may } from './document-actions';
 import { type FormLine, isCode, isMistyped, type Keyed, packedLine, partOfName, soFar, typedQuantity, whenAgain } from './form-line';
 import { logInAgain } from './log-in-again';
 import { readPack } from './pack-label';
@@ -94,6 +95,8 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   private typedInto: Keyed<Line> | undefined;
   /** Why it could not be saved the last time. */
   private refusal: string | null = null;
+  /** What others have made of it meanwhile would refuse it each time. */
+  private isOutdated = false;
   /** It is at the server, or on its way there for good: its dialog goes. */
   private isSent = false;
 
@@ -107,9 +110,9 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
     this.opened = place.opened;
     this.head = rule.head(null);
     this.before = this.written;
-    makeAutoObservable<this, 'kind' | 'before' | 'opened' | 'codes' | 'lastKey' | 'isClosed' | 'isSaving' | 'isSent' | 'typedInto' | 'refusal' | 'record' | 'place'>(
+    makeAutoObservable<this, 'kind' | 'before' | 'opened' | 'codes' | 'lastKey' | 'isClosed' | 'isSaving' | 'isSent' | 'typedInto' | 'refusal' | 'isOutdated' | 'record' | 'place'>(
       this,
-      { head: observableRef, lines: observableRef, error: observableRef, sought: observableRef, kind: false, before: false, opened: false, codes: false, lastKey: false, isClosed: false, isSaving: false, isSent: false, typedInto: false, refusal: false, record: false, place: false, rule: false },
+      { head: observableRef, lines: observableRef, error: observableRef, sought: observableRef, kind: false, before: false, opened: false, codes: false, lastKey: false, isClosed: false, isSaving: false, isSent: false, typedInto: false, refusal: false, isOutdated: false, record: false, place: false, rule: false },
       { deep: false, autoBind: true },
     );
     if (record || place.sent) void this.load();
@@ -272,7 +275,7 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
 
   /** Whoever leaves what could not be saved finds it again, as it was typed; false where it would be lost. */
   keep(): boolean {
-    if (this.refusal === null || this.fault !== null || this.lines.some(({ typedOver }) => typedOver)) return false;
+    if (this.refusal === null || this.isOutdated || this.fault !== null || this.lines.some(({ typedOver }) => typedOver)) return false;
     this.offerAgain(this.refusal, database().currentMerchantIdStr);
     return true;
   }
@@ -318,9 +321,10 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
     ToastUtils.error(why);
   }
 
+  /** To whoever may write it: for others the offer stands there again at once. */
   private offerAgain(why: string, shop: string | null): void {
     const data = this.asTyped;
-    const action = { text: S('inventory.reopen'), run: () => reopenDocument({ data }, this.place.onSaved) };
+    const action = { text: S('inventory.reopen'), run: () => (may(this.kind.right) ? reopenDocument({ data }, this.place.onSaved) : this.offerAgain(why, shop)) };
     when(() => database().currentMerchantIdStr === shop, () => void tell(`${calledOf(data.type)}: ${why}`, { kind: 'error', topic: `document ${crypto.randomUUID()}`, action }));
   }
 
@@ -344,7 +348,10 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
     runInAction(() => (this.lines = this.lines.map((line) => ({ ...line, productId: currentId('products', line.productId) }))));
     const body = this.rule.body(this);
     const outcome = await saveDocument(crypto.randomUUID(), type, this.stored, body, this.rule.here?.(this));
-    if (outcome.state === 'refused') return outcome.message;
+    if (outcome.state === 'refused') {
+      this.isOutdated = outcome.isOutdated === true;
+      return outcome.message;
+    }
     if (outcome.state !== 'done') {
       // Nobody knows yet; it is followed, and told when it is known.
       this.end(outcome.message, 'warning');

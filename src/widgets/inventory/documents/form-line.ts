@@ -95,11 +95,16 @@ export function packedLine<Line extends FormLine>(line: Line, product: Product, 
 
 const isWeighed = ({ productId, unit }: FormLine): boolean => isWeighedProduct({ unit, isWeighed: shared(ProductCatalogue).findById(productId ?? 0)?.isWeighed ?? null });
 
-/** What changes when its code comes again: it adds something, unless all of it is counted. Of counted goods, each scan has added its own. */
+/**
+ * What changes when its code comes again: it adds something, unless all of it is counted. What was typed is kept for the
+ * question whether both count. Of what a stored document tells, that is only what was weighed, or what a stocktake has found
+ * beside the books: pieces are typed over by whoever checks them.
+ */
 export function whenAgain(line: FormLine, added: Pick<FormLine, 'quantity' | 'writtenBy'> | null): Partial<FormLine> {
-  const stood = line.writtenBy === 'scan' ? line.stood : line.quantity;
-  if (!added) return { stood };
-  return { quantity: figureText(soFar(line.quantity) + soFar(added.quantity)), writtenBy: added.writtenBy, stood: isWeighed(line) ? stood : undefined };
+  const { quantity, writtenBy, formerQuantity } = line;
+  const isTold = !writtenBy && (added ? isWeighed(line) : quantity !== figureText(formerQuantity));
+  const stood = writtenBy === 'keys' || isTold ? quantity : line.stood;
+  return { stood, ...(added && { quantity: figureText(soFar(quantity) + soFar(added.quantity)), writtenBy: added.writtenBy }) };
 }
 
 /** What changes with a quantity that somebody types, be it the one that stood there. */

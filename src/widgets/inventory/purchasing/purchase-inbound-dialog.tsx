@@ -46,6 +46,10 @@ const RetailField = ({ line: { key, retailPrice }, form }: { line: Line; form: I
   <LineField isFigure unit="¥" label={S('documents.inbound.retail_price')} value={retailPrice} isWrong={isMistyped(retailPrice)} onChange={(typed) => form.setLine(key, { retailPrice: typed })} />
 );
 
+/** Whether more of it was counted than this batch has: neither a scan's proposal stands there, nor what the last batch has told. */
+const isPart = (quantity: number, { quantity: there, writtenBy, stood, batch }: Line): boolean =>
+  quantity < soFar(there) && stood === undefined && soFar(there) !== batch?.quantity && !(writtenBy === 'scan' && there === '1');
+
 function BatchButton({ line, form }: { line: Line; form: InboundForm }) {
   const enter = async (): Promise<void> => {
     const { supplier } = form.head;
@@ -53,7 +57,7 @@ function BatchButton({ line, form }: { line: Line; form: InboundForm }) {
     if (!entered?.success) return;
     const { quantity, purchase_price } = entered.batch_data;
     form.setLine(line.key, { batch: { ...entered.batch_data }, ...(purchase_price !== null && { price: priceText(purchase_price) }) });
-    if (quantity !== soFar(line.quantity)) form.writeQuantity(line.key, figureText(quantity));
+    if (quantity !== soFar(line.quantity) && !isPart(quantity, line)) form.writeQuantity(line.key, figureText(quantity));
     ToastUtils.success(S('documents.inbound.batch_taken'));
   };
   const label = line.batch ? S('documents.inbound.has_batch') : S('documents.inbound.enter_batch');
