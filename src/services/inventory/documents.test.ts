@@ -39,7 +39,7 @@ test.each<[Fault | null, string, number]>([
   expect(linesOf(kind, detail)).toMatchObject([{ productId: 1, name: '苹果', quantity: 2.5, price: 6, formerQuantity: Number(apple.current_stock) }]);
   // Nobody changes it any more, and a second approval changes nothing.
   const stored = { id: idOf(detail)!, number: facts(kind, detail).number };
-  expect(await saveDocument('2', 'inventory_check', stored, { id: stored.id, ...body })).toEqual({ state: 'refused', message: 'inventory.approved_no_edit' });
+  expect(await saveDocument('2', 'inventory_check', stored, { id: stored.id, ...body })).toEqual({ state: 'refused', message: 'inventory.approved_no_edit', isOutdated: true });
   expect(await deleteDocument('3', 'inventory_check', stored)).toEqual({ state: 'refused', message: 'inventory.approved_no_delete' });
   expect(await approveDocument('4', 'inventory_check', stored)).toMatchObject({ state: 'done' });
 });
