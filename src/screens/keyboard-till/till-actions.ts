@@ -6,6 +6,7 @@ import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { shared } from '../../utils/registry';
 import { clearSale, holdSale, recallSale } from '../../widgets/cart/hold-sale';
+import { lookUpsOf } from '../../widgets/cart/look-ups';
 import { tillMessages } from '../../widgets/cart/till-messages';
 import { AnswerDialog } from '../../widgets/keyboard-till/answer-dialog';
 import { HeldOrdersDialog } from '../../widgets/keyboard-till/held-orders-dialog';
@@ -29,7 +30,8 @@ export async function holdOrder(state: KeyboardTillState): Promise<void> {
 
 async function restoreOrder(state: KeyboardTillState): Promise<void> {
   if (!shared(PermissionService).canRecallOrder) return tillMessages.noPermission('rights.recall');
-  const held = await shared(SaleStore).held('keyboard');
+  // A checkout that is called for on a busy page waits for this list, and gives way to it.
+  const held = await lookUpsOf(state.service).during(shared(SaleStore).held('keyboard'));
   if (!held.length) return tillMessages.center(S('keyboard.nothing_held'), 'red');
   const { service } = state;
   const chosen = await ask(HeldOrdersDialog, { held });

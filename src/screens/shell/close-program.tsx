@@ -12,13 +12,13 @@ import { shared } from '../../utils/registry';
 import { WaitingDialog } from '../../widgets/kit/waiting-dialog';
 import { confirm } from '../../widgets/shell/layers/confirm';
 import { navigator } from '../../widgets/shell/layers/navigator';
+import { ShiftHandoverDialog } from '../../widgets/shifts/shift-handover-dialog';
 import { closingSteps } from './closing-steps';
 import { leaveFor } from './still-page';
 
 /** The way out for whoever works here: the shift is handed over first. */
 export async function leaveTill(): Promise<void> {
   if (!shared(AuthService).isLoggedIn) return closeProgram();
-  const { ShiftHandoverDialog } = await import('../../widgets/shifts/shift-handover-dialog');
   await ShiftHandoverDialog.show({ onExit: () => closeProgram({ locks: true }), onLockScreen: lockTill });
 }
 

@@ -19,10 +19,10 @@ import { ShiftSummary } from './shift-summary';
 const Dialog = observer(function ShiftHandoverDialog({ close }: DialogProps<'exit' | 'lock'>) {
   const [state] = useState(() => new ShiftHandoverState());
   useEffect(() => void state.load(), [state]);
-  // Whoever scans the next customer's goods, or types a price, has not seen that the day ends here: only the button does it then.
+  // Whoever scans or types for the next customer has not seen that the day ends here: only the button does it then.
   const [isTypedInto, setTypedInto] = useState(false);
   useKeys(({ key }) => {
-    if (/^\d$/.test(key)) setTypedInto(true);
+    if (key.length === 1) setTypedInto(true);
     return false;
   });
   const handOver = async (): Promise<void> => {

@@ -37,12 +37,12 @@ export const PricingView = observer(function PricingView({ args }: PageProps) {
     if (key !== '←') speak(key);
     else if (goods.search) speak('退格');
   };
-  /** A whole code or number names its goods, though it stands in those of others too. Where it isn't clear which are meant, the next price is not for those before. */
+  /** A whole code or number names its goods, as at the till, though others may hold its digits too. Where it isn't clear which are meant, the next price is not for those before. */
   const search = (): void => {
     const { found } = goods;
     const typed = goods.search.trim();
     const { findByBarcode, findByPlu } = shared(ProductCatalogue);
-    const meant = [findByBarcode(typed), findByPlu(typed), found.length === 1 ? found[0] : null].find((product) => product && found.includes(product));
+    const meant = findByBarcode(typed) ?? findByPlu(typed) ?? (found.length === 1 ? found[0] : null);
     if (meant) choose(state, meant);
     else state.choose(null);
   };

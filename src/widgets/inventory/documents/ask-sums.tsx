@@ -1,15 +1,19 @@
+import { useState } from 'react';
 import { S } from '../../../l10n/localization-service';
+import { Chips } from '../../kit/chips';
 import { TouchButton } from '../../kit/touch-button';
 import { CheckCircleIcon } from '../../shell/icons';
 import { DialogFrame } from '../../shell/layers/dialog-frame';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
-import { figureText, type FormLine, type Keyed, soFar } from './form-line';
+import styles from './ask-sums.module.css';
+import { counted, figureText, type FormLine, type Keyed, soFar } from './form-line';
 
 interface Sum {
   key: number;
   /** `12 + 7 = 19`, behind the name of the goods. */
   text: string;
   quantity: string;
+  last: string;
 }
 
 interface Counted {
@@ -17,37 +21,50 @@ interface Counted {
   setLine(key: number, changes: Partial<FormLine>): void;
 }
 
-/** Goods that were counted in several places, or weighed in several crates: somebody says whether all of that is there, or the last figure has put the others right. False where nobody does. */
+/** Goods that were counted in several places, or came in several boxes: somebody says whether all of that is there, or the last figure has put the others right. False where nobody does. */
 export async function askSums({ lines, setLine }: Counted): Promise<boolean> {
   const sums = lines.flatMap(sumOf);
   if (!sums.length) return true;
-  const isSum = await ask(SumsDialog, { sums });
-  if (isSum === undefined) return false;
-  for (const { key, quantity } of sums) setLine(key, { writtenBy: 'keys', typedOver: undefined, stood: undefined, ...(isSum && { quantity }) });
+  const added = await ask(SumsDialog, { sums });
+  if (!added) return false;
+  for (const { key, quantity } of sums) setLine(key, { writtenBy: 'keys', typedOver: undefined, stood: undefined, ...(added.has(key) && { quantity }) });
   return true;
 }
 
-function sumOf({ key, name, barcode, quantity, typedOver }: Keyed<FormLine>): Sum[] {
+function sumOf(line: Keyed<FormLine>): Sum[] {
+  const { key, name, barcode, quantity: last, typedOver } = line;
   if (!typedOver) return [];
-  const figures = [...typedOver, quantity].map(soFar);
-  const sum = figureText(figures.reduce((total, figure) => total + figure, 0));
-  return [{ key, text: `${name || barcode}: ${figures.map(figureText).join(' + ')} = ${sum}`, quantity: sum }];
+  const quantity = figureText(counted(line));
+  return [{ key, text: `${name || barcode}: ${[...typedOver, last].map((figure) => figureText(soFar(figure))).join(' + ')} = ${quantity}`, quantity, last }];
 }
 
-/** Enter answers neither: it may end what was typed last. */
-const SumsDialog = ({ sums, close }: { sums: readonly Sum[] } & DialogProps<boolean>) => (
-  <DialogFrame
-    title={S('documents.several_figures')}
-    icon={<CheckCircleIcon />}
-    actions={
-      <>
-        <TouchButton onClick={() => close(false)}>{S('documents.last_figure')}</TouchButton>
-        <TouchButton onClick={() => close(true)}>{S('documents.all_figures')}</TouchButton>
-      </>
-    }
-  >
-    {sums.map(({ key, text }) => (
-      <p key={key}>{text}</p>
-    ))}
-  </DialogFrame>
-);
+/** Answers the lines that are added up. Of several, each can have an answer of its own; the buttons are for the others. Enter answers nothing: it may end what was typed last. */
+function SumsDialog({ sums, close }: { sums: readonly Sum[] } & DialogProps<ReadonlySet<number>>) {
+  const [own, setOwn] = useState<ReadonlyMap<number, boolean>>(new Map());
+  const answer = (isSum: boolean, answers = own): void => close(new Set(sums.flatMap(({ key }) => ((answers.get(key) ?? isSum) ? key : []))));
+  const choose = (key: number, isSum: boolean): void => {
+    const answers = new Map(own).set(key, isSum);
+    if (answers.size === sums.length) answer(isSum, answers);
+    else setOwn(answers);
+  };
+  return (
+    <DialogFrame
+      title={S('documents.several_figures')}
+      icon={<CheckCircleIcon />}
+      width={560}
+      actions={
+        <>
+          <TouchButton onClick={() => answer(false)}>{S('documents.last_figure')}</TouchButton>
+          <TouchButton onClick={() => answer(true)}>{S('documents.all_figures')}</TouchButton>
+        </>
+      }
+    >
+      {sums.map(({ key, text, quantity, last }) => (
+        <div key={key} className={styles.sum}>
+          {text}
+          {sums.length > 1 && <Chips choices={[{ value: 0, label: last }, { value: 1, label: quantity }]} chosen={own.has(key) ? [Number(own.get(key))] : []} onToggle={(isSum) => choose(key, isSum === 1)} />}
+        </div>
+      ))}
+    </DialogFrame>
+  );
+}

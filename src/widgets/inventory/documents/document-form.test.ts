@@ -209,7 +209,7 @@ test.each([
   }
   const saving = form.save();
   await expect.poll(() => navigator().top?.asked?.props).toMatchObject({ sums: [{ text: `${String(product_name)}: 12 + 7 = 19` }] });
-  navigator().top!.close(isSum);
+  navigator().top!.close(new Set(isSum ? [form.lines[0]!.key] : []));
   await saving;
   const kind = documentKinds[type];
   expect(server.shop().records(type === 'inventory_loss' ? 'inventory_losses' : 'inventory_checks').all().flatMap((record) => linesOf(kind, record))).toMatchObject([{ quantity: stored }]);

@@ -349,7 +349,7 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
     const body = this.rule.body(this);
     const outcome = await saveDocument(crypto.randomUUID(), type, this.stored, body, this.rule.here?.(this));
     if (outcome.state === 'refused') {
-      this.isOutdated = outcome.isOutdated === true;
+      this.isOutdated ||= outcome.isOutdated === true;
       return outcome.message;
     }
     if (outcome.state !== 'done') {

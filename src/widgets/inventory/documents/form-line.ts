@@ -3,7 +3,7 @@ import type { DocumentLine } from '../../../services/inventory/document-kinds';
 import { isWeighedProduct } from '../../../services/cart/add-product';
 import { ProductCatalogue } from '../../../services/products/search/product-catalogue';
 import { Money } from '../../../utils/money';
-import { shortNumber } from '../../../utils/real-text';
+import { shortNumber, toThousandths } from '../../../utils/real-text';
 import { shared } from '../../../utils/registry';
 import { inOtherUnit, type SoldIn } from '../../../utils/weight-units';
 import { toPlain } from '../../shell/keys/marked-fields';
@@ -17,9 +17,9 @@ export interface FormLine {
   code: string;
   unit: string;
   quantity: string;
-  /** Who wrote the quantity: what a scan has proposed counts for nothing once somebody types. Absent where a stored document or a pack's label told it. */
+  /** Who wrote the quantity: what a scan has proposed counts for nothing once somebody types, what a pack's label tells counts as typed. Absent where a stored document told it. */
   writtenBy?: 'scan' | 'keys';
-  /** What was counted or weighed when its code came again, until another figure is typed. */
+  /** What was counted or weighed when its code came again, until another figure is typed: '0' where that was only proposed. */
   stood?: string;
   /** Such figures that were typed over since: of another shelf, of another crate, or mistakes. */
   typedOver?: readonly string[];
@@ -90,7 +90,7 @@ export const pickedLine = (product: PickedProduct, price: number): FormLine => (
 /** One pack of it: its label tells how much that is. */
 export function packedLine<Line extends FormLine>(line: Line, product: Product, quantity: number): Line {
   const packed = inStock({ ...ownLine(product, line.barcode, 0), quantity: figureText(quantity) }, product);
-  return { ...line, quantity: packed.quantity, writtenBy: undefined };
+  return { ...line, quantity: packed.quantity, writtenBy: 'keys' };
 }
 
 const isWeighed = ({ productId, unit }: FormLine): boolean => isWeighedProduct({ unit, isWeighed: shared(ProductCatalogue).findById(productId ?? 0)?.isWeighed ?? null });
@@ -103,9 +103,14 @@ const isWeighed = ({ productId, unit }: FormLine): boolean => isWeighedProduct({
 export function whenAgain(line: FormLine, added: Pick<FormLine, 'quantity' | 'writtenBy'> | null): Partial<FormLine> {
   const { quantity, writtenBy, formerQuantity } = line;
   const isTold = !writtenBy && (added ? isWeighed(line) : quantity !== figureText(formerQuantity));
-  const stood = writtenBy === 'keys' || isTold ? quantity : line.stood;
+  // Pieces that are scanned one by one are counted by that; everything else that nobody has typed is proposed.
+  const isCounting = writtenBy === 'scan' && !isWeighed(line);
+  const stood = writtenBy === 'keys' || isTold ? quantity : (line.stood ?? (isCounting ? undefined : '0'));
   return { stood, ...(added && { quantity: figureText(soFar(quantity) + soFar(added.quantity)), writtenBy: added.writtenBy }) };
 }
+
+/** All that was counted of it, in several places or boxes. */
+export const counted = ({ quantity, typedOver = [] }: FormLine): number => toThousandths([...typedOver, quantity].reduce((sum, figure) => sum + soFar(figure), 0));
 
 /** What changes with a quantity that somebody types, be it the one that stood there. */
 export const typedQuantity = ({ stood, typedOver = [] }: FormLine, quantity: string) => ({

@@ -11,7 +11,7 @@ import { BoxIcon, CheckIcon, EditIcon, PlusIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import { DocumentDialog } from '../documents/document-dialog';
-import { figureText, isMistyped, priceText, soFar } from '../documents/form-line';
+import { counted, figureText, isMistyped, priceText, soFar } from '../documents/form-line';
 import { barcodeColumn, DayField, HeadRow, NameField, PriceField, QuantityField, Total } from '../documents/document-head';
 import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
 import { NewTraderButton, type Trader, TraderField, useTraders } from '../parties/party-field';
@@ -46,9 +46,8 @@ const RetailField = ({ line: { key, retailPrice }, form }: { line: Line; form: I
   <LineField isFigure unit="¥" label={S('documents.inbound.retail_price')} value={retailPrice} isWrong={isMistyped(retailPrice)} onChange={(typed) => form.setLine(key, { retailPrice: typed })} />
 );
 
-/** Whether more of it was counted than this batch has: neither a scan's proposal stands there, nor what the last batch has told. */
-const isPart = (quantity: number, { quantity: there, writtenBy, stood, batch }: Line): boolean =>
-  quantity < soFar(there) && stood === undefined && soFar(there) !== batch?.quantity && !(writtenBy === 'scan' && there === '1');
+/** Whether a batch is some of what was counted: neither what a scan proposes stands there, nor what the last batch has told. */
+const isPart = (quantity: number, line: Line): boolean => quantity <= counted(line) && line.stood === undefined && line.quantity !== '1' && soFar(line.quantity) !== line.batch?.quantity;
 
 function BatchButton({ line, form }: { line: Line; form: InboundForm }) {
   const enter = async (): Promise<void> => {
