@@ -172,7 +172,17 @@ browserTest('what a hand types on the way to the checkout is done and sold nowhe
   await sees('临时商品');
   await sees(`¥${(Number(first!.retail_price) + Number(second!.retail_price) + 8).toFixed(2)}`);
 
-  for (const [keys, title] of [[['1', '7', '*', 'Enter'], '数量 - 临时商品'], [['+', 'Enter'], '现金']] as const) {
+  await press('p');
+  await sees('挂单(1)');
+  await press('8', 'Enter');
+  await sees('临时商品');
+  const late = [
+    [['1', '7', '*', 'Enter'], '数量 - 临时商品'],
+    [['*', '5'], '数量 - 临时商品'],
+    [['+', 'Enter'], '现金'],
+    [['o', 'Enter'], '取单'],
+  ] as const;
+  for (const [keys, title] of late) {
     await page.waitForTimeout(1000);
     await page.evaluate(learnLate, keys);
     await page.getByRole('dialog').getByText(title).first().waitFor();

@@ -5,7 +5,7 @@ import { ScreenSize } from '../../theme/responsive';
 import { shared } from '../../utils/registry';
 import { takeCode } from '../../widgets/cart/take-code';
 import { isOpening, noteMethodKey } from '../../widgets/checkout/check-out';
-import { shortestScan } from '../../widgets/shell/keys/key-pace';
+import { KeyPace } from '../../widgets/shell/keys/key-pace';
 import { LayerContext, useKeys } from '../../widgets/shell/keys/keyboard';
 import { navigator } from '../../widgets/shell/layers/navigator';
 import { usePageShown } from '../../widgets/shell/layers/page-shown';
@@ -57,11 +57,12 @@ function keysOf(state: KeyboardTillState): KeyDispatch {
   const { scan, select } = state;
   const enter = (): void => {
     const code = scan.take();
+    const { isScan } = shared(KeyPace);
     const { top } = navigator();
     void told(async () => {
       await state.ready;
       // On a busy page a hand's keys come before the dialog that they were meant for.
-      if (navigator().top !== top && code.length < shortestScan) return;
+      if (navigator().top !== top && !isScan) return;
       await (code ? takeCode(counterOf(state), code) : openCheckout(state));
     });
   };

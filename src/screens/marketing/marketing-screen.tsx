@@ -11,6 +11,7 @@ import { localTimeText } from '../../utils/local-time';
 import { shared } from '../../utils/registry';
 import { tillMessages } from '../../widgets/cart/till-messages';
 import { Badge } from '../../widgets/kit/badge';
+import { mayBeLost } from '../../widgets/kit/may-be-lost';
 import { FailureNotice, Notice } from '../../widgets/kit/notice';
 import { SectionBar, SectionButton } from '../../widgets/kit/section-bar';
 import { TouchButton } from '../../widgets/kit/touch-button';
@@ -34,7 +35,7 @@ export const MarketingScreen = observer(function MarketingScreen() {
   const activities = latest.answer ?? [];
   const types = [...new Set(activities.map(({ type }) => type).filter(Boolean))];
   const open = async (next: string | null): Promise<void> => {
-    if (editing?.isTouched && !(await mayBeLost())) return;
+    if (editing?.isTouched && !(await mayBeLost(S('marketing.unsaved')))) return;
     setTab(next);
     setEditing(null);
   };
@@ -76,8 +77,6 @@ export const MarketingScreen = observer(function MarketingScreen() {
     </div>
   );
 });
-
-const mayBeLost = (): Promise<boolean | undefined> => confirm({ title: S('marketing.unsaved'), content: S('marketing.unsaved_hint'), yes: S('marketing.leave_unsaved'), danger: true });
 
 const rights: Readonly<Record<'add' | 'edit' | 'delete', TextKey>> = { add: 'marketing.add_activity', edit: 'marketing.edit', delete: 'marketing.delete' };
 

@@ -10,9 +10,9 @@ import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { pause } from '../../utils/pause';
 import { shared } from '../../utils/registry';
+import { mayBeLost } from '../kit/may-be-lost';
 import { TouchButton } from '../kit/touch-button';
 import { Wheel } from '../kit/wheel';
-import { mayBeLost } from '../inventory/documents/may-be-lost';
 import { confirm } from '../shell/layers/confirm';
 import { DialogFrame } from '../shell/layers/dialog-frame';
 import { WarningIcon } from '../shell/icons';
@@ -42,7 +42,7 @@ class Progress {
  */
 export async function handOver({ shiftNo }: Shift, { prints }: { prints: boolean }): Promise<boolean> {
   // One that was refused waits in memory only, until it is opened again.
-  if (shared(Notices).current.some(({ topic }) => topic.startsWith('document ')) && !(await mayBeLost())) return false;
+  if (shared(Notices).current.some(({ topic }) => topic.startsWith('document ')) && !(await mayBeLost(S('inventory.unsaved')))) return false;
   const progress = new Progress();
   const dialog = navigator().openDialog(ProgressDialog, { progress }, { dismissible: false });
   try {

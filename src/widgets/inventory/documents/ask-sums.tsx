@@ -32,10 +32,11 @@ export async function askSums({ lines, setLine }: Counted): Promise<boolean> {
 }
 
 function sumOf(line: Keyed<FormLine>): Sum[] {
-  const { key, name, barcode, quantity: last, typedOver } = line;
+  const { key, name, barcode, typedOver } = line;
   if (!typedOver) return [];
+  const figures = [...typedOver, line.quantity].map((figure) => figureText(soFar(figure)));
   const quantity = figureText(counted(line));
-  return [{ key, text: `${name || barcode}: ${[...typedOver, last].map((figure) => figureText(soFar(figure))).join(' + ')} = ${quantity}`, quantity, last }];
+  return [{ key, text: `${name || barcode}: ${figures.join(' + ')} = ${quantity}`, quantity, last: figures.at(-1)! }];
 }
 
 /** Answers the lines that are added up. Of several, each can have an answer of its own; the buttons are for the others. Enter answers nothing: it may end what was typed last. */

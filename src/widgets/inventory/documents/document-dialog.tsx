@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { S } from '../../../l10n/localization-service';
 import { DocumentFrame } from '../../kit/document-frame';
+import { mayBeLost } from '../../kit/may-be-lost';
 import { TouchButton } from '../../kit/touch-button';
 import { PlusIcon } from '../../shell/icons';
 import { useKeys } from '../../shell/keys/keyboard';
@@ -10,7 +11,6 @@ import type { DocumentForm } from './document-form';
 import type { FormLine } from './form-line';
 import { LinesHead } from './document-head';
 import { FormLines, type FormLinesProps } from './form-lines';
-import { mayBeLost } from './may-be-lost';
 
 interface DocumentDialogProps<Head extends object, Line extends FormLine> extends FormLinesProps<DocumentForm<Head, Line>> {
   title: string;
@@ -29,7 +29,7 @@ interface DocumentDialogProps<Head extends object, Line extends FormLine> extend
 export const DocumentDialog = observer(function DocumentDialog<Head extends object, Line extends FormLine>({ form, title, icon, headTitle, head, linesTitle, pickLabel = S('wholesale.select_product'), children, onClose, ...lines }: DocumentDialogProps<Head, Line>) {
   useKeys(() => false, { remember: form.remember });
   const leave = async (): Promise<void> => {
-    if (!form.isUnsaved || form.keep() || (await mayBeLost())) onClose();
+    if (!form.isUnsaved || form.keep() || (await mayBeLost(S('inventory.unsaved')))) onClose();
   };
   const save = (): Promise<void> => {
     const field = missingField(form);
