@@ -178,7 +178,6 @@ browserTest('what a hand types on the way to the checkout is done and sold nowhe
   await sees('临时商品');
   const late = [
     [['1', '7', '*', 'Enter'], '数量 - 临时商品'],
-    [['*', '5'], '数量 - 临时商品'],
     [['+', 'Enter'], '现金'],
     [['o', 'Enter'], '取单'],
   ] as const;

@@ -5,7 +5,6 @@ import { ScreenSize } from '../../theme/responsive';
 import { shared } from '../../utils/registry';
 import { takeCode } from '../../widgets/cart/take-code';
 import { isOpening, noteMethodKey } from '../../widgets/checkout/check-out';
-import { KeyPace } from '../../widgets/shell/keys/key-pace';
 import { LayerContext, useKeys } from '../../widgets/shell/keys/keyboard';
 import { navigator } from '../../widgets/shell/layers/navigator';
 import { usePageShown } from '../../widgets/shell/layers/page-shown';
@@ -57,26 +56,17 @@ function keysOf(state: KeyboardTillState): KeyDispatch {
   const { scan, select } = state;
   const enter = (): void => {
     const code = scan.take();
-    const { isScan } = shared(KeyPace);
+    if (code) return void told(() => state.ready.then(() => takeCode(counterOf(state), code)));
     const { top } = navigator();
-    void told(async () => {
-      await state.ready;
-      // On a busy page a hand's keys come before the dialog that they were meant for.
-      if (navigator().top !== top && !isScan) return;
-      await (code ? takeCode(counterOf(state), code) : openCheckout(state));
-    });
+    // On a busy page this Enter comes before the dialog that it was meant for.
+    void told(() => state.ready.then(() => (navigator().top === top ? openCheckout(state) : undefined)));
   };
   const run = async (action: string): Promise<void> => {
     // At once: the next key can begin a code.
     const typed = takeNumber(state, action);
-    const putBack = scan.remember();
     await state.ready;
     // Whoever has called for the checkout means its keys.
-    if (isOpening(state.service)) return;
-    const { top } = navigator();
-    const done = runAction(state, action, typed);
-    if (navigator().top !== top) putBack();
-    await done;
+    if (!isOpening(state.service)) await runAction(state, action, typed);
   };
   return new KeyDispatch({ scan, select, enter, run });
 }
