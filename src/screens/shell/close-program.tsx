@@ -19,6 +19,7 @@ import { leaveFor } from './still-page';
 /** The way out for whoever works here: the shift is handed over first. */
 export async function leaveTill(): Promise<void> {
   if (!shared(AuthService).isLoggedIn) return closeProgram();
+  // Its code is here already: what is typed right behind the key that calls it must not reach the till below.
   await ShiftHandoverDialog.show({ onExit: () => closeProgram({ locks: true }), onLockScreen: lockTill });
 }
 
