@@ -35,8 +35,17 @@ browserTest('what is typed after a scan is how much of it there is: a stocktake 
   await type(leek!.barcode);
   await page.keyboard.press('Enter');
   await rows.nth(3).waitFor();
+  // More apples lie on another shelf; the pears were miscounted.
+  for (const [line, found] of [9, 59].entries()) {
+    await scanCode(page, [apple, pear][line]!.barcode);
+    await quantity(line).waitFor();
+    await type(found);
+  }
   await dialog.getByRole('button', { name: '保存' }).click();
-  const counted = [apple, pear, banana, leek].map((product, line) => ({ product_id: product!.id, actual_quantity: [88, 60][line] ?? product!.current_stock }));
+  // Each has its answer, and another tap is needed to go on.
+  for (const answer of ['97', '59']) await dialog.getByRole('button', { name: answer, exact: true }).click();
+  await dialog.getByRole('button', { name: '确认' }).click();
+  const counted = [apple, pear, banana, leek].map((product, line) => ({ product_id: product!.id, actual_quantity: [97, 59][line] ?? product!.current_stock }));
   await expect.poll(() => shop.records('inventory_checks').all()).toMatchObject([{ details: counted }]);
 
   await page.getByRole('button', { name: '库存报损' }).click();

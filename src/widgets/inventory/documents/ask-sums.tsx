@@ -39,31 +39,30 @@ function sumOf(line: Keyed<FormLine>): Sum[] {
   return [{ key, text: `${name || barcode}: ${figures.join(' + ')} = ${quantity}`, quantity, last: figures.at(-1)! }];
 }
 
-/** Answers the lines that are added up. Of several, each can have an answer of its own; the buttons are for the others. Enter answers nothing: it may end what was typed last. */
+/** Answers the lines that are added up. Of several, each can have an answer of its own; the buttons are for the others, as long as there are any. Enter answers nothing: it may end what was typed last. */
 function SumsDialog({ sums, close }: { sums: readonly Sum[] } & DialogProps<ReadonlySet<number>>) {
   const [own, setOwn] = useState<ReadonlyMap<number, boolean>>(new Map());
-  const answer = (isSum: boolean, answers = own): void => close(new Set(sums.flatMap(({ key }) => ((answers.get(key) ?? isSum) ? key : []))));
-  const choose = (key: number, isSum: boolean): void => {
-    const answers = new Map(own).set(key, isSum);
-    if (answers.size === sums.length) answer(isSum, answers);
-    else setOwn(answers);
-  };
+  const answer = (isSum: boolean): void => close(new Set(sums.flatMap(({ key }) => ((own.get(key) ?? isSum) ? key : []))));
   return (
     <DialogFrame
       title={S('documents.several_figures')}
       icon={<CheckCircleIcon />}
       width={560}
       actions={
-        <>
-          <TouchButton onClick={() => answer(false)}>{S('documents.last_figure')}</TouchButton>
-          <TouchButton onClick={() => answer(true)}>{S('documents.all_figures')}</TouchButton>
-        </>
+        own.size === sums.length ? (
+          <TouchButton onClick={() => answer(true)}>{S('common.confirm')}</TouchButton>
+        ) : (
+          <>
+            <TouchButton onClick={() => answer(false)}>{S('documents.last_figure')}</TouchButton>
+            <TouchButton onClick={() => answer(true)}>{S('documents.all_figures')}</TouchButton>
+          </>
+        )
       }
     >
       {sums.map(({ key, text, quantity, last }) => (
         <div key={key} className={styles.sum}>
           {text}
-          {sums.length > 1 && <Chips choices={[{ value: 0, label: last }, { value: 1, label: quantity }]} chosen={own.has(key) ? [Number(own.get(key))] : []} onToggle={(isSum) => choose(key, isSum === 1)} />}
+          {sums.length > 1 && <Chips choices={[{ value: 0, label: last }, { value: 1, label: quantity }]} chosen={own.has(key) ? [Number(own.get(key))] : []} onToggle={(isSum) => setOwn(new Map(own).set(key, isSum === 1))} />}
         </div>
       ))}
     </DialogFrame>

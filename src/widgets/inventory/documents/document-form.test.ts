@@ -207,12 +207,20 @@ test.each([
     putBack();
     form.writeQuantity(key, quantity);
   }
+  expect(form.quantity).toBe(19);
   const saving = form.save();
   await expect.poll(() => navigator().top?.asked?.props).toMatchObject({ sums: [{ text: `${String(product_name)}: 12 + 7 = 19` }] });
   navigator().top!.close(new Set(isSum ? [form.lines[0]!.key] : []));
   await saving;
-  const kind = documentKinds[type];
-  expect(server.shop().records(type === 'inventory_loss' ? 'inventory_losses' : 'inventory_checks').all().flatMap((record) => linesOf(kind, record))).toMatchObject([{ quantity: stored }]);
+  const [record] = server.shop().records(type === 'inventory_loss' ? 'inventory_losses' : 'inventory_checks').all();
+  expect(linesOf(documentKinds[type], record!)).toMatchObject([{ quantity: stored }]);
+
+  // A draft is gone on with.
+  const draft = new DocumentForm(rule as unknown as typeof lossRule, record!, place);
+  await expect.poll(() => draft.lines.length).toBe(1);
+  await draft.takeCode(String(barcode));
+  draft.writeQuantity(draft.lines[0]!.key, '5');
+  expect(draft.quantity).toBe(stored + 5);
 });
 
 test('the labels of packs add up, and part of a name that is typed for a code searches for its goods', async () => {

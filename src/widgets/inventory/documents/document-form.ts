@@ -19,7 +19,7 @@ import { ToastUtils } from '../../shell/messages/toast-utils';
 import { type PickedProduct, selectProducts } from '../product-select-dialog';
 import { askSums } from './ask-sums';
 import { may } from './document-actions';
-import { type FormLine, isCode, isMistyped, type Keyed, packedLine, partOfName, soFar, typedQuantity, whenAgain } from './form-line';
+import { counted, type FormLine, isCode, isMistyped, type Keyed, packedLine, partOfName, soFar, typedQuantity, whenAgain } from './form-line';
 import { logInAgain } from './log-in-again';
 import { readPack } from './pack-label';
 import { reopenDocument } from './reopen-document';
@@ -137,11 +137,11 @@ export class DocumentForm<Head extends object, Line extends FormLine> {
   }
 
   get quantity(): number {
-    return this.lines.reduce((sum, { quantity }) => sum + soFar(quantity), 0);
+    return this.lines.reduce((sum, line) => sum + counted(line), 0);
   }
 
   get amount(): number {
-    return this.lines.reduce((sum, { quantity, price }) => sum + soFar(quantity) * soFar(price), 0);
+    return this.lines.reduce((sum, line) => sum + counted(line) * soFar(line.price), 0);
   }
 
   async load(): Promise<void> {

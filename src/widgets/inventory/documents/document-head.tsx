@@ -64,9 +64,9 @@ interface QuantityProps extends LineOwner {
   isRequired?: boolean;
 }
 
-/** How much of it; red while no number stands there. */
-export const QuantityField = ({ label, line: { key, quantity }, form, isRequired = false }: QuantityProps) => (
-  <LineField isFigure name="quantity" label={label} value={quantity} isWrong={isMistyped(quantity) || (isRequired && !quantity.trim())} onChange={(typed) => form.writeQuantity(key, typed)} />
+/** How much of it; red while no number stands there. A plus before it: what was typed earlier counts too. */
+export const QuantityField = ({ label, line: { key, quantity, typedOver }, form, isRequired = false }: QuantityProps) => (
+  <LineField isFigure name="quantity" unit={typedOver && '+'} label={label} value={quantity} isWrong={isMistyped(quantity) || (isRequired && !quantity.trim())} onChange={(typed) => form.writeQuantity(key, typed)} />
 );
 
 export const PriceField = ({ label, line: { key, price }, form }: LineOwner & { label: string }) => (

@@ -96,21 +96,20 @@ export function packedLine<Line extends FormLine>(line: Line, product: Product, 
 const isWeighed = ({ productId, unit }: FormLine): boolean => isWeighedProduct({ unit, isWeighed: shared(ProductCatalogue).findById(productId ?? 0)?.isWeighed ?? null });
 
 /**
- * What changes when its code comes again: it adds something, unless all of it is counted. What was typed is kept for the
- * question whether both count. Of what a stored document tells, that is only what was weighed, or what a stocktake has found
- * beside the books: pieces are typed over by whoever checks them.
+ * What changes when its code comes again: it adds something, unless all of it is counted. What was typed, or is stored, is
+ * kept for the question whether both count. A stocktake's books are no count.
  */
 export function whenAgain(line: FormLine, added: Pick<FormLine, 'quantity' | 'writtenBy'> | null): Partial<FormLine> {
   const { quantity, writtenBy, formerQuantity } = line;
-  const isTold = !writtenBy && (added ? isWeighed(line) : quantity !== figureText(formerQuantity));
+  const isTold = !writtenBy && (added !== null || quantity !== figureText(formerQuantity));
   // Pieces that are scanned one by one are counted by that; everything else that nobody has typed is proposed.
   const isCounting = writtenBy === 'scan' && !isWeighed(line);
   const stood = writtenBy === 'keys' || isTold ? quantity : (line.stood ?? (isCounting ? undefined : '0'));
   return { stood, ...(added && { quantity: figureText(soFar(quantity) + soFar(added.quantity)), writtenBy: added.writtenBy }) };
 }
 
-/** All that was counted of it, in several places or boxes. */
-export const counted = ({ quantity, typedOver = [] }: FormLine): number => toThousandths([...typedOver, quantity].reduce((sum, figure) => sum + soFar(figure), 0));
+/** All that was counted of it, in several places or boxes: it stands so on the page until somebody says whether all of that is there. */
+export const counted = ({ quantity, typedOver }: FormLine): number => (typedOver ? toThousandths([...typedOver, quantity].reduce((sum, figure) => sum + soFar(figure), 0)) : soFar(quantity));
 
 /** What changes with a quantity that somebody types, be it the one that stood there. */
 export const typedQuantity = ({ stood, typedOver = [] }: FormLine, quantity: string) => ({

@@ -1,7 +1,7 @@
 import { S } from '../../../l10n/localization-service';
 import { Money } from '../../../utils/money';
 import type { LineColumn } from '../../kit/line-table';
-import { type FormLine, soFar } from './form-line';
+import { counted, type FormLine, soFar } from './form-line';
 import { barcodeColumn, NameField, PriceField, QuantityField } from './document-head';
 
 /** Goods that go back, to a supplier or from a customer. */
@@ -24,6 +24,6 @@ export const returnColumns = (form: Form, { name, price }: { name: string; price
   { key: 'name', title: name, width: '1fr', cell: (line) => <NameField line={line} form={form} /> },
   { key: 'price', title: price, width: '116px', align: 'end', cell: (line) => <ReturnPrice label={price} line={line} form={form} /> },
   { key: 'unit', title: S('inventory.unit'), width: '56px', cell: ({ unit }) => unit },
-  { key: 'quantity', title: S('wholesale.return_quantity'), width: '92px', align: 'end', cell: (line) => <QuantityField label={S('wholesale.return_quantity')} line={line} form={form} /> },
-  { key: 'amount', title: S('wholesale.return_amount'), width: '108px', align: 'end', cell: (line) => <b style={{ color: 'var(--danger)' }}>¥{Money.format(soFar(line.quantity) * soFar(line.price))}</b> },
+  { key: 'quantity', title: S('wholesale.return_quantity'), width: '112px', align: 'end', cell: (line) => <QuantityField label={S('wholesale.return_quantity')} line={line} form={form} /> },
+  { key: 'amount', title: S('wholesale.return_amount'), width: '108px', align: 'end', cell: (line) => <b style={{ color: 'var(--danger)' }}>¥{Money.format(counted(line) * soFar(line.price))}</b> },
 ];

@@ -7,7 +7,7 @@ import { WarningIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { DocumentDialog } from '../documents/document-dialog';
 import type { DocumentForm } from '../documents/document-form';
-import { figureText, type FormLine, soFar } from '../documents/form-line';
+import { counted, figureText, type FormLine, soFar } from '../documents/form-line';
 import { ApprovalField, barcodeColumn, DayField, HeadRow, QuantityField, SaidField, Total } from '../documents/document-head';
 import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
 import { type LossHead, lossRule, operatorName } from './loss-form';
@@ -21,9 +21,9 @@ const columnsOf = (form: Form): readonly LineColumn<Form['lines'][number]>[] => 
   { key: 'name', title: S('inventory.product_name'), width: '1fr', cell: ({ name }) => name || '-' },
   { key: 'unit', title: S('inventory.unit'), width: '56px', cell: ({ unit }) => unit },
   { key: 'stock', title: S('documents.loss.stock'), width: '84px', align: 'end', cell: ({ formerQuantity }) => figureText(formerQuantity) },
-  { key: 'quantity', title: S('documents.loss.quantity'), width: '92px', align: 'end', cell: (line) => <QuantityField label={S('documents.loss.quantity')} line={line} form={form} /> },
+  { key: 'quantity', title: S('documents.loss.quantity'), width: '112px', align: 'end', cell: (line) => <QuantityField label={S('documents.loss.quantity')} line={line} form={form} /> },
   { key: 'price', title: S('wholesale.unit_price'), width: '84px', align: 'end', cell: ({ price }) => `¥${Money.format(soFar(price))}` },
-  { key: 'amount', title: S('documents.loss.amount'), width: '100px', align: 'end', cell: ({ quantity, price }) => <b style={{ color: 'var(--danger)' }}>¥{Money.format(soFar(quantity) * soFar(price))}</b> },
+  { key: 'amount', title: S('documents.loss.amount'), width: '100px', align: 'end', cell: (line) => <b style={{ color: 'var(--danger)' }}>¥{Money.format(counted(line) * soFar(line.price))}</b> },
 ];
 
 const totalsOf = (form: Form) => (

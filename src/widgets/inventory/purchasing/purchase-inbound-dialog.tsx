@@ -26,10 +26,10 @@ const columnsOf = (form: InboundForm): readonly LineColumn<Line>[] => [
   barcodeColumn(),
   { key: 'name', title: S('inventory.product_name'), width: '1fr', cell: (line) => <NameField line={line} form={form} /> },
   { key: 'unit', title: S('inventory.unit'), width: '44px', cell: ({ unit }) => unit },
-  { key: 'quantity', title: S('wholesale.quantity'), width: '84px', align: 'end', cell: (line) => <QuantityField label={S('wholesale.quantity')} line={line} form={form} /> },
+  { key: 'quantity', title: S('wholesale.quantity'), width: '104px', align: 'end', cell: (line) => <QuantityField label={S('wholesale.quantity')} line={line} form={form} /> },
   { key: 'price', title: S('inventory.cost_price'), width: '104px', align: 'end', cell: (line) => <PriceField label={S('inventory.cost_price')} line={line} form={form} /> },
   { key: 'retail', title: S('documents.inbound.retail_price'), width: '104px', align: 'end', cell: (line) => <RetailField line={line} form={form} /> },
-  { key: 'amount', title: S('wholesale.subtotal'), width: '108px', align: 'end', cell: ({ quantity, price }) => <b>¥{Money.format(soFar(quantity) * soFar(price))}</b> },
+  { key: 'amount', title: S('wholesale.subtotal'), width: '108px', align: 'end', cell: (line) => <b>¥{Money.format(counted(line) * soFar(line.price))}</b> },
   { key: 'batch', title: S('documents.inbound.batch'), width: '44px', cell: (line) => <BatchButton line={line} form={form} /> },
 ];
 

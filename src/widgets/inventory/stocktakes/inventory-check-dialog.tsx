@@ -29,7 +29,7 @@ const columnsOf = (form: CheckForm): readonly LineColumn<Line>[] => [
   { key: 'name', title: S('inventory.product_name'), width: '1fr', cell: ({ name }) => name || '-' },
   { key: 'unit', title: S('inventory.unit'), width: '48px', cell: ({ unit }) => unit },
   { key: 'book', title: S('documents.check.book_quantity'), width: '80px', align: 'end', cell: ({ formerQuantity }) => figureText(formerQuantity) },
-  { key: 'quantity', title: S('documents.check.counted_quantity'), width: '92px', align: 'end', cell: (line) => <QuantityField label={S('documents.check.counted_quantity')} isRequired line={line} form={form} /> },
+  { key: 'quantity', title: S('documents.check.counted_quantity'), width: '112px', align: 'end', cell: (line) => <QuantityField label={S('documents.check.counted_quantity')} isRequired line={line} form={form} /> },
   { key: 'difference', title: S('documents.check.difference_quantity'), width: '80px', align: 'end', cell: (line) => <Difference value={difference(line)} /> },
   { key: 'price', title: S('inventory.retail_price'), width: '80px', align: 'end', cell: ({ price }) => `¥${Money.format(soFar(price))}` },
   { key: 'amount', title: S('documents.check.difference_amount'), width: '112px', align: 'end', cell: (line) => <DifferenceAmount value={difference(line) * soFar(line.price)} /> },

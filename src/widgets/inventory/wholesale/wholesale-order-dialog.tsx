@@ -6,7 +6,7 @@ import type { LineColumn } from '../../kit/line-table';
 import { BoxIcon, EditIcon } from '../../shell/icons';
 import { ask, type DialogProps } from '../../shell/layers/navigator';
 import { DocumentDialog } from '../documents/document-dialog';
-import { soFar } from '../documents/form-line';
+import { counted, soFar } from '../documents/form-line';
 import { barcodeColumn, DayField, HeadRow, NameField, PriceField, QuantityField, Total } from '../documents/document-head';
 import { type DocumentProps, useDocumentForm } from '../documents/use-document-form';
 import { NewTraderButton, TraderField, useTraders } from '../parties/party-field';
@@ -18,9 +18,9 @@ const columnsOf = (form: OrderForm): readonly LineColumn<OrderForm['lines'][numb
   barcodeColumn(),
   { key: 'name', title: S('wholesale.product_name'), width: '1fr', cell: (line) => <NameField line={line} form={form} /> },
   { key: 'unit', title: S('inventory.unit'), width: '56px', cell: ({ unit }) => unit },
-  { key: 'quantity', title: S('wholesale.quantity'), width: '92px', align: 'end', cell: (line) => <QuantityField label={S('wholesale.quantity')} line={line} form={form} /> },
+  { key: 'quantity', title: S('wholesale.quantity'), width: '112px', align: 'end', cell: (line) => <QuantityField label={S('wholesale.quantity')} line={line} form={form} /> },
   { key: 'price', title: S('wholesale.unit_price'), width: '116px', align: 'end', cell: (line) => <PriceField label={S('wholesale.unit_price')} line={line} form={form} /> },
-  { key: 'amount', title: S('wholesale.subtotal'), width: '108px', align: 'end', cell: ({ quantity, price }) => <b>¥{Money.format(soFar(quantity) * soFar(price))}</b> },
+  { key: 'amount', title: S('wholesale.subtotal'), width: '108px', align: 'end', cell: (line) => <b>¥{Money.format(counted(line) * soFar(line.price))}</b> },
 ];
 
 const totalsOf = (form: OrderForm) => (
