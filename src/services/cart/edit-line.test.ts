@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
 import { CartItem } from '../../models/cart-item';
@@ -11,6 +11,7 @@ import { OperationLogService } from '../logs/operation-log-service';
 import { PromotionCalculatorService } from '../promotions/promotion-calculator-service';
 import { PermissionService } from '../session/permission-service';
 import { sellPiece, sellWeight } from './add-product';
+import { CartEntries } from './cart-entries';
 import { applyEdit, changeForGood, giveLine, stepQuantity, takeLineOut } from './edit-line';
 import { clearSale, holdSale, recallSale } from './hold-sale';
 import { changeOrderAmount, discountOrder, roundOrder } from './order-amount';
@@ -140,10 +141,13 @@ test('who may not change prices sells no part of a piece either, nor gives more 
 
 test('coupon goods cost what they did before, once an option that takes off more than that is not wanted after all', () => {
   const service = saleAt('touch');
+  const told = vi.spyOn(shared(CartEntries), 'tell');
   sellCouponGoods(service, [true, false].map((isPaid) => ({ product: tea, quantity: 1, isPaid, packageName: '双人套餐' })));
   const want = (line: CartItem, extraPrice: number): void => applyEdit(service, line, { kind: 'flavor', value: { spec: null, practice: null, extraPrice, itemIds: [], note: '' } });
   for (const extraPrice of [-12, 0]) for (const line of service.sale.lines) want(line, extraPrice);
   expect(service.sale.lines.map(({ price, subtotal }) => [price, subtotal])).toEqual([[10, 0], [10, 10]]);
+  // Their names would cut off what is said of the coupon.
+  expect(told).not.toHaveBeenCalled();
 });
 
 test('an amount set by hand never lies above what the activities leave, and ends where it takes nothing off', () => {

@@ -1,7 +1,5 @@
 import { CartItem } from '../../models/cart-item';
 import type { Product } from '../../models/product';
-import { shared } from '../../utils/registry';
-import { CartEntries } from './cart-entries';
 import type { SaleService } from './sale-service';
 
 /** What a group-buying package is made of. */
@@ -28,9 +26,8 @@ function lineOf({ product, quantity, isPaid, packageName }: CouponGoods): CartIt
   return CartItem.create({ product, quantity, price: product.price, subtotal, note, promotionName: isPaid ? couponName : null, isPromotionLocked: true });
 }
 
-/** Puts them into the cart, each as a line of its own that no activity prices. Throws `SaleRefused`. */
+/** Puts them into the cart, each as a line of its own that no activity prices, and without a word: the till says that the coupon was taken. Throws `SaleRefused`. */
 export function sellCouponGoods(service: SaleService, goods: readonly CouponGoods[]): void {
   if (!goods.length) return;
   service.change('addProduct', (sale) => ({ ...sale, lines: [...sale.lines, ...goods.map(lineOf)] }));
-  for (const { product, quantity } of goods) shared(CartEntries).tell({ till: service.sale.till, product, quantity, traceNo: null });
 }

@@ -65,13 +65,15 @@ test('a code pays once, for what the cart held, under the number of the order', 
 test('a sale for which the cashier has vouched goes out under the number that the server was told', async () => {
   const { control, till, sell } = await openTill();
   const member = (await getMemberByCardNo(String(control.shop().records('members').all()[0]!.member_no)))!;
-  for (const pay of [() => payByCode(till, code.pays, 'till'), () => payInCash(till, till.totals.left)]) {
+  const pays = [() => payByCode(till, code.pays, 'till'), () => payInCash(till, till.totals.left)];
+  for (const [pay, inParts] of pays.flatMap((pay) => [[pay, false], [pay, true]] as const)) {
     sell();
     await letPass(member, till.sale.id);
+    if (inParts) await payInCash(till, 100);
     expect(await pay()).toEqual({ state: 'settled' });
     expect(control.requests.findLast(({ action }) => action === 'cashierPass')!.body.order_no).toBe(till.lastOrder!.orderNo);
   }
-  expect(control.trades()).toHaveLength(1);
+  expect(control.trades()).toHaveLength(2);
 });
 
 test('no answer is not a no: the till asks on, and charges nothing twice', async () => {

@@ -1,6 +1,7 @@
 import { database } from '../../database/database-helper';
 import type { Executor } from '../../database/executor';
 import type { Order } from '../../models/order';
+import { movedBy } from '../../models/payment-methods';
 import type { PaymentRecord, PendingPayment } from '../../models/payment-record';
 import type { Sale } from '../../models/sale';
 import { debugLog } from '../../utils/debug-logger';
@@ -78,6 +79,9 @@ interface Stored {
 /** What was taken beforehand bears a number. */
 const numbersOf = (payments: readonly PaymentRecord[]): string[] => payments.flatMap(({ payOrderNo }) => payOrderNo || []);
 
+/** The number on the customer's bill, and at the payment company: of the first payment that a code or an account has moved. */
+const chargedUnder = (payments: readonly PaymentRecord[]): string | undefined => numbersOf(payments.filter(({ method }) => movedBy(method) !== 'hand'))[0];
+
 /** An earlier try has stored it, and the answer was lost. */
 async function storedBefore({ id }: Sale): Promise<Stored | null> {
   const number = numbers.get(id);
@@ -129,7 +133,7 @@ async function factsOf({ id }: Sale, payments: readonly PaymentRecord[]): Promis
   const merchantId = auth.currentMerchantId;
   if (merchantId === null) throw new Error('无法获取当前用户信息，请重新登录');
   return {
-    orderNo: numbersOf(payments)[0] ?? numbers.get(id) ?? shared(OrderNumberGenerator).takePromised(id),
+    orderNo: chargedUnder(payments) ?? numbers.get(id) ?? shared(OrderNumberGenerator).takePromised(id),
     merchantId,
     cashierId: auth.operatorNumber,
     cashierName: auth.currentUser?.userName ?? '收银员',

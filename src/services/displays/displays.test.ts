@@ -138,7 +138,7 @@ test('pictures belong to their merchant; the server decides what is on the list,
   expect([storedMedia(), setting('secondary_screen_member_qrcode_url')]).toEqual([[], '']);
 });
 
-test('the pole shows what is due, then the change for a while; a trader’s also what is weighed', async () => {
+test('the pole shows what is due, then the change for a while, and nothing after a sale on credit; a trader’s also what is weighed', async () => {
   const { products, service } = await openTill();
   let bytes = '';
   let isPluggedIn = true;
@@ -166,6 +166,11 @@ test('the pole shows what is due, then the change for a while; a trader’s also
   expect(figure()).toBe('^s4^QA3.00\r');
   vi.advanceTimersByTime(100);
   await expect.poll(() => bytes.endsWith('^s0\x0C')).toBe(true);
+  service.change('addProduct', (sale) => ({ ...sale, lines: addPiece(sale.lines, products[0]!) }));
+  await expect.poll(figure).toBe(`^s2^QA${due.toFixed(2)}\r`);
+  await settleSale(service.sale, [{ ...cash(due), method: 'credit' }]);
+  await expect.poll(() => bytes.endsWith('^s0\x0C')).toBe(true);
+  expect(bytes).not.toContain('^s3');
 
   scale.weight = 0.75;
   await saveSettings({ ai_scale_unit_jin: true });

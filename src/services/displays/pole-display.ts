@@ -18,7 +18,8 @@ const chosenLine = (): Line => ({ isOn: setting('led_display_enabled'), port: se
 
 function currentFigure(): Figure {
   const { till, outcome } = saleInSight();
-  if (outcome) return outcome.change > 0 ? ['change', outcome.change] : ['payment', outcome.paid];
+  // Who buys on credit has paid nothing.
+  if (outcome?.paid) return outcome.change > 0 ? ['change', outcome.change] : ['payment', outcome.paid];
   if (!till.isEmpty) return ['total', Money.centsToYuan(till.totals.due)];
   // Traders' customers watch their goods being weighed.
   const { weight } = till.sale.till === 'wholesale' ? shownWeight() : { weight: 0 };

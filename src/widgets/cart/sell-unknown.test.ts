@@ -6,6 +6,7 @@ import { saleAt } from '../../services/cart/sale-service';
 import { DouyinVerifyService } from '../../services/cloud-orders/douyin-verify-service';
 import { ProductService } from '../../services/products/product-service';
 import { NetworkManager } from '../../services/sync/network-manager';
+import { SoundService } from '../../services/voice/sound-service';
 import { registerShared, shared } from '../../utils/registry';
 // On a busy machine it can take longer to load than a test waits.
 import '../products/codes/central-barcode-dialog';
@@ -56,7 +57,7 @@ test('while the server is away, new goods are not taken for a coupon', async () 
   await scan;
 }, 20_000);
 
-test('goods that were taken off sale are named, and not asked for as new ones', async () => {
+test('goods that were taken off sale are named, and not asked for as new ones; whoever scans hears that they, or a code without goods, were not sold', async () => {
   const control = await openShop();
   const products = control.shop().records('products');
   const { barcode } = products.change(products.find({ product_name: '砧板' })!, { status: 0 });
@@ -64,7 +65,11 @@ test('goods that were taken off sale are named, and not asked for as new ones', 
   navigator().replaceAll('/');
   const service = saleAt('touch');
   const told = vi.spyOn(tillMessages, 'error');
-  await takeCode({ service, openCheckout: async () => undefined }, String(barcode));
+  const heard = vi.spyOn(shared(SoundService), 'playProductNotFound');
+  for (const [times, code] of [String(barcode), 'A1234'].entries()) {
+    await takeCode({ service, openCheckout: async () => undefined }, code);
+    expect(heard).toHaveBeenCalledTimes(times + 1);
+  }
   expect(told).toHaveBeenCalledWith('cashier.off_sale');
   expect([service.isEmpty, navigator().top?.kind]).toEqual([true, 'page']);
 });

@@ -7,6 +7,7 @@ import { CentralBarcodeService } from '../../services/products/codes/central-bar
 import { nameOffSale } from '../../services/products/product-lookups';
 import { ProductService } from '../../services/products/product-service';
 import { NetworkManager } from '../../services/sync/network-manager';
+import { SoundService } from '../../services/voice/sound-service';
 import { shared } from '../../utils/registry';
 import { speakToTrader } from '../wholesale/voice';
 import { lookUpsOf } from './look-ups';
@@ -16,6 +17,12 @@ import { tillMessages } from './till-messages';
 const patience = 4000;
 
 const silence = (): Promise<undefined> => new Promise((resolve) => setTimeout(resolve, patience));
+
+/** Whoever scans in a hurry hears that a code has sold nothing. */
+export function refuse(message: string, kind: 'error' | 'info' = 'error'): void {
+  void shared(SoundService).playProductNotFound();
+  tillMessages[kind](message);
+}
 
 /**
  * A code that the catalogue does not know yet: goods that were stored a moment ago, or what the library that all shops
@@ -36,7 +43,7 @@ export function sellUnknown(service: SaleService, code: string, sell: (product: 
       return tillMessages.center(S('wholesale.product_not_found'), 'orange'), false;
     }
     const offSale = await nameOffSale(code);
-    if (offSale !== null) return tillMessages.error(S('cashier.off_sale', { name: offSale })), false;
+    if (offSale !== null) return refuse(S('cashier.off_sale', { name: offSale })), false;
     const isBarcode = /^\d{13}$/.test(code);
     const mayBeNew = isBarcode || tillRules[till].newGoods === 'any';
     if (isBarcode) tillMessages.info(S('cashier.querying_cloud'));
@@ -44,7 +51,7 @@ export function sellUnknown(service: SaleService, code: string, sell: (product: 
     // Coupons are redeemed at the server alone; goods are sold without it, also where it only says nothing.
     const mayBeCoupon = shared(DouyinVerifyService).isCouponCode(code) && (!mayBeNew || (shared(NetworkManager).isOnline && found !== undefined));
     if (!found && mayBeCoupon && !hasEnded(code) && (await (await import('../cloud-orders/take-coupon')).takeCoupon(service, code))) return false;
-    if (!mayBeNew) return tillMessages.info(S('cashier.code_unknown', { code })), false;
+    if (!mayBeNew) return refuse(S('cashier.code_unknown', { code }), 'info'), false;
     const blank = { product_name: '', retail_price: 0, category_name: '' };
     const { CentralBarcodeDialog } = await import('../products/codes/central-barcode-dialog');
     return whenFree(async () => {

@@ -8,14 +8,13 @@ import { tillRules } from '../../services/cart/till-rules';
 import { LossPreventionService } from '../../services/loss-prevention/loss-prevention-service';
 import { Placement } from '../../services/recognition/placement';
 import { TillScale } from '../../services/scales/till-scale';
-import { SoundService } from '../../services/voice/sound-service';
 import { debugLog } from '../../utils/debug-logger';
 import { errorText } from '../../utils/error-text';
 import { shared } from '../../utils/registry';
 import { attemptChange } from './attempt-change';
 import type { Counter } from './counter';
 import { lookUpsOf } from './look-ups';
-import { sellUnknown } from './sell-unknown';
+import { refuse, sellUnknown } from './sell-unknown';
 import { sellLoad, tapProduct } from './sell-product';
 import { takeMemberCode, takeMemberNumber } from './take-member-code';
 import { takePaymentCode } from './take-payment-code';
@@ -61,11 +60,6 @@ async function sellOnce(service: SaleService, { product, traceNo }: Pick<ScaleLa
   const isInCart = printed.includes(traceNo) || service.sale.lines.some((line) => line.traceNo === traceNo);
   if (isInCart) return refuse(S('cashier.label_in_cart', { name }));
   await sell();
-}
-
-function refuse(message: string): void {
-  void shared(SoundService).playProductNotFound();
-  tillMessages.error(message);
 }
 
 /** Sends a scanned or typed code down its road. One that fails is told, and the next one is taken. */

@@ -30,6 +30,6 @@ function PaymentRefusedDialog({ message, close }: { message: string } & DialogPr
 export async function tellPaymentRefused(message: string): Promise<string | null> {
   const answer = await ask(PaymentRefusedDialog, { message });
   if (answer?.next === 'charge') return answer.code;
-  if (answer?.next === 'list') await (await import('../payments/pending-payments-dialog')).showPendingPayments();
+  if (answer?.next === 'list') await (await import('../payments/pending-payments-dialog')).showPendingPayments({ showsAll: true });
   return null;
 }

@@ -4,12 +4,12 @@ import { ask, type DialogProps } from '../shell/layers/navigator';
 import { PendingPaymentsPanel } from './pending-payments-panel';
 
 /** The goods on screen follow their stock by themselves. */
-function PendingPaymentsDialog({ close }: DialogProps<void>) {
+function PendingPaymentsDialog({ showsAll, close }: { showsAll: boolean } & DialogProps<void>) {
   return (
     <DialogFrame title={S('dialogs.pending_payments.title')} width={760} height={560} onClose={() => close()}>
-      <PendingPaymentsPanel onOrderCreated={() => undefined} />
+      <PendingPaymentsPanel showsAll={showsAll} onOrderCreated={() => undefined} />
     </DialogFrame>
   );
 }
 
-export const showPendingPayments = (): Promise<void> => ask(PendingPaymentsDialog, {});
+export const showPendingPayments = ({ showsAll = false } = {}): Promise<void> => ask(PendingPaymentsDialog, { showsAll });

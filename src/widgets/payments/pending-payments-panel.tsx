@@ -26,6 +26,8 @@ interface PendingPaymentsPanelProps {
   /** A sale was stored from the list, or its stock changed otherwise. */
   onOrderCreated: () => void;
   onCountChanged?: (count: number) => void;
+  /** For whoever looks for one that has ended. */
+  showsAll?: boolean;
   /** The days of those that have ended, as "2026-12-23"; all days when absent. What is open is there whatever its day. */
   startDate?: string;
   endDate?: string;
@@ -62,8 +64,8 @@ function useEnded(isWanted: boolean, from?: string, until?: string): readonly Pe
 }
 
 /** All that a person must see. It follows by itself. */
-export const PendingPaymentsPanel = observer(function PendingPaymentsPanel({ onOrderCreated, onCountChanged, startDate, endDate }: PendingPaymentsPanelProps) {
-  const [showAll, setShowAll] = useState(false);
+export const PendingPaymentsPanel = observer(function PendingPaymentsPanel({ onOrderCreated, onCountChanged, showsAll = false, startDate, endDate }: PendingPaymentsPanelProps) {
+  const [showAll, setShowAll] = useState(showsAll);
   const isInSight = useInSight();
   const open = paymentsToSee();
   const ended = useEnded(showAll, startDate, endDate);

@@ -8,6 +8,7 @@ import { newMoveNo } from '../../../services/members/money/member-figures';
 import { verifyMemberPayCode } from '../../../services/members/pay-codes';
 import { outcomeOfPurchase, prepareBalanceFor, type TimesCardPurchase } from '../../../services/members/times-cards/purchase-times-card';
 import { TimesCardConsumptionService } from '../../../services/members/times-cards/times-card-consumption-service';
+import { TtsService } from '../../../services/voice/tts-service';
 import { Money } from '../../../utils/money';
 import { shared } from '../../../utils/registry';
 import { showPreparing } from '../../payments/show-paying';
@@ -107,6 +108,7 @@ export class TimesCardSaleState {
     );
     if (outcome?.state === 'refused') return { refusal: outcome.message };
     const isDone = outcome?.state === 'done';
+    if (isDone && code) void shared(TtsService).speakCheckoutSuccess(expected, template.salePrice);
     MessageBar.show(isDone ? S('times_cards.bought_name', { name: template.cardName }) : S('times_cards.under_way'), { kind: isDone ? 'success' : 'warning' });
     return isDone ? 'done' : 'open';
   }
