@@ -114,8 +114,21 @@ export function findBrowser(): string | undefined {
 function installedBrowsers(): string[] {
   if (process.platform === 'darwin') return ['Google Chrome', 'Microsoft Edge', 'Chromium'].map((name) => `/Applications/${name}.app/Contents/MacOS/${name}`);
   if (process.platform !== 'win32') return [];
-  const folders = [process.env.ProgramFiles, process.env['ProgramFiles(x86)'], process.env.LOCALAPPDATA].filter((folder) => folder !== undefined);
-  return folders.flatMap((folder) => [join(folder, 'Google/Chrome/Application/chrome.exe'), join(folder, 'Microsoft/Edge/Application/msedge.exe')]);
+  return windowsFolders().flatMap((folder) => [join(folder, 'Google/Chrome/Application/chrome.exe'), join(folder, 'Microsoft/Edge/Application/msedge.exe')]);
+}
+
+/** Where Windows keeps its programs; none on another system. */
+const windowsFolders = (): string[] => [process.env.ProgramFiles, process.env['ProgramFiles(x86)'], process.env.LOCALAPPDATA].filter((folder) => folder !== undefined);
+
+/**
+ * Opens the first program for remote help that is installed, or else the one that came with the till; false when there is
+ * none. The system opens it, since it alone can ask for an administrator's consent.
+ */
+export async function startRemoteHelp(ownFolder: string): Promise<boolean> {
+  const installed = ['Oray/SunLogin/SunloginClient/SunloginClient.exe', 'Oray/AweSun/AweSun.exe'].flatMap((name) => windowsFolders().map((folder) => join(folder, name)));
+  const found = [...installed, join(ownFolder, 'tools/SunloginClientSOS.exe')].find(isProgram);
+  if (found) await openWithSystem(found);
+  return found !== undefined;
 }
 
 function isProgram(path: string): boolean {

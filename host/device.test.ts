@@ -1,9 +1,9 @@
 import { chmodSync, existsSync, lstatSync, mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { hostname } from 'node:os';
-import { delimiter, join } from 'node:path';
+import { delimiter, dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startTill, temporaryFolder } from '../test/till';
-import { openWithSystem, prepareProfile } from './desktop';
+import { openWithSystem, prepareProfile, startRemoteHelp } from './desktop';
 import { patiently } from './files';
 
 test('the machine tells true figures and keeps its number', async () => {
@@ -33,6 +33,17 @@ test.runIf(process.platform === 'linux')('a file is handed to the program that t
   chmodSync(opener, 0o755);
   await openWithSystem(join(folder, 'door'));
   expect(existsSync(join(folder, 'door.opened'))).toBe(true);
+
+  vi.stubEnv('ProgramFiles', folder);
+  expect(await startRemoteHelp(folder)).toBe(false);
+  // Each comes before the one above it.
+  for (const program of ['tools/SunloginClientSOS.exe', 'Oray/AweSun/AweSun.exe', 'Oray/SunLogin/SunloginClient/SunloginClient.exe'].map((name) => join(folder, name))) {
+    mkdirSync(dirname(program), { recursive: true });
+    writeFileSync(program, '', { mode: 0o755 });
+    expect(await startRemoteHelp(folder)).toBe(true);
+    expect(existsSync(`${program}.opened`)).toBe(true);
+  }
+
   writeFileSync(opener, '#!/bin/sh\nexit 3');
   await expect(openWithSystem('door')).rejects.toMatchObject({ code: 'UNSUPPORTED' });
 });

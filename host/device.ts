@@ -8,6 +8,7 @@ import { promisify } from 'node:util';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import type { DeviceInformation, DevicePlatform, MemoryInformation, NetworkInformation, PackageInformation } from '../src/platform/device';
+import { startRemoteHelp } from './desktop';
 import { replaceFile } from './files';
 import { HostError } from './host-error';
 import type { MachineSettings } from './machine';
@@ -67,6 +68,10 @@ export class DeviceHost implements DevicePlatform {
 
   async installPackage(path: string): Promise<void> {
     throw new HostError('UNSUPPORTED', `this machine installs no such package: ${path}`);
+  }
+
+  startRemoteHelp(): Promise<boolean> {
+    return startRemoteHelp(this.settings.program);
   }
 
   async exit(code: number): Promise<void> {

@@ -50,6 +50,8 @@ export interface DevicePlatform {
   installable(): Promise<string[]>;
   /** Hands a downloaded package to the system's installer; returns once the installer has started. */
   installPackage(path: string): Promise<void>;
+  /** Opens the machine's program for remote help; false when it has none. */
+  startRemoteHelp(): Promise<boolean>;
   /** Ends the whole program. */
   exit(code: number): Promise<void>;
 }

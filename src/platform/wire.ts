@@ -31,7 +31,7 @@ export const calls: { readonly [Capability in keyof Capabilities]: Names<Capabil
     initialize: true, release: true, getModelVersion: true, recognize: true, learn: true, preLearn: true, getSkuList: true,
     delete: true, clearFeature: true, setUsbCamera: true, openCamera: true, closeCamera: true, snapshot: true,
   },
-  device: { serverBase: true, information: true, network: true, package: true, memory: true, storage: true, releaseMemory: true, installable: true, installPackage: true, exit: true },
+  device: { serverBase: true, information: true, network: true, package: true, memory: true, storage: true, releaseMemory: true, installable: true, installPackage: true, startRemoteHelp: true, exit: true },
 };
 
 export const events: Names<PlatformEvents> = {
