@@ -28,6 +28,10 @@ browserTest('the sale\'s member tops up in the own dialog, takes the gift home, 
   const balance = Number(total_balance) + 550;
   await page.getByText(balance.toFixed(2), { exact: true }).waitFor();
 
+  await page.getByRole('tab', { name: '我的次卡' }).click();
+  await page.locator('[role=tablist] + *').getByRole('button', { name: '购买次卡' }).click();
+  await page.getByText(`余额: ¥${balance.toFixed(2)}`).waitFor();
+  await button('取消').click();
   await page.getByRole('tab', { name: '我的礼品' }).click();
   await button('领取').click();
   await button('确认领取').click();

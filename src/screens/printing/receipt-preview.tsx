@@ -29,7 +29,7 @@ export function ReceiptPreview({ template, shopName }: { template: ReceiptTempla
     );
   return (
     <article className={styles.paper}>
-      {centered('ticketName', S('settings.rt_title'))}
+      {centered('ticketName', template.ticketName.customValue ?? '销售小票')}
       {centered('storeName', template.storeName.customValue ?? shopName)}
       <hr />
       {pair('orderNumber', 'POS20231107001')}

@@ -4,6 +4,7 @@ import { startTill } from '../../../test/till';
 import { database } from '../../database/database-helper';
 import type { Values } from '../../database/executor';
 import { tenders } from '../../models/payment-methods';
+import { memberOrders } from '../statistics/member-orders';
 import { readSoldGoods } from '../statistics/sold-goods';
 import { readOrderProfits, readProfitTotals } from '../statistics/sold-orders';
 import { actualIncome, incomeOf, readOpenCash, readTakings } from './takings';
@@ -123,9 +124,9 @@ test('what came back counts no more, and a gift costs what it costs', async () =
   await database().insert('product_categories', { id: 3, merchant_id: 7, category_name: '水果' });
   await database().insert('products', { id: 1, merchant_id: 7, product_name: '苹果', barcode: '69', category_id: 3, purchase_price: 2 });
   const line = (order_id: number, values: Values) => database().insert('order_items', { merchant_id: 7, order_id, product_id: 1, product_name: '苹果', quantity: 1, subtotal: 5, ...values });
-  const first = await order({ paid_amount: 30, change_amount: 5, final_amount: 25, refund_amount: 10 });
-  await line(first, { quantity: 3, subtotal: 15, refunded_quantity: 2, cost_price: 3 });
-  await line(first, { is_gift: 1 });
+  const first = await order({ member_id: 1, original_amount: 25, paid_amount: 30, change_amount: 5, final_amount: 25, refund_amount: 10 });
+  await line(first, { quantity: 3, original_price: 10, subtotal: 15, refunded_quantity: 2, cost_price: 3 });
+  await line(first, { is_gift: 1, original_price: 5 });
   await line(first, { product_id: 99, product_name: '旧商品', subtotal: 10 });
   await line(await order({ payment_status: 'refunded' }), {});
   // In the month before, under its earlier name.
@@ -140,4 +141,5 @@ test('what came back counts no more, and a gift costs what it costs', async () =
   expect((await readSoldGoods(day, 'product')).map(({ name, quantity, sales, orders }) => [name, quantity, sales, orders])).toEqual([['旧商品', 1, 1000, 1], ['苹果', 2, 500, 1]]);
   expect(await readOrderProfits(day, 0, 10)).toEqual([{ orderNo: '1', createdAt: noon.unix(), sales: 1500, cost: 500 }]);
   expect(await readProfitTotals(months)).toEqual({ count: 2, sales: 2000, cost: 700 });
+  expect(await memberOrders(day, '').load(0, 10)).toMatchObject([{ originalAmount: 35, paidAmount: 25 }]);
 });

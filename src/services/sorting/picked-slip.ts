@@ -45,5 +45,5 @@ export function pickedSlip({ order, mall, recorded, picker, pickedAt }: PickedOr
   const there = picked.filter(({ quantity }) => quantity > 0);
   const cents = there.reduce((sum, { line, quantity }) => sum + worthOf(line, quantity), 0);
   slip.rule().bold(true).sized('tall', `完成: ${there.length}种  跳过: ${picked.length - there.length}种`).sized('tall', `金额: ¥${Money.display(cents)}`);
-  return slip.bold(false).rule().align('center').line('[ 分拣完成 ]').feed().feedOut().bytes;
+  return slip.bold(false).rule().align('center').line('[ 分拣完成 ]').feed(5).bytes;
 }

@@ -39,5 +39,5 @@ export function sortingSlip({ seller, customer, lines, total }: GoodsToPick, pri
   }
   slip.rule().bold(true);
   slip.sized('tall', `合计: ${lines.length}种 ${lines.reduce((sum, line) => sum + pieces(line), 0)}件`).sized('tall', `金额: ¥${Money.display(total)}`);
-  return slip.bold(false).rule().align('center').line('[ 待分拣 ]').feedOut().bytes;
+  return slip.bold(false).rule().align('center').line('[ 待分拣 ]').feed(5).bytes;
 }

@@ -2,6 +2,8 @@ import dayjs from 'dayjs';
 import { database } from '../../database/database-helper';
 import type { Row } from '../../database/executor';
 import { integer, real, text } from '../../models/read-json';
+import { priceOf } from '../orders/order-price';
+import { ordersOf } from '../orders/order-queries';
 import { searchIn } from './refunds-and-gifts';
 import type { Period } from '../shifts/takings';
 
@@ -13,6 +15,7 @@ export interface MemberOrder {
   memberName: string;
   memberPhone: string;
   levelName: string;
+  /** What the goods cost on the shelf. */
   originalAmount: number;
   /** Less change. */
   paidAmount: number;
@@ -41,18 +44,19 @@ export function memberOrders({ from, until }: Period, search: string) {
          ${where} ORDER BY sale.created_at DESC, sale.id DESC LIMIT ? OFFSET ?`,
         [...args, limit, offset],
       );
-      return rows.map(readMemberOrder);
+      const full = new Map((await ordersOf(database(), rows)).map((order) => [order.id, priceOf(order).full]));
+      return rows.map((row) => readMemberOrder(row, full.get(integer(row.id)) ?? 0));
     },
   };
 }
 
-const readMemberOrder = (row: Row): MemberOrder => ({
+const readMemberOrder = (row: Row, originalAmount: number): MemberOrder => ({
   orderNo: text(row.order_no) ?? '',
   createdAt: integer(row.created_at) ?? 0,
   memberName: text(row.name) ?? '',
   memberPhone: text(row.phone) ?? '',
   levelName: text(row.level_name) ?? '',
-  originalAmount: real(row.original_amount) ?? 0,
+  originalAmount,
   paidAmount: (real(row.paid_amount) ?? 0) - (real(row.change_amount) ?? 0),
   paymentMethod: text(row.payment_method),
   pointsEarned: integer(row.points_earned) ?? 0,

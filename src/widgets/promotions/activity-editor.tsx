@@ -237,7 +237,7 @@ function productName(id: number): ReactNode {
   if (!product) return `#${id}`;
   return (
     <>
-      {product.name} <bdi dir="ltr">¥{product.price.toFixed(2)}</bdi>
+      {product.name} <bdi dir="ltr">¥{product.price.toFixed(2)}</bdi> <small>{product.barcode}</small>
     </>
   );
 }

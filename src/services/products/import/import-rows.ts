@@ -46,7 +46,7 @@ type Field = keyof typeof words;
 export type ImportColumns = Partial<Record<Field, number>>;
 
 /** A column of numbers that somebody else gave to the goods is none of their barcodes. */
-const findColumns = (heads: readonly string[]): ImportColumns => matchHeaders(heads.map((head) => (head.includes('编号') && !head.includes('条码') ? '' : head)), words);
+const findColumns = (heads: readonly string[]): ImportColumns => matchHeaders(heads.map((head) => (head.includes('编号') && !/条码|plu/i.test(head) ? '' : head)), words);
 
 /** So many rows are read in one go: the page draws in between. */
 const readTogether = 100;

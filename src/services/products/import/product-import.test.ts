@@ -20,6 +20,7 @@ const heads = ['*商品条码', '商品名称(必填)', '会员价格', '零售�
 test.each([
   [heads, ['690', '梨', '3', '¥1,299.00', '12.0', '12.7'], { barcode: '690', name: '梨', retailPrice: 1299, pluCode: 12, stock: 12.7, unit: '个', fault: null }],
   [['商品编号', '品名', '会员价格'], ['7', '梨', '3'], { barcode: '', name: '梨', retailPrice: 0 }],
+  [['商品编号', '名称', 'Plu编号'], ['7', '梨', '12'], { barcode: '', pluCode: 12 }],
   [['条码', '条码', '名称', '进价', '单价', 'PLU码'], ['1', '2', '梨', '-', '3', ''], { barcode: '1', purchasePrice: null, retailPrice: 3, pluCode: null }],
   [['名称', '售价'], ['梨', '面议'], { fault: '零售价无法识别: 面议' }],
   [['名称', '售价'], ['梨', '12,5'], { fault: '零售价无法识别: 12,5' }],

@@ -50,7 +50,7 @@ export const MemberDetailDialog = observer(function MemberDetailDialog({ member:
           onSaved={() => recharge.box ?? recharge.turnTo('amount')}
           onCancelled={close}
         />
-        <MemberRecordsPanel member={given} />
+        <MemberRecordsPanel member={profile.member} />
         <footer className={styles.foot}>
           <TimesCardButtons member={profile.member} />
           <TouchButton onClick={() => close()}>{S('common.close')}</TouchButton>

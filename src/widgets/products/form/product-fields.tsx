@@ -57,6 +57,8 @@ interface NumberRowProps {
   label: TextKey;
   /** Of the dialog that takes the number. */
   title: TextKey;
+  /** The field with the name of the goods whose number it is. */
+  nameField?: ProductText;
   unit: TextKey;
   /** Stands behind the number. */
   suffix?: string;
@@ -66,11 +68,11 @@ interface NumberRowProps {
   fixed?: string | null;
 }
 
-export const NumberRow = observer(function NumberRow({ draft, field, label, title, unit, suffix, allowDecimal = false, fixed = null, disabled = fixed !== null }: NumberRowProps) {
+export const NumberRow = observer(function NumberRow({ draft, field, label, title, nameField = 'name', unit, suffix, allowDecimal = false, fixed = null, disabled = fixed !== null }: NumberRowProps) {
   const value = fixed ?? draft.entry[field];
   const edit = async ({ currentTarget }: MouseEvent<HTMLElement>): Promise<void> => {
     currentTarget.focus();
-    const product = `${S('product_edit_form.product_name_prefix')}${draft.entry.name || S('product_edit_form.new_product')}`;
+    const product = `${S('product_edit_form.product_name_prefix')}${draft.entry[nameField] || S('product_edit_form.new_product')}`;
     const text = await showNumberInputDialog({ title: S(title), label: product, fieldName: S(label), unit: S(unit), allowDecimal });
     if (text) draft.set({ [field]: text });
   };

@@ -33,7 +33,7 @@ export const SmallPackageFields = observer(function SmallPackageFields({ draft }
       <TextRow draft={draft} field="smallName" label="product_edit_form.small_package_name" hint="product_edit_form.small_name_hint" isWords fixed={fixed?.name}>
         {!fixed && <TouchButton size="small" kind="soft" tabIndex={-1} aria-label={S('product_edit_form.sync_from_big')} icon={<SyncIcon size={20} />} onClick={takeName} />}
       </TextRow>
-      <NumberRow draft={draft} field="smallPrice" label="product_edit_form.small_package_price" title="product_edit_form.edit_small_price" unit="product_edit_form.yuan" allowDecimal fixed={fixed && priceText(fixed.price)} />
+      <NumberRow draft={draft} field="smallPrice" label="product_edit_form.small_package_price" title="product_edit_form.edit_small_price" nameField="smallName" unit="product_edit_form.yuan" allowDecimal fixed={fixed && priceText(fixed.price)} />
       <NumberRow draft={draft} field="packageQuantity" label="product_edit_form.package_quantity" title="product_edit_form.edit_package_qty" unit="common.piece" suffix={found?.unit || S('common.piece')} />
     </>
   );

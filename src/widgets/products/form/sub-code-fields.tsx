@@ -22,8 +22,8 @@ export const SubCodeFields = observer(function SubCodeFields({ draft }: { draft:
         </span>
       </TextRow>
       {isNamed && <LinkNote color={found ? 'found' : 'new'}>{status}</LinkNote>}
-      <NumberRow draft={draft} field="subPrice" label="product_edit_form.sub_code_price" title="product_edit_form.edit_sub_code_price" unit="product_edit_form.yuan" allowDecimal fixed={found && priceText(found.price)} />
-      <NumberRow draft={draft} field="subMemberPrice" label="product_edit_form.sub_code_member_price" title="product_edit_form.edit_sub_code_member_price" unit="product_edit_form.yuan" allowDecimal fixed={found && priceText(found.memberPrice)} />
+      <NumberRow draft={draft} field="subPrice" label="product_edit_form.sub_code_price" title="product_edit_form.edit_sub_code_price" nameField="subName" unit="product_edit_form.yuan" allowDecimal fixed={found && priceText(found.price)} />
+      <NumberRow draft={draft} field="subMemberPrice" label="product_edit_form.sub_code_member_price" title="product_edit_form.edit_sub_code_member_price" nameField="subName" unit="product_edit_form.yuan" allowDecimal fixed={found && priceText(found.memberPrice)} />
     </>
   );
 });
