@@ -84,4 +84,3 @@ const CountDialog = observer(function CountDialog({ name, count, close }: { name
     </KeypadDialog>
   );
 });
-CountDialog.displayName = 'CountDialog';

@@ -50,7 +50,6 @@ export const ShelfLabelPrintScreen = observer(function ShelfLabelPrintScreen({ c
     </DialogFrame>
   );
 });
-ShelfLabelPrintScreen.displayName = 'ShelfLabelPrintScreen';
 
 /** Beside the documents, and on an upright tablet, there is no room for a column of barcodes: they stand below the names. */
 const columnsOf = (isNarrow: boolean): readonly TableColumn<Product>[] => [

@@ -48,7 +48,6 @@ export const AiRecognitionScaleDialog = observer(function AiRecognitionScaleDial
     </div>
   );
 });
-AiRecognitionScaleDialog.displayName = 'AiRecognitionScaleDialog';
 
 /** A real keyboard does what the station's own keys do. */
 const typeInto =

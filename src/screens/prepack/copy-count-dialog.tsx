@@ -30,4 +30,3 @@ export const CopyCountDialog = observer(function CopyCountDialog({ close }: Dial
     </DialogFrame>
   );
 });
-CopyCountDialog.displayName = 'CopyCountDialog';

@@ -47,4 +47,3 @@ const PackPriceDialog = observer(function PackPriceDialog({ kind, name, present,
     </DialogFrame>
   );
 });
-PackPriceDialog.displayName = 'PackPriceDialog';

@@ -105,4 +105,3 @@ export const CreateTemplateDialog = observer(function CreateTemplateDialog({ cre
     </FormDialog>
   );
 });
-CreateTemplateDialog.displayName = 'CreateTemplateDialog';

@@ -58,7 +58,6 @@ export const TestPrintDialog = observer(function TestPrintDialog({ template, rot
     </DialogFrame>
   );
 });
-TestPrintDialog.displayName = 'TestPrintDialog';
 
 async function printTest(template: SavedLabelTemplate, rotation: number): Promise<void> {
   const result = await shared(LabelPrintHelper).printLayout(layoutOf(template), testFields, { rotation });
@@ -80,4 +79,3 @@ function PrintedDialog({ fault, close }: { fault: string | null } & DialogProps<
     </section>
   );
 }
-PrintedDialog.displayName = 'PrintedDialog';

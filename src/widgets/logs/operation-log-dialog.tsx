@@ -37,7 +37,6 @@ export const OperationLogDialog = observer(function OperationLogDialog() {
     </DialogFrame>
   );
 });
-OperationLogDialog.displayName = 'OperationLogDialog';
 
 const Filters = observer(function Filters({ list }: { list: OperationLogList }) {
   const { start, end, type, sensitiveOnly } = list.filter;

@@ -62,7 +62,6 @@ export const MaintenanceToolsDialog = observer(function MaintenanceToolsDialog({
     </DialogFrame>
   );
 });
-MaintenanceToolsDialog.displayName = 'MaintenanceToolsDialog';
 
 function Gauge({ label, Icon, gauge }: { label: string; Icon: ComponentType<IconProps>; gauge: MaintenanceTools['disk'] }) {
   return (

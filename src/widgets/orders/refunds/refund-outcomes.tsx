@@ -25,7 +25,6 @@ export const RefundingDialog = () => (
     {S('refund_dialog.under_way')}
   </div>
 );
-RefundingDialog.displayName = 'RefundingDialog';
 
 /** What the cashier must not miss: how much to hand out. */
 export function RefundSuccessDialog({ refund, cash, close }: Outcome<'completed'> & DialogProps<void>) {

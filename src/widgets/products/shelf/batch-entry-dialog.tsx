@@ -61,4 +61,3 @@ export const BatchEntryDialog = observer(function BatchEntryDialog({ close, ...s
     </DialogFrame>
   );
 });
-BatchEntryDialog.displayName = 'BatchEntryDialog';

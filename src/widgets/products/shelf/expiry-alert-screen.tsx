@@ -76,7 +76,6 @@ export const ExpiryAlertScreen = observer(function ExpiryAlertScreen({ close }: 
     />
   );
 });
-ExpiryAlertScreen.displayName = 'ExpiryAlertScreen';
 
 const columnsOf = (looks: Readonly<Record<ExpiryStatus, Look>>, process: (batch: BatchRow) => Promise<void>): readonly TableColumn<BatchRow>[] => [
   { key: 'index', title: S('expiry_alert.col_index'), width: '42px', cell: (_, index) => index + 1 },

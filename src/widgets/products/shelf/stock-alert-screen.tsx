@@ -69,4 +69,3 @@ export const StockAlertScreen = observer(function StockAlertScreen({ close }: Di
     />
   );
 });
-StockAlertScreen.displayName = 'StockAlertScreen';

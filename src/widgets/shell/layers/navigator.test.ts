@@ -1,9 +1,12 @@
+import { observer } from 'mobx-react-lite';
 import type { ComponentType } from 'react';
 import { beforeEach, expect, test } from 'vitest';
 import { clearShared } from '../../../utils/registry';
 import { ask, type DialogProps, navigator } from './navigator';
 
-const Dialog: ComponentType<DialogProps<string>> = () => null;
+const Dialog: ComponentType<DialogProps<string>> = observer(function AnyDialog() {
+  return null;
+});
 beforeEach(clearShared);
 
 test('each dialog answers whoever opened it, in whatever order they close', async () => {
@@ -11,13 +14,13 @@ test('each dialog answers whoever opened it, in whatever order they close', asyn
   navigator().observe({ didPush: ({ name }) => moves.push(`+${name}`), didPop: ({ name }, front) => moves.push(`-${name} ${front?.name}`) });
   void navigator().push('/pos');
   const below = navigator().openDialog(Dialog, {}, { name: 'below' });
-  const above = ask(Dialog, {}, { name: 'above' });
+  const above = ask(Dialog, {});
   below.close('first');
   navigator().pop('second');
   navigator().pop();
   expect(await Promise.all([below.result, above])).toEqual(['first', 'second']);
   expect(navigator().layers.map(({ name }) => name)).toEqual(['/pos']);
-  expect(moves).toEqual(['+/pos', '+below', '+above', '-below above', '-above /pos']);
+  expect(moves).toEqual(['+/pos', '+below', '+AnyDialog', '-below AnyDialog', '-AnyDialog /pos']);
 
   const open = ask(Dialog, {});
   navigator().replaceAll('/login', { isLockScreen: true });

@@ -51,6 +51,9 @@ export interface RouteObserver {
 /** What is asked for at the wrong moment. */
 const unopened = { result: Promise.resolve(undefined), close: () => undefined };
 
+/** What `observer` makes of a component has its name in `type`. */
+const nameOf = (Dialog: { name: string; type?: { name: string } }): string => (Dialog.type ?? Dialog).name;
+
 type PageBuilder = (name: string, args: RouteArguments) => ReactNode;
 
 /** The stack of what is on screen: pages, and the dialogs above them. The last one is in front. */
@@ -102,7 +105,7 @@ export class Navigator {
   openDialog<Props extends object, Result>(
     Dialog: ComponentType<Props & DialogProps<Result>>,
     props: Props,
-    { dismissible = true, name = Dialog.displayName ?? Dialog.name }: DialogOptions = {},
+    { dismissible = true, name = nameOf(Dialog) }: DialogOptions = {},
   ): OpenDialog<Result> {
     // The second half of a double tap asks for what came while its code or its data was still on the way.
     const { top } = this;
