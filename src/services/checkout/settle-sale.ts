@@ -79,7 +79,7 @@ interface Stored {
 /** What was taken beforehand bears a number. */
 const numbersOf = (payments: readonly PaymentRecord[]): string[] => payments.flatMap(({ payOrderNo }) => payOrderNo || []);
 
-/** The number on the customer's bill, and at the payment company: of the first payment that a code or an account has moved. */
+/** The number of the first payment that a code or an account has moved: the payment company, or that account, knows the sale by it. */
 const chargedUnder = (payments: readonly PaymentRecord[]): string | undefined => numbersOf(payments.filter(({ method }) => movedBy(method) !== 'hand'))[0];
 
 /** An earlier try has stored it, and the answer was lost. */

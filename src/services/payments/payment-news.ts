@@ -8,7 +8,7 @@ import { OpenPayments } from './open-payments';
 export interface PaymentNews {
   /** "confirmed" also for one that has left the list with its booking. */
   status: PaymentStatus;
-  /** The number of the order that holds it: that of the order's first payment. */
+  /** The number of the order that holds it. */
   orderNo: string | null;
   /** The money had come. */
   taken: boolean;

@@ -17,7 +17,7 @@ test('columns are known by their heads, whole names first', () => {
   expect(readSheetRows([heads, ['', ' '], cells])).toMatchObject([row]);
   expect(readServerTable([], [heads, cells], {})).toMatchObject([{ ...row, rowNumber: 2 }]);
   expect(readServerTable(heads, [cells], { 0: 'phone', 3: 'name', x: 'points' })).toMatchObject([{ phone: '1', name: '热依罕', cardNo: '' }]);
-  expect(readSheetRows([['积分(含赠送)', '余额(不包含赠送)', '余额(本金+赠送)'], ['7', '100', '105']])).toMatchObject([{ points: '7', balance: '105' }]);
+  expect(readSheetRows([['积分(含赠送)', '余额(不包含赠送)', '余额(本金 + 赠送)'], ['7', '100', '105']])).toMatchObject([{ points: '7', balance: '105' }]);
 });
 
 test.each([['¥1,234.50', 1234.5], ['-20', -20], ['-', null], ['', null], ['100元', NaN], ['1,5', NaN], ['1e3', NaN]])('the amount %j is %j', (text, amount) => expect(readAmount(text)).toBe(amount));

@@ -26,7 +26,7 @@ type Table = readonly (readonly string[])[];
 type Columns = Partial<Record<MemberField, number>>;
 
 /** A bonus is no balance of the member's own, and no field here takes it; but a balance can hold one: "余额(含赠送)". */
-const isBonus = (header: string): boolean => /赠送|gift|bonus/i.test(header.replace(/(?<!不包?)含赠送|[+＋]赠送/g, ''));
+const isBonus = (header: string): boolean => /赠送|gift|bonus/i.test(header.replace(/(?<!不包?)含赠送|[+＋]\s*赠送/g, ''));
 
 const columnsOf = (headers: readonly string[]): Columns => matchHeaders(headers.map((header) => (isBonus(header) ? '' : header)), fieldNames);
 

@@ -10,10 +10,10 @@ import { counted, figureText, type FormLine, type Keyed, soFar } from './form-li
 
 interface Sum {
   key: number;
-  /** `12 + 7 = 19`, behind the name of the goods. */
+  /** `48 + 24 + 24 = 96`, behind the name of the goods. */
   text: string;
-  quantity: string;
-  last: string;
+  /** What there may be of it: the last figure alone, all but the first, where that was only expected, or all of them. */
+  quantities: readonly string[];
 }
 
 interface Counted {
@@ -25,9 +25,12 @@ interface Counted {
 export async function askSums({ lines, setLine }: Counted): Promise<boolean> {
   const sums = lines.flatMap(sumOf);
   if (!sums.length) return true;
-  const added = await ask(SumsDialog, { sums });
-  if (!added) return false;
-  for (const { key, quantity } of sums) setLine(key, { writtenBy: 'keys', typedOver: undefined, stood: undefined, ...(added.has(key) && { quantity }) });
+  const answers = await ask(SumsDialog, { sums });
+  if (!answers) return false;
+  for (const { key, quantities } of sums) {
+    const quantity = answers.get(key)!;
+    setLine(key, { writtenBy: 'keys', typedOver: undefined, stood: undefined, ...(quantity !== quantities[0] && { quantity }) });
+  }
   return true;
 }
 
@@ -35,14 +38,16 @@ function sumOf(line: Keyed<FormLine>): Sum[] {
   const { key, name, barcode, typedOver } = line;
   if (!typedOver) return [];
   const figures = [...typedOver, line.quantity].map((figure) => figureText(soFar(figure)));
-  const quantity = figureText(counted(line));
-  return [{ key, text: `${name || barcode}: ${figures.join(' + ')} = ${quantity}`, quantity, last: figures.at(-1)! }];
+  const [last, all] = [figures.at(-1)!, figureText(counted(line))];
+  const behindFirst = typedOver.length > 1 ? [figureText(counted({ ...line, typedOver: typedOver.slice(1) }))] : [];
+  return [{ key, text: `${name || barcode}: ${figures.join(' + ')} = ${all}`, quantities: [last, ...behindFirst, all] }];
 }
 
-/** Answers the lines that are added up. Of several, each can have an answer of its own; the buttons are for the others, as long as there are any. Enter answers nothing: it may end what was typed last. */
-function SumsDialog({ sums, close }: { sums: readonly Sum[] } & DialogProps<ReadonlySet<number>>) {
-  const [own, setOwn] = useState<ReadonlyMap<number, boolean>>(new Map());
-  const answer = (isSum: boolean): void => close(new Set(sums.flatMap(({ key }) => ((own.get(key) ?? isSum) ? key : []))));
+/** Answers the quantity of each line. It can have one of its own where the two buttons don't say all; they are for the others, as long as there are any. Enter answers nothing: it may end what was typed last. */
+function SumsDialog({ sums, close }: { sums: readonly Sum[] } & DialogProps<ReadonlyMap<number, string>>) {
+  const [own, setOwn] = useState<ReadonlyMap<number, string>>(new Map());
+  const answer = (place: 0 | -1): void => close(new Map(sums.map(({ key, quantities }) => [key, own.get(key) ?? quantities.at(place)!])));
+  const hasOwn = sums.length > 1 || sums[0]!.quantities.length > 2;
   return (
     <DialogFrame
       title={S('documents.several_figures')}
@@ -50,19 +55,19 @@ function SumsDialog({ sums, close }: { sums: readonly Sum[] } & DialogProps<Read
       width={560}
       actions={
         own.size === sums.length ? (
-          <TouchButton onClick={() => answer(true)}>{S('common.confirm')}</TouchButton>
+          <TouchButton onClick={() => answer(-1)}>{S('common.confirm')}</TouchButton>
         ) : (
           <>
-            <TouchButton onClick={() => answer(false)}>{S('documents.last_figure')}</TouchButton>
-            <TouchButton onClick={() => answer(true)}>{S('documents.all_figures')}</TouchButton>
+            <TouchButton onClick={() => answer(0)}>{S('documents.last_figure')}</TouchButton>
+            <TouchButton onClick={() => answer(-1)}>{S('documents.all_figures')}</TouchButton>
           </>
         )
       }
     >
-      {sums.map(({ key, text, quantity, last }) => (
+      {sums.map(({ key, text, quantities }) => (
         <div key={key} className={styles.sum}>
           {text}
-          {sums.length > 1 && <Chips choices={[{ value: 0, label: last }, { value: 1, label: quantity }]} chosen={own.has(key) ? [Number(own.get(key))] : []} onToggle={(isSum) => setOwn(new Map(own).set(key, isSum === 1))} />}
+          {hasOwn && <Chips choices={quantities.map((quantity) => ({ value: quantity, label: quantity }))} chosen={own.has(key) ? [own.get(key)!] : []} onToggle={(quantity) => setOwn(new Map(own).set(key, quantity))} />}
         </div>
       ))}
     </DialogFrame>

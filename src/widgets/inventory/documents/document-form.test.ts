@@ -19,7 +19,7 @@ import { navigator } from '../../shell/layers/navigator';
 import { lossRule } from '../losses/loss-form';
 import { inboundRule, SupplierPrices } from '../purchasing/inbound-form';
 import { chooseSupplier, linesOfInbound, returnRule } from '../purchasing/return-form';
-import { checkRule, fetchBooks } from '../stocktakes/check-form';
+import { checkRule, difference, fetchBooks } from '../stocktakes/check-form';
 import { orderRule } from '../wholesale/order-form';
 import { returnRule as customerReturnRule } from '../wholesale/return-form';
 import { DocumentForm } from './document-form';
@@ -190,10 +190,10 @@ test('a count stands beside the stock of its moment, in a stored stocktake too, 
 });
 
 test.each([
-  ['inventory_check', 'weight', checkRule, true, 19],
-  ['inventory_loss', 'weight', lossRule, false, 7],
-  ['inventory_loss', 'normal', lossRule, true, 19],
-] as const)('%s, goods of the type %s: of what lay in two places, or came in two boxes, somebody says whether both count', async (type, product_type, rule, isSum, stored) => {
+  ['inventory_check', 'weight', checkRule, 19],
+  ['inventory_loss', 'weight', lossRule, 7],
+  ['inventory_loss', 'normal', lossRule, 19],
+] as const)('%s, goods of the type %s: of what lay in two places, or came in two boxes, somebody says whether both count', async (type, product_type, rule, stored) => {
   await shared(ProductCatalogue).load();
   navigator().replaceAll('/inventory');
   const form = new DocumentForm(rule as unknown as typeof lossRule, null, place);
@@ -207,20 +207,24 @@ test.each([
     putBack();
     form.writeQuantity(key, quantity);
   }
-  expect(form.quantity).toBe(19);
+  const [line] = form.lines;
+  expect([form.quantity, difference(line!)]).toEqual([19, 19 - line!.formerQuantity]);
   const saving = form.save();
-  await expect.poll(() => navigator().top?.asked?.props).toMatchObject({ sums: [{ text: `${String(product_name)}: 12 + 7 = 19` }] });
-  navigator().top!.close(new Set(isSum ? [form.lines[0]!.key] : []));
+  await expect.poll(() => navigator().top?.asked?.props).toMatchObject({ sums: [{ text: `${String(product_name)}: 12 + 7 = 19`, quantities: ['7', '19'] }] });
+  navigator().top!.close(new Map([[line!.key, String(stored)]]));
   await saving;
   const [record] = server.shop().records(type === 'inventory_loss' ? 'inventory_losses' : 'inventory_checks').all();
   expect(linesOf(documentKinds[type], record!)).toMatchObject([{ quantity: stored }]);
 
-  // A draft is gone on with.
+  // A draft is gone on with, or what it expected has come in two boxes.
   const draft = new DocumentForm(rule as unknown as typeof lossRule, record!, place);
   await expect.poll(() => draft.lines.length).toBe(1);
-  await draft.takeCode(String(barcode));
-  draft.writeQuantity(draft.lines[0]!.key, '5');
-  expect(draft.quantity).toBe(stored + 5);
+  for (const quantity of ['5', '4']) {
+    await draft.takeCode(String(barcode));
+    draft.writeQuantity(draft.lines[0]!.key, quantity);
+  }
+  void draft.save();
+  await expect.poll(() => navigator().top?.asked?.props).toMatchObject({ sums: [{ quantities: ['4', '9', String(stored + 9)] }] });
 });
 
 test('the labels of packs add up, and part of a name that is typed for a code searches for its goods', async () => {

@@ -9,7 +9,7 @@ import { shared } from '../../../utils/registry';
 import { ToastUtils } from '../../shell/messages/toast-utils';
 import { dayOf } from '../documents/document-head';
 import type { DocumentForm, FormRule } from '../documents/document-form';
-import { figureText, type FormLine, pickedLine, productLine, soFar, storedLine } from '../documents/form-line';
+import { counted, figureText, type FormLine, pickedLine, productLine, soFar, storedLine } from '../documents/form-line';
 
 export interface CheckHead {
   type: string;
@@ -22,10 +22,10 @@ export interface CheckHead {
 export type CheckForm = DocumentForm<CheckHead, FormLine>;
 
 /** What was counted beyond the books, or less than they say. */
-export const difference = ({ quantity, formerQuantity }: FormLine): number => toThousandths(soFar(quantity) - formerQuantity);
+export const difference = (line: FormLine): number => toThousandths(counted(line) - line.formerQuantity);
 
 /** Everything counts as found until somebody has counted it. The name is that of the product in whose stock it lies: all of that is counted. */
-const counted = (line: FormLine): FormLine => ({
+const asFound = (line: FormLine): FormLine => ({
   ...line,
   name: shared(ProductCatalogue).findById(line.productId ?? 0)?.name ?? line.name,
   formerQuantity: toThousandths(line.formerQuantity),
@@ -60,9 +60,9 @@ export const checkRule: FormRule<CheckHead, FormLine> = {
   ofStored: storedLine,
   ofProduct(product, code) {
     const line = productLine(product, code, product.price);
-    return counted({ ...line, code: line.barcode });
+    return asFound({ ...line, code: line.barcode });
   },
-  ofPicked: (product) => counted(pickedLine(product, product.retailPrice)),
+  ofPicked: (product) => asFound(pickedLine(product, product.retailPrice)),
   ofUnknown() {
     ToastUtils.error(S('documents.check.stranger'));
     return null;
