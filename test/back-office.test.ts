@@ -78,7 +78,7 @@ browserTest('what is typed after a scan is how much of it there is: a stocktake 
   await type(pear!.barcode);
   await page.keyboard.press('Enter');
   const enterBatch = async (line: number, fields: Record<string, string>): Promise<void> => {
-    await rows.nth(line).getByRole('button', { name: '录入批次' }).click();
+    await rows.nth(line).getByRole('button', { name: /录入批次/ }).click();
     await page.getByLabel('生产日期').click();
     await page.locator('td button:enabled').first().click();
     for (const [label, text] of Object.entries(fields)) await page.getByLabel(label).fill(text);
@@ -87,6 +87,11 @@ browserTest('what is typed after a scan is how much of it there is: a stocktake 
   await enterBatch(1, { 入库数量: '6', 进货价: '2.5' });
   // Part of the 12 that were counted.
   await enterBatch(0, { 入库数量: '5' });
+  // As much of the other again, and all of it in one batch.
+  await scanCode(page, pear!.barcode);
+  await quantity(1).waitFor();
+  await type(6);
+  await enterBatch(1, { 入库数量: '12' });
   // Nobody has said yet who brought it.
   await dialog.getByRole('button', { name: '保存' }).click();
   await page.getByRole('option').nth(others.length + 1).waitFor();
@@ -101,8 +106,9 @@ browserTest('what is typed after a scan is how much of it there is: a stocktake 
   await page.keyboard.press('Enter');
   await page.getByRole('option').first().waitFor({ state: 'hidden' });
   await dialog.getByRole('button', { name: '保存' }).click();
+  await dialog.getByRole('button', { name: '合计' }).click();
   await page.getByRole('button', { name: '暂存草稿' }).click();
-  await expect.poll(() => shop.records('purchase_inbounds').all()).toMatchObject([{ supplier_id: grower!.id, details: [{ product_id: apple!.id, quantity: 12, unit_price: 3.9 }, { product_id: pear!.id, quantity: 6, unit_price: 2.5 }] }]);
+  await expect.poll(() => shop.records('purchase_inbounds').all()).toMatchObject([{ supplier_id: grower!.id, details: [{ product_id: apple!.id, quantity: 12, unit_price: 3.9 }, { product_id: pear!.id, quantity: 12, unit_price: 2.5 }] }]);
 });
 
 browserTest('bills are paid with what was typed over a proposed amount, in the way that was chosen by keys', async () => {

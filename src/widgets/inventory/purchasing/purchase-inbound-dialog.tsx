@@ -52,11 +52,11 @@ const isPart = (quantity: number, line: Line): boolean => quantity <= counted(li
 function BatchButton({ line, form }: { line: Line; form: InboundForm }) {
   const enter = async (): Promise<void> => {
     const { supplier } = form.head;
-    const entered = await ask(BatchEntryDialog, { productName: line.name, quantity: soFar(line.quantity), purchasePrice: soFar(line.price), supplierId: supplier?.id ?? null, supplierName: supplier?.name ?? null });
+    const entered = await ask(BatchEntryDialog, { productName: line.name, quantity: counted(line), purchasePrice: soFar(line.price), supplierId: supplier?.id ?? null, supplierName: supplier?.name ?? null });
     if (!entered?.success) return;
     const { quantity, purchase_price } = entered.batch_data;
     form.setLine(line.key, { batch: { ...entered.batch_data }, ...(purchase_price !== null && { price: priceText(purchase_price) }) });
-    if (quantity !== soFar(line.quantity) && !isPart(quantity, line)) form.writeQuantity(line.key, figureText(quantity));
+    if (quantity !== counted(line) && !isPart(quantity, line)) form.writeQuantity(line.key, figureText(quantity));
     ToastUtils.success(S('documents.inbound.batch_taken'));
   };
   const label = line.batch ? S('documents.inbound.has_batch') : S('documents.inbound.enter_batch');
