@@ -47,7 +47,7 @@ const RetailField = ({ line: { key, retailPrice }, form }: { line: Line; form: I
 );
 
 /** Whether a batch is some of what was counted: neither what a scan proposes stands there, nor what the last batch has told. */
-const isPart = (quantity: number, line: Line): boolean => quantity <= counted(line) && line.stood === undefined && line.quantity !== '1' && soFar(line.quantity) !== line.batch?.quantity;
+const isPart = (quantity: number, line: Line): boolean => quantity <= counted(line) && line.stood === undefined && line.quantity !== '1' && counted(line) !== line.batch?.quantity;
 
 function BatchButton({ line, form }: { line: Line; form: InboundForm }) {
   const enter = async (): Promise<void> => {
@@ -56,7 +56,11 @@ function BatchButton({ line, form }: { line: Line; form: InboundForm }) {
     if (!entered?.success) return;
     const { quantity, purchase_price } = entered.batch_data;
     form.setLine(line.key, { batch: { ...entered.batch_data }, ...(purchase_price !== null && { price: priceText(purchase_price) }) });
-    if (quantity !== counted(line) && !isPart(quantity, line)) form.writeQuantity(line.key, figureText(quantity));
+    if (quantity !== counted(line) && !isPart(quantity, line)) {
+      // It tells of what was scanned just now, or else of all.
+      if (line.stood === undefined) form.setLine(line.key, { typedOver: undefined });
+      form.writeQuantity(line.key, figureText(quantity));
+    }
     ToastUtils.success(S('documents.inbound.batch_taken'));
   };
   const label = line.batch ? S('documents.inbound.has_batch') : S('documents.inbound.enter_batch');
