@@ -87,11 +87,13 @@ browserTest('what is typed after a scan is how much of it there is: a stocktake 
   await enterBatch(1, { 入库数量: '6', 进货价: '2.5' });
   // Part of the 12 that were counted.
   await enterBatch(0, { 入库数量: '5' });
-  // As much of the other again; the dates are those of nearly all.
+  // As much of the other again: all of it has come, however much of it each date is for.
   await scanCode(page, pear!.barcode);
   await quantity(1).waitFor();
   await type(6);
   await enterBatch(1, { 入库数量: '11' });
+  await enterBatch(1, {});
+  await enterBatch(1, { 入库数量: '6' });
   // Nobody has said yet who brought it.
   await dialog.getByRole('button', { name: '保存' }).click();
   await page.getByRole('option').nth(others.length + 1).waitFor();

@@ -46,8 +46,9 @@ const RetailField = ({ line: { key, retailPrice }, form }: { line: Line; form: I
   <LineField isFigure unit="¥" label={S('documents.inbound.retail_price')} value={retailPrice} isWrong={isMistyped(retailPrice)} onChange={(typed) => form.setLine(key, { retailPrice: typed })} />
 );
 
-/** Whether a batch is some of what was counted: neither what a scan proposes stands there, nor what the last batch has told. */
-const isPart = (quantity: number, line: Line): boolean => quantity <= counted(line) && line.stood === undefined && line.quantity !== '1' && counted(line) !== line.batch?.quantity;
+/** Whether a batch is some of what was counted: several figures stand there, or one that neither a scan has proposed nor the last batch told. */
+const isPart = (quantity: number, line: Line): boolean =>
+  quantity <= counted(line) && line.stood === undefined && (line.typedOver !== undefined || (line.quantity !== '1' && soFar(line.quantity) !== line.batch?.quantity));
 
 function BatchButton({ line, form }: { line: Line; form: InboundForm }) {
   const enter = async (): Promise<void> => {
