@@ -45,6 +45,7 @@ browserTest('goods ordered in the mini-program are picked by weight, once, and c
   await order.waitFor();
 
   await open('核销取货');
+  await page.getByText('待取货订单').waitFor();
   await scanCode(page, pears.pickup_code);
   await page.getByRole('button', { name: '确认取货' }).click();
   await expect.poll(() => demo.control.shop().records('miniprogram_orders').get(pears.id)!.status).toBe(2);
