@@ -87,7 +87,7 @@ browserTest('every sale that was confirmed is there whole, however often the hos
     confirmed = await selling;
   }
   expect(confirmed).toBeGreaterThan(0);
-}, 60_000);
+});
 
 browserTest('a page ends with its host: the sale goes on in the window of the next start, and nowhere else', async () => {
   const demo = await startDemoServer({ port: 0 });
@@ -122,7 +122,7 @@ browserTest('a page ends with its host: the sale goes on in the window of the ne
   await new Promise((resolve) => impostor.close(resolve));
   expect(pages).toEqual([]);
   await line(await open()).waitFor();
-}, 60_000);
+});
 
 browserTest('a line that breaks under a living host has its page loaded anew, with the sale as it was stored', async () => {
   const { page, host, data, demo } = await openTill();

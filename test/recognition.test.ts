@@ -12,7 +12,7 @@ import { temporaryFolder } from './till';
 const goods = [
   ['苹果', '红富士苹果', 'HFSPG'],
   ['香蕉', '香蕉', 'XJ'],
-  ['葡萄', '巨峰葡萄', 'JFPT'],
+  ['土豆', '土豆', 'TD'],
 ] as const;
 
 const resultsOn = (page: Page): Locator => page.getByRole('region', { name: '秤上的商品' });

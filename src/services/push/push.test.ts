@@ -174,7 +174,7 @@ test('a card that is told to be a newcomer’s leaves whoever had it as they are
   there('members').change(there('members').get(former.id)!, { member_no: 'M30' });
   const newcomer = there('members').add({ member_no, phone: '13100000030', status: 1 });
   tell('members:created', { member: newcomer });
-  await expect.poll(() => all('SELECT id, member_no FROM members WHERE id IN (?, ?) ORDER BY id', former.id, Number(newcomer.id)), { timeout: 10_000 }).toEqual([
+  await expect.poll(() => all('SELECT id, member_no FROM members WHERE id IN (?, ?) ORDER BY id', former.id, Number(newcomer.id))).toEqual([
     { id: former.id, member_no: 'M30' },
     { id: newcomer.id, member_no },
   ]);

@@ -148,7 +148,7 @@ test(`a day of two cashiers and a restart: the handovers together hold every cen
   const total = (column: string): number => Math.round(records.reduce((sum, record) => sum + Number(record[column]), 0) * 100);
   for (const tender of tenders) expect([tender, total(`${tender}_amount`)]).toEqual([tender, all[tender]]);
   expect(total('total_amount')).toBe(tenders.reduce((sum, tender) => sum + all[tender], 0));
-}, 30_000);
+});
 
 test('what a channel would not give back comes out of the drawer, and is missing from neither', async () => {
   const control = await openShop();

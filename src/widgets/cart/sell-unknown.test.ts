@@ -21,12 +21,12 @@ test('of two new pieces scanned in a hurry the cashier describes the first, and 
   const service = saleAt('touch');
   const scan = () => takeCode({ service, openCheckout: async () => undefined }, demoNewBarcode);
   const scans = Promise.all([scan(), scan()]);
-  await vi.waitFor(() => expect(navigator().top?.kind).toBe('dialog'), 10_000);
+  await vi.waitFor(() => expect(navigator().top?.kind).toBe('dialog'));
   const product = Product.create({ name: '杏汁', price: 7.8, barcode: demoNewBarcode, categoryId: 1, unit: '瓶' });
   navigator().top!.close({ ...product, id: await shared(ProductService).createProduct(product) });
   await scans;
   expect(service.sale.lines.map(({ product: { name }, quantity }) => [name, quantity])).toEqual([['杏汁', 2]]);
-}, 20_000);
+});
 
 test('while the server says nothing, new goods are not taken for a coupon', async () => {
   const control = await openShop();
@@ -37,11 +37,11 @@ test('while the server says nothing, new goods are not taken for a coupon', asyn
   let answer = (): void => undefined;
   control.fail({ until: new Promise<void>((resolve) => (answer = resolve)) }, { path: 'barcode-client.php' });
   const scan = takeCode({ service: saleAt('touch'), openCheckout: async () => undefined }, demoNewBarcode);
-  await vi.waitFor(() => expect(navigator().top?.name).toBe('CentralBarcodeDialog'), 10_000);
+  await vi.waitFor(() => expect(navigator().top?.name).toBe('CentralBarcodeDialog'));
   answer();
   navigator().top!.close();
   await scan;
-}, 20_000);
+});
 
 test('while the server is away, new goods are not taken for a coupon', async () => {
   const control = await openShop();
@@ -52,10 +52,10 @@ test('while the server is away, new goods are not taken for a coupon', async () 
   // A check that began before may still say otherwise.
   await vi.waitFor(async () => expect(await shared(NetworkManager).checkConnection().then(() => shared(NetworkManager).isOnline)).toBe(false));
   const scan = takeCode({ service: saleAt('touch'), openCheckout: async () => undefined }, demoNewBarcode);
-  await vi.waitFor(() => expect(navigator().top?.kind).toBe('dialog'), 10_000);
+  await vi.waitFor(() => expect(navigator().top?.kind).toBe('dialog'));
   navigator().top!.close();
   await scan;
-}, 20_000);
+});
 
 test('goods that were taken off sale are named, and not asked for as new ones; whoever scans hears that they, or a code without goods, were not sold', async () => {
   const control = await openShop();

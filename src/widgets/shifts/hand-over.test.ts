@@ -18,7 +18,7 @@ import { tellOfFormerShift } from './former-shift';
 import { ShiftHandoverState } from './shift-handover-state';
 
 const answer = async (name: string, value?: unknown): Promise<void> => {
-  await vi.waitFor(() => expect(navigator().top?.name).toBe(name), 10_000);
+  await vi.waitFor(() => expect(navigator().top?.name).toBe(name));
   navigator().top!.close(value);
 };
 
@@ -70,7 +70,7 @@ test('without server and paper the shift is over all the same; the sheet can be 
   await printer.unplug();
   const state = await openDialog();
   const done = state.handOver();
-  await vi.waitFor(() => expect(navigator().top?.name).toBe('ConfirmDialog'), 10_000);
+  await vi.waitFor(() => expect(navigator().top?.name).toBe('ConfirmDialog'));
   await printer.plugIn();
   navigator().top!.close(true);
   expect(await done).toBe(true);

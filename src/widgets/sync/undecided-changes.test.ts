@@ -21,14 +21,14 @@ test('an import that arrives at the server only after a restart is told of, and 
   onTestFinished(followChanges());
   await vi.waitFor(() => expect(control.requests).toContainEqual(expect.objectContaining({ query: expect.objectContaining({ search: '6981' }) })));
   control.shop().records('products').add({ barcode: '6981', product_name: '馕', retail_price: 5, status: 1 });
-  await vi.waitFor(() => expect(shared(Notices).current).toMatchObject([{ topic: 'I1', kind: 'success' }]), { timeout: 20_000 });
-  await vi.waitFor(async () => expect(await getProductByBarcode('6981')).toMatchObject({ name: '馕' }), { timeout: 20_000 });
+  await vi.waitFor(() => expect(shared(Notices).current).toMatchObject([{ topic: 'I1', kind: 'success' }]));
+  await vi.waitFor(async () => expect(await getProductByBarcode('6981')).toMatchObject({ name: '馕' }));
 });
 
 test('how a delivery ended is decided by somebody who may receive goods, and by nobody where the till was locked meanwhile', async () => {
   await openShop();
   speakChinese();
-  await vi.waitFor(() => expect(shared(NetworkManager).isOnline).toBe(true), 10_000);
+  await vi.waitFor(() => expect(shared(NetworkManager).isOnline).toBe(true));
   const inboundOf = (quantity: number) => ({ supplier_id: 1, supplier_name: '绿源', inbound_date: '2026-12-01', status: 'approved', products: [{ product_id: 1, product_name: '苹果', quantity, unit_price: 2 }] });
   expect(await saveDocument('1', 'purchase_inbound', null, inboundOf(10))).toMatchObject({ state: 'done' });
   // One that is not quite like it stands at the server: only a person can tell.
@@ -37,7 +37,7 @@ test('how a delivery ended is decided by somebody who may receive goods, and by 
   onTestFinished(followChanges());
   const question = () => shared(Notices).current.find(({ topic }) => topic === 'I2');
   const check = async (): Promise<void> => {
-    await vi.waitFor(() => expect(question()).toMatchObject({ action: { text: '核对' } }), 10_000);
+    await vi.waitFor(() => expect(question()).toMatchObject({ action: { text: '核对' } }));
     shared(Notices).answer(question()!);
   };
   const isOpen = async () => (await database().query("SELECT 1 FROM server_changes WHERE change_no = 'I2'")).length > 0;

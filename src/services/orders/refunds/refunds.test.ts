@@ -170,4 +170,4 @@ test(`refunds through faults and power cuts: every step once, nobody gets more t
   const sold = await database().query<{ id: number; quantity: number; stock: number }>('SELECT p.id, p.current_stock AS stock, COALESCE(SUM(i.quantity), 0) AS quantity FROM products p LEFT JOIN order_items i ON i.product_id = p.id GROUP BY p.id');
   for (const { id, quantity, stock } of sold) expect(stock).toBeCloseTo(1000 - quantity + (returned.get(id) ?? 0), 5);
   expect(await database().query("SELECT COUNT(*) AS count FROM sync_queue WHERE table_name = 'refunds'")).toEqual([{ count: completed }]);
-}, 60_000);
+});

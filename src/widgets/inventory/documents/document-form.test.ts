@@ -293,7 +293,7 @@ test('goods that are picked for a stocktake have this till learn of a stock that
   navigator().replaceAll('/inventory');
   await pick(form);
   await pick(form, [{ productId: id, name, barcode, code: '', unit, price: 5, wholesalePrice: 0, retailPrice: 5, costPrice: 0, stock: 80 }]);
-  await expect.poll(() => shared(ProductCatalogue).findById(id)?.stock, { timeout: 10_000 }).toBe(80);
+  await expect.poll(() => shared(ProductCatalogue).findById(id)?.stock).toBe(80);
   form.writeQuantity(form.lines[0]!.key, '80');
   expect(form.lines).toMatchObject([{ formerQuantity: 80, quantity: '80' }]);
   // The whole shop is listed without a search.
@@ -333,7 +333,7 @@ test('what others have written on a stored document meanwhile is not written ove
   expect([await save(here, '2'), here.keep()]).toEqual([[true, 4], false]);
   navigator().replaceAll('/inventory');
   void reopenDocument(change!);
-  await expect.poll(() => navigator().top?.kind, { timeout: 10_000 }).toBe('dialog');
+  await expect.poll(() => navigator().top?.kind).toBe('dialog');
   const { sent, opened } = navigator().top!.asked!.props as Partial<DocumentProps>;
   server.fail({ status: 503 });
   const again = await open({ sent, opened });
@@ -389,7 +389,7 @@ test('what the shop knows counts at once, however long another code is looked up
   void form.takeCode(String(apple().barcode));
   void form.takeCode(String(apple().barcode));
   expect([form.lines.map(({ quantity }) => quantity), form.sought]).toEqual([['2'], ['6921000177804']]);
-  await expect.poll(() => navigator().top?.kind, { timeout: 10_000 }).toBe('dialog');
+  await expect.poll(() => navigator().top?.kind).toBe('dialog');
   navigator().top!.close('冻干草莓');
   await looking;
   expect([form.lines.map(({ name }) => name), form.sought]).toEqual([[apple().product_name, '冻干草莓'], []]);
@@ -411,12 +411,12 @@ test('a stocktake that is saved with an expired login comes back as it was count
   form.set({ remark: '冷库' });
   server.expireTokens();
   void form.save();
-  await expect.poll(() => navigator().top?.name, { timeout: 10_000 }).toBe('ConfirmDialog');
+  await expect.poll(() => navigator().top?.name).toBe('ConfirmDialog');
   navigator().top!.close(true);
   await expect.poll(() => navigator().top?.name).toBe('/login');
   expect(await shared(AuthService).loginWithPhone(demoMerchant.phone, demoMerchant.password)).toMatchObject({ success: true });
   navigator().replaceAll('/pos');
-  await expect.poll(() => navigator().top?.kind, { timeout: 10_000 }).toBe('dialog');
+  await expect.poll(() => navigator().top?.kind).toBe('dialog');
   const { sent } = navigator().top!.asked!.props as { sent: JsonRecord };
   const again = new DocumentForm(checkRule, null, { ...place, sent });
   await expect.poll(() => again.isBusy).toBe(false);

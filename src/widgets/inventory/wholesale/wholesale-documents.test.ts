@@ -25,7 +25,7 @@ const customer = { id: 1, name: '新民路便利店' };
 
 /** To the question that a form asks. */
 async function answer(value: unknown): Promise<void> {
-  await vi.waitFor(() => expect(navigator().top?.kind).toBe('dialog'), 10_000);
+  await vi.waitFor(() => expect(navigator().top?.kind).toBe('dialog'));
   navigator().top!.close(value);
 }
 
@@ -63,7 +63,7 @@ test('new goods are made once and the order stands once, whatever becomes of the
   expect(made).toMatchObject([{ retail_price: 12.5, wholesale_price: 12.5 }]);
   expect(records('wholesale_orders').all()).toMatchObject([{ customer_id: 1, audit_status: 'approved', details: [{ product_id: 1, quantity: 2 }, { product_id: made[0]!.id, quantity: 1, unit_price: 12.5 }] }]);
   expect([closed, records('products').get(1)!.current_stock]).toEqual([1, expect.closeTo(stock - 2, 3)]);
-}, 30_000);
+});
 
 test('an order that somebody else approves meanwhile stays as it was approved, and what is paid elsewhere is not paid again', async () => {
   const first = open(orderRule);
@@ -88,7 +88,7 @@ test('an order that somebody else approves meanwhile stays as it was approved, a
   server.fail('lose-answer', { action: 'updatePayment', times: 1 });
   expect(await payBills({ ...payment, bills: await readBills('wholesale', 1), amount: 15 })).toEqual({ state: 'done' });
   expect(records('wholesale_orders').get(1)).toMatchObject({ paid_amount: 20, payment_status: 'paid' });
-}, 30_000);
+});
 
 test('a return takes the lines of its order with nothing in them, and goes back to its own customer', async () => {
   const order = { wholesale_no: 'PF1', products: [{ product_id: 1, product_name: '红富士苹果', quantity: 3, unit_price: 5 }, { product_id: 2, product_name: '梨', quantity: 1, unit_price: 0 }] };
@@ -114,7 +114,7 @@ test('an order of which somebody says that it never arrived stands there again a
   form.set({ customer, date: '2026-12-01', remark: '早上送' });
   const body = orderRule.body(form);
   void reopenDocument({ data: { type: 'wholesale_order', stored: null, body, here: {} } });
-  await vi.waitFor(() => expect(navigator().top?.kind).toBe('dialog'), 10_000);
+  await vi.waitFor(() => expect(navigator().top?.kind).toBe('dialog'));
   const { sent } = navigator().top!.asked!.props as { sent: JsonRecord };
   const again = new DocumentForm(orderRule, null, { onSaved: () => undefined, close: () => undefined, sent });
   await expect.poll(() => again.isBusy).toBe(false);

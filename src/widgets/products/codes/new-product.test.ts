@@ -13,7 +13,7 @@ import { shared } from '../../../utils/registry';
 import { CentralBarcodeForm } from './central-barcode-form';
 
 /** The till's own sync runs all the while: each step finds the records of the one before under new numbers. */
-const sent = (): Promise<void> => vi.waitFor(async () => expect(await database().query('SELECT table_name, error_message FROM sync_queue')).toEqual([]), { timeout: 10_000, interval: 50 });
+const sent = (): Promise<void> => vi.waitFor(async () => expect(await database().query('SELECT table_name, error_message FROM sync_queue')).toEqual([]), { interval: 50 });
 
 test('a product that is entered in the middle of a sale is the same here and at the server', async () => {
   const control = await openShop();
